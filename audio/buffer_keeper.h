@@ -9,15 +9,15 @@ class CAudioBufferKeeper : public CMwNod {
 
     explicit CAudioBufferKeeper(CPlugFileSnd& file);
 
-    virtual void Prepare() {} // now, so that the first sound starts without a delay
-    virtual void Forget() // the file has changed; nothing may play it now
+    virtual void Prepare() {} // loads the samples now, so that the first sound starts without a delay
+    virtual void Forget()     // drops the samples, because the file has changed; no voice may be playing them
     {
         m_MonoLoop.clear();
         m_MuffledLoop.clear();
     }
-    // For engines: with the first sample once more at the end.
+    // The first channel, with the first sample repeated at the end. Vehicle engines are mixed from such loops.
     const std::vector<s16>& GetMonoLoop();
-    const std::vector<s16>& GetMuffledLoop(); // without its high tones
+    const std::vector<s16>& GetMuffledLoop(); // the same loop without its high tones
     u32 GetAllocSize() const { return AllocSize + u32((m_MonoLoop.size() + m_MuffledLoop.size()) * sizeof(s16)); }
 
     CMwNodRef<CPlugFileSnd> PlugFileSnd;

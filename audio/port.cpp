@@ -77,7 +77,7 @@ CAudioPort::CAudioPort() : m_UpdateCommand(new CMwCmdFastCall(MwBind<&CAudioPort
 CAudioPort::~CAudioPort()
 {
     m_UpdateCommand->Stop();
-    for (const CMwNodRef<CAudioSound>& sound : Sounds) sound->Voice.reset(); // whoever holds it further hears nothing
+    for (const CMwNodRef<CAudioSound>& sound : Sounds) sound->Voice.reset(); // a sound that is still held stays silent
 }
 
 void CAudioPort::ApplyConfig(const CSystemConfig& config)
@@ -110,7 +110,8 @@ CMwNodRef<CAudioSound> CAudioPort::MakeSound(CPlugSound& resource)
     return new CAudioSound(resource, *this);
 }
 
-// What stands for a file that could not be decoded was made in memory, and yet belongs to a file.
+// Returns false for music without a file, or whose file could not be decoded. A CPlugFileSndGen takes the place of such
+// a file and has its Fid, unlike sounds that were made in memory.
 static bool HasMusic(const CPlugSound& music)
 {
     const CPlugFileSnd* const file = music.PlugFile.Get();
@@ -205,7 +206,7 @@ void CAudioPort::PlayOneShot2d(CPlugSound* resource, EAudioBalanceGroup group, u
 
 void CAudioPort::DestroyOneShotSounds(bool includePlaying, const CPlugSound* onlyThis)
 {
-    for (size_t i = Sounds.size(); i-- > 0;) { // the one that takes the place was looked at
+    for (size_t i = Sounds.size(); i-- > 0;) { // backwards, because DestroySound() moves the last sound into the gap
         CAudioSound& sound = *Sounds[i];
         if (sound.IsOneShot && (includePlaying || !sound.IsPlaying()) &&
             (!onlyThis || sound.PlugSound.Get() == onlyThis))
@@ -223,7 +224,7 @@ void CAudioPort::FadeSound(CAudioSound* sound, float from, float to, float secon
         return;
     }
     CAudioSound::SFade& fade = sound->Fade;
-    if (fade.StopsAtEnd) // it ends as it was to
+    if (fade.StopsAtEnd) // the fade that stops the sound goes on
         fade.Level = std::min(fade.Level, from);
     else
         fade = { from, to, 1 / seconds, stopAtEnd };
@@ -354,7 +355,7 @@ void CAudioPort::SetFixedTime(u32 ms)
 {
     const u32 captureLeftMs = m_CaptureEndMs - GetTimeMs();
     m_FixedTimeMs = ms;
-    m_LastUpdateMs = GetTimeMs(); // no time goes by between two clocks
+    m_LastUpdateMs = GetTimeMs(); // so that no time passes when the clock is switched
     m_CaptureEndMs = m_LastUpdateMs + captureLeftMs;
     SetRendersInSteps(IsCapturing || ms != kNoFixedTime);
 }

@@ -20,14 +20,15 @@ class CAudioPort : public CMwNod {
     ~CAudioPort() override;
     virtual void ApplyConfig(const CSystemConfig& config);
 
-    // Null when the device cannot play it, and for music without a file that can be decoded. It does not play yet.
+    // Creates a sound that does not play yet. Returns null if this port cannot play it, and for music without a file
+    // that can be decoded.
     CAudioSound* CreateSound(CPlugSound* resource, EAudioBalanceGroup group, u32 audioGroupId = CAudioSound::kNoGroup,
                              bool allowLowQuality = false);
     void DestroySound(CAudioSound* sound);
     u32 NewAudioGroupId() { return m_NextAudioGroupId++; }
-    float GetDistance(const CAudioSound& sound) const; // from the nearest listener; 0 for one without a place
+    float GetDistance(const CAudioSound& sound) const; // from the nearest listener; 0 for a sound without a place
 
-    // Sounds that nobody follows further.
+    // One-shot sounds, which the caller starts and does not control any further.
     void PlayOneShot(CPlugSound* resource, u32 variant, EAudioBalanceGroup group, u32 audioGroupId, GmVec3 position,
                      GmVec3 direction);
     void PlayOneShotVariant(CPlugSound* resource, u32 variant, EAudioBalanceGroup group, u32 audioGroupId);
@@ -36,14 +37,16 @@ class CAudioPort : public CMwNod {
 
     void FadeSound(CAudioSound* sound, float from, float to, float seconds, bool stopAtEnd);
     void FadeIn(CAudioSound* sound, float seconds);
-    void FadeOut(CAudioSound* sound, float seconds, bool release = false); // released: it goes when it has ended
+    // If `release` is set, the port destroys the sound when it has ended.
+    void FadeOut(CAudioSound* sound, float seconds, bool release = false);
 
-    // Of the music that was put in order, only the first that plays is heard.
+    // Of the music in the play list, only the last entry that plays is heard, besides music that is fading out.
     static constexpr u32 kAtEnd = 0xFFFFFFFF;
     void InsertInPlayList(CAudioSound* sound, u32 position = kAtEnd);
     void RemoveFromPlayList(CAudioSound* sound);
 
-    // How loud the groups are. The last one pushed holds; a triggered one comes over it for a moment.
+    // A balance says how loud each group of sounds is. The last one that was pushed applies; a triggered one is blended
+    // over it for a while.
     void PushBalance(CPlugAudioBalance* balance);
     void RemoveBalance(CPlugAudioBalance* balance);
     void TriggerBalance(CPlugAudioBalance* balance);
@@ -51,23 +54,24 @@ class CAudioPort : public CMwNod {
     void AddHmsListener(CHmsListener* listener);
     void RemoveHmsListener(CHmsListener* listener);
 
-    void SetPlugSoundLoaded(bool load, CPlugSound* resource); // so that it starts without a delay
+    void SetPlugSoundLoaded(bool load, CPlugSound* resource); // a loaded sound starts without a delay
     CMwNodRef<CAudioBufferKeeper> GetKeeper(CPlugFileSnd& file);
-    std::vector<CPlugSound*> CollectPlugSounds() const; // those that have a file
+    std::vector<CPlugSound*> CollectPlugSounds() const; // the resources of the present sounds that come from files
     std::vector<CPlugFileSnd*> CollectSoundFiles() const;
 
-    // Videos are made in steps of a time of their own.
+    // While a video is made, sounds follow a time that advances in steps, not the clock.
     u32 GetTimeMs() const;
-    static constexpr u32 kNoFixedTime = 0xFFFFFFFF; // the engine's clock
+    static constexpr u32 kNoFixedTime = 0xFFFFFFFF; // the port follows the engine's clock
     void SetFixedTime(u32 ms);
     void AdvanceFixedTime(u32 ms);
-    // Into a file, if it has a name. Whoever makes a video takes the sound of each step.
+    // Records what is played, into a file if `fileName` is not empty. The code that makes a video takes the sound of
+    // each step with TakeCaptured().
     static constexpr u32 kNoEnd = 0x7FFFFFFF;
     void StartCapture(std::u16string_view fileName, u32 durationMs = kNoEnd);
     void StopCapture();
-    CMwNodRef<CPlugFileSnd> TakeCaptured(); // since the last time; null for nothing
+    CMwNodRef<CPlugFileSnd> TakeCaptured(); // what was recorded since the last call; null if nothing was
 
-    // For designers who look for the best recording: audio/tuning/.
+    // For designers who try out recordings and parameters: see audio/tuning/.
     void LoadExternalSoundParam();
     void SaveExternalSoundParam();
     void LoadAndApplyExternalSoundParam();
@@ -82,7 +86,7 @@ class CAudioPort : public CMwNod {
     u32 AudioEditor_EditedIndex = 0;
 
     virtual bool CanCreateSounds() const { return true; }
-    virtual void EdRefreshAllSounds(); // after their resources were edited
+    virtual void EdRefreshAllSounds(); // call it after the resources of sounds were edited
     void Update();
 
     enum class EQuality : u32 { Low, Normal, High };
@@ -92,7 +96,7 @@ class CAudioPort : public CMwNod {
     float SettingSoundHdrFactor = 0;
     bool IsEnabled = true;
     float SoundVolume = 1, MusicVolume = 1; // linear
-    float PageMusicVolume = 1;              // a page may want less than its player, as long as it is there
+    float PageMusicVolume = 1;              // a page may lower the music below the player's own volume while it is open
     bool AutoQueueMusic = false;
     CMwNodLink<CMwNod> MuteAllSoundsExpectThis;
     CMwNodRef<CPlugAudioBalance> CurBalance;
@@ -103,12 +107,13 @@ protected:
     virtual std::unique_ptr<CAudioVoice> CreateVoice(CAudioSound& sound);
     virtual CMwNodRef<CAudioBufferKeeper> CreateKeeper(CPlugFileSnd& file);
     virtual u32 GetSourceCount() const { return 256; }
-    // Where the listener is imposes its sound; null: nothing does.
+    // Takes the environment that is imposed on a listener, or null if none is.
     virtual void UpdateEnvironment(const CPlugAudioEnvironment*, float /*seconds*/) {}
-    virtual void SetRendersInSteps(bool) {} // of a capture or a fixed time, in place of what is heard now
+    // In steps, Render() mixes the samples for a capture or a fixed time. Otherwise the device plays them.
+    virtual void SetRendersInSteps(bool) {}
     virtual void Render(u32 /*ms*/) {}
 
-    std::vector<s16> m_Captured; // both channels in turns
+    std::vector<s16> m_Captured; // the samples of both channels alternate
     static constexpr u32 kSamplesPerSec = 44100;
     u32 IsCapturing = 0;
     CFastBuffer<CMwNodRef<CAudioBufferKeeper>> BufferKeepers;
@@ -118,7 +123,7 @@ private:
     struct STriggeredBalance {
         CMwNodRef<CPlugAudioBalance> Balance;
         u32 StartMs, EndMs;
-        bool IsOver(u32 now) const; // also when the clock was set back
+        bool IsOver(u32 now) const; // also true if the clock was set back
     };
     struct SHeard {
         CAudioSound* Sound;
@@ -143,7 +148,7 @@ private:
     CFastString GetEstimatedVolume() const;
     u32 GetKeepersMem() const;
     u32 GetFadingCount() const;
-    float GetNoStreamTime() const { return 0; } // files are held whole
+    float GetNoStreamTime() const { return 0; } // nothing is streamed, because files are held whole
     u32 GetNoStreamBytes() const { return 0; }
     u32 GetLongestSlice() const { return u32(m_LongestUpdate * 1000); }
     u32 GetAutoDuckedCount() const { return m_UnheardCount; }
@@ -151,12 +156,12 @@ private:
     void StepVariant(s32 step);
     struct SEditedFile {
         CMwNodLink<CPlugFileSnd> File;
-        CMwNodLink<CSystemFid> Variant; // that was written over it; none before the first step
+        CMwNodLink<CSystemFid> Variant; // the recording that was written over File; null before the first step
     };
     std::vector<SEditedFile> m_EditedFiles;
 
     std::vector<std::pair<CMwNodRef<CPlugSound>, std::vector<CMwNodRef<CAudioBufferKeeper>>>> m_Loaded;
-    std::vector<CMwNodRef<CPlugAudioBalance>> m_Balances; // the last one holds
+    std::vector<CMwNodRef<CPlugAudioBalance>> m_Balances; // the last one applies
     std::vector<STriggeredBalance> m_TriggeredBalances;
     std::vector<CAudioSound*> m_PlayList;
     std::vector<SHeard> m_Heard;
@@ -175,7 +180,7 @@ inline constexpr SMwEnum EnumOf<CAudioPort::EQuality> = {
     "", { "|AudioQuality|Low", "|AudioQuality|Normal", "|AudioQuality|High" }
 };
 
-// Where nobody hears anything. Its sounds take their time all the same.
+// A port without a device. Nothing is heard, but its sounds last as long as they would otherwise.
 class CAudioPortNull : public CAudioPort {
     MW_CLASS(CAudioPortNull, CAudioPort)
 };

@@ -11,7 +11,7 @@
 #include <algorithm>
 #include <set>
 
-// What the objects of the scenes want of their sounds.
+// Plays, stops and moves sounds as the sound sources ask for it, in all zones that have a listener.
 void CAudioPort::UpdateSources()
 {
     std::erase_if(HmsListeners, [](const CMwNodLink<CHmsListener>& listener) { return !listener; });
@@ -27,7 +27,7 @@ void CAudioPort::UpdateSources()
     }
 }
 
-// It is heard where its owner is, as its maker has placed it there.
+// Places the sound at its source, with the offset that the resource gives, and takes over the source's values.
 static void Follow(CAudioSound& sound, const CHmsSoundSource& source)
 {
     sound.Position = GmVec3(sound.PlugSound->RelativePos).MultIso4(source.Location);
@@ -50,7 +50,7 @@ void CAudioPort::PlaySource(CHmsSoundSource& source)
         if (!link) return;
         link->HmsSoundSource = &source;
         link->IsOfSource = true;
-        link->Fade = {}; // it may have been about to end
+        link->Fade = {}; // the sound may have been fading out
         Follow(*link, source);
         link->Play();
         source.IsBusy = true;
@@ -68,7 +68,7 @@ void CAudioPort::UpdateSource(CHmsSoundSource& source)
 {
     if (std::exchange(source.Play, false) && source.PlugSound) PlaySource(source);
     const bool stops = std::exchange(source.Stop, false);
-    if (stops) source.IsBusy = false; // what fades out may begin again
+    if (stops) source.IsBusy = false; // so that the source may play again while its sounds fade out
     source.ForEachSound([&](const CMwNodLink<CAudioSound>& sound) {
         if (!sound) return;
         if (stops) FadeOut(sound.Get(), sound->PlugSound->FadeStopDuration);
@@ -97,7 +97,8 @@ void CAudioPort::UpdateBalance(u32 now)
 
     const CMwNodRef<CPlugAudioBalance> base = CurBalance;
     CurBalance = new CPlugAudioBalance;
-    // What is not absolute changes the mix that it finds: that of a title holds also while a clip fades its music.
+    // A balance that is not absolute multiplies the values that it finds, so that the balance of a title still applies
+    // while a clip fades the music.
     const auto add = [&](const CPlugAudioBalance& from, bool isAbsolute, float weight) {
         const auto blend = [=](float& value, float other) {
             value += ((isAbsolute ? other : value * other) - value) * weight;
@@ -125,7 +126,7 @@ static EAudioBalanceGroup GroupOf(const CAudioSound& sound)
     return sound.BalanceGroup == EAudioBalanceGroup::Auto ? sound.PlugSound->BalanceGroup : sound.BalanceGroup;
 }
 
-// Null where no balance applies.
+// Returns null if no balance applies to the sound.
 const SPlugAudioBalanceGroup* CAudioPort::FindBalance(const CAudioSound& sound) const
 {
     const u32 index = CPlugAudioBalance::IndexOf(GroupOf(sound));
@@ -140,7 +141,8 @@ const SPlugAudioBalanceGroup* CAudioPort::FindBalance(const CAudioSound& sound) 
 float CAudioPort::GetGain(const CAudioSound& sound, const SPlugAudioBalanceGroup* balance) const
 {
     if (!IsEnabled || (MuteAllSoundsExpectThis && MuteAllSoundsExpectThis.Get() != &sound)) return 0;
-    // Of the play list the last one that plays is heard: the menus begin it, pages and their players follow.
+    // Only the last sound of the play list that plays is heard. The music of the menus stands first in the list, that
+    // of pages and media players after it.
     const auto isDue = [](const CAudioSound* each) { return each->IsActuallyPlaying() && !each->Fade.StopsAtEnd; };
     if (!sound.Fade.StopsAtEnd && std::ranges::find(m_PlayList, &sound) != m_PlayList.end()) {
         const auto heard = std::find_if(m_PlayList.rbegin(), m_PlayList.rend(), isDue);
@@ -155,7 +157,8 @@ float CAudioPort::GetGain(const CAudioSound& sound, const SPlugAudioBalanceGroup
            (isMusic ? std::min(MusicVolume, PageMusicVolume) : SoundVolume);
 }
 
-// The nearest one, and where he hears the sound. Null: nobody listens in its zone.
+// Returns the listener nearest to the sound, and sets `place` to where that listener hears it. Returns null if nobody
+// listens in the zone of the sound's source.
 const CHmsListener* CAudioPort::FindListener(const CAudioSound& sound, GmVec3* place) const
 {
     const CHmsListener* nearest = nullptr;
@@ -177,18 +180,19 @@ float CAudioPort::GetDistance(const CAudioSound& sound) const
     return Length(place);
 }
 
-// What sounds ahead is quieter outside its cone.
+// A directional sound is quieter outside its cone.
 static float GetConeGain(const CPlugSound& resource, GmVec3 direction, GmVec3 toListener)
 {
     if (resource.SoundKind != EPlugSoundKind::Directional || !direction.Normalize() || !toListener.Normalize())
         return 1;
-    const float angle = std::acos(ClampReal(Dot(direction, toListener), -1, 1)) * 360 / kPi; // of the whole cone
+    // In degrees, and doubled like the angles of the cone, which are measured from side to side.
+    const float angle = std::acos(ClampReal(Dot(direction, toListener), -1, 1)) * 360 / kPi;
     const float inside = float(resource.InsideConeAngle), outside = float(resource.OutsideConeAngle);
     const float share = angle <= inside ? 0 : angle >= outside ? 1 : (angle - inside) / (outside - inside);
     return 1 + (resource.ConeOutsideAttenuation - 1) * share;
 }
 
-// Where the nearest listener hears it, and how loud.
+// Works out where the nearest listener hears the sound, and how loud.
 CAudioPort::SHeard CAudioPort::Hear(CAudioSound& sound)
 {
     const CPlugSound& resource = *sound.PlugSound;
@@ -217,7 +221,8 @@ CAudioPort::SHeard CAudioPort::Hear(CAudioSound& sound)
         sound.Distance = distance;
     }
     const float priority = mix.Gain * resource.Priority * sound.PriorityAdjustement;
-    if (!std::isfinite(priority * mix.Pitch)) return { &sound, {}, 0 }; // edited values: it takes its time in silence
+    // Edited values may be invalid. Such a sound goes on in silence.
+    if (!std::isfinite(priority * mix.Pitch)) return { &sound, {}, 0 };
     return { &sound, mix, priority };
 }
 
@@ -231,7 +236,7 @@ void CAudioPort::UpdateFade(CAudioSound& sound, float seconds)
     if (fade.StopsAtEnd) sound.Stop();
 }
 
-// Once a frame, for each port alike.
+// Runs in every frame, and whenever the fixed time advances.
 void CAudioPort::Update()
 {
     const u64 start = GetPerfTicks();
@@ -243,7 +248,7 @@ void CAudioPort::Update()
         HmsListeners, [](const CMwNodLink<CHmsListener>& listener) { return listener && listener->AudioEnvironment; });
     UpdateEnvironment(imposing == HmsListeners.end() ? nullptr : (*imposing)->AudioEnvironment.Get(), seconds);
 
-    for (size_t i = 0; i < Sounds.size(); ++i) // which may start others
+    for (size_t i = 0; i < Sounds.size(); ++i) // by index, because OnFrame() may start other sounds
         if (const CMwNodRef<CAudioSound> sound = Sounds[i]; sound->IsPlaying()) sound->OnFrame(seconds);
 
     m_Heard.clear();
@@ -261,7 +266,7 @@ void CAudioPort::Update()
         power += m_Heard[i].Mix.Gain * m_Heard[i].Mix.Gain;
     }
     CurSoundVolumeRms = std::sqrt(power);
-    // The quiet ones first: they give their sources back.
+    // Sounds that are not heard come first, because they free sources for the others.
     for (const bool isHeard : { false, true })
         for (const SHeard& heard : m_Heard)
             if (heard.Mix.IsHeard == isHeard) heard.Sound->Voice->SetMix(heard.Mix);

@@ -35,12 +35,12 @@ CAudioSound::CAudioSound(CPlugSound& resource, CAudioPort& port) : PlugSound(&re
 void CAudioSound::Play(float param)
 {
     constexpr u32 kMomentMs = 50;
-    if (!Voice) return; // the port let go of it
+    if (!Voice) return; // the port has let go of this sound
     const u32 now = std::max(m_Port.GetTimeMs(), 1u);
     if (IsPlaying() && now - m_StartTimeMs <= kMomentMs) return;
     PlayParam = param;
     m_StartTimeMs = now;
-    Distance = m_Port.GetDistance(*this); // by which a recording may be chosen
+    Distance = m_Port.GetDistance(*this); // a recording may be chosen by the distance
     Voice->Start();
 }
 
@@ -54,7 +54,7 @@ void CAudioSound::Stop()
 
 void CAudioSound::SetPlayCursor(float seconds)
 {
-    if (Voice) Voice->SetPlayCursor(std::max(0.f, seconds)); // also for what is no number
+    if (Voice) Voice->SetPlayCursor(std::max(0.f, seconds)); // also turns NaN into 0
 }
 
 void CAudioSound::RefreshStaticProperties()

@@ -12,14 +12,14 @@ class CAudioSound : public CMwNod {
 
     CAudioSound(CPlugSound& resource, CAudioPort& port);
 
-    void Play(float param = -1); // again: from the beginning, but not within a moment
+    void Play(float param = -1); // restarts a sound that plays, unless it has only just begun
     void Stop();
-    bool IsPlaying() const { return m_StartTimeMs != 0; } // it was asked to
-    u32 GetStartTime() const { return m_StartTimeMs; }    // of the latest time; 0: never, or it was stopped
+    bool IsPlaying() const { return m_StartTimeMs != 0; } // true from Play() to Stop(), even after its end
+    u32 GetStartTime() const { return m_StartTimeMs; }    // when it was last started; 0 if never or stopped since
     bool IsActuallyPlaying() const { return IsPlaying() && Voice && Voice->IsActuallyPlaying(); }
     void SetPlayCursor(float seconds);
 
-    // Kinds of sounds say which files are heard now, and take what a scene's object does.
+    // Derived classes choose the files that are heard now, and take over values of the sound source.
     virtual void OnStart() {}
     virtual void OnFrame(float /*seconds*/) {} // while it plays
     virtual void GetTracks(std::vector<SAudioTrack>* tracks) const { tracks->push_back({ PlugSound->PlugFile.Get() }); }
@@ -35,12 +35,12 @@ class CAudioSound : public CMwNod {
     bool UseLowQuality = false;
     float PriorityAdjustement = 1;
     EAudioBalanceGroup BalanceGroup = EAudioBalanceGroup::Menus;
-    u32 AudioGroupId = kNoGroup; // those of one object
+    u32 AudioGroupId = kNoGroup; // the sounds of one object share it
     float PlayParam = -1;
     bool IsOneShot = false;
-    bool IsReleased = false;                    // nobody follows it further: the port destroys it when it has ended
-    CMwNodLink<CHmsSoundSource> HmsSoundSource; // that wants to be heard
-    bool IsOfSource = false;                    // made for one, with which it ends
+    bool IsReleased = false;                    // the port destroys it when it has ended
+    CMwNodLink<CHmsSoundSource> HmsSoundSource; // the source that it plays for, if any
+    bool IsOfSource = false; // the port destroys it when that source is gone, or when the sound has ended
     std::unique_ptr<CAudioVoice> Voice;
 
     struct SFade {

@@ -39,7 +39,7 @@ float CAudioSoundEngine::GetRpmNormalised() const
     return max == 0 ? 0 : Rpm / max;
 }
 
-// In reverse gear the revolutions come with a minus, for sounds that have loops of their own for that.
+// In reverse gear `RpmOrSpeed` is negative. Only sounds that have loops for reverse gear keep the sign.
 void CAudioSoundEngine::TakeSourceValues(const CHmsSoundSource& source)
 {
     const bool knowsReverse = PlugSound->IsKindOf(ClassIdOf<CPlugSoundEngine>) &&
@@ -50,7 +50,7 @@ void CAudioSoundEngine::TakeSourceValues(const CHmsSoundSource& source)
     VehicleSpeed = SpeedToKmh(Length(source.Vel));
 }
 
-// Under water, and as its maker wants it.
+// High tones are lost under water, and as far as the curves of the resource say.
 float CAudioSoundEngine::GetMuffling() const
 {
     float muffling = std::max(Alpha, 0.f);
@@ -65,7 +65,7 @@ float CAudioSoundEngine::GetMuffling() const
     return ClampReal(muffling, 0, 1);
 }
 
-// Of the loops of one view with the same throttle, the two next to the speed are heard.
+// Among the loops of one perspective with the same throttle, the two whose speeds lie next to `rpm` are heard.
 static void AddNeighbours(const CPlugSoundEngine2& engine, CPlugSoundEngine2::EPerspective kind, bool isThrottled,
                           float rpm, float gain, std::span<SAudioTrack> tracks)
 {
@@ -84,7 +84,7 @@ static void AddNeighbours(const CPlugSoundEngine2& engine, CPlugSoundEngine2::EP
     if (above != none) tracks[above].Gain += gain * share;
 }
 
-// One track for each loop, also for those that are silent now: their place is that of their buffer.
+// Adds one track for each loop, even if it is silent now, because a track and its buffer in m_Loops share an index.
 void CAudioSoundEngine::GetTracks(std::vector<SAudioTrack>* tracks) const
 {
     const auto read = [](const CMwNodRef<CFuncKeysReal>& curve, float at) { return curve ? curve->Evaluate(at) : 1; };
@@ -120,7 +120,8 @@ void CAudioSoundEngine::GetTracks(std::vector<SAudioTrack>* tracks) const
                     return loop.Kind == view && (loop.Throttle > 0) == isThrottled;
                 });
             };
-            const float open = !has(false) ? 1 : !has(true) ? 0 : throttle; // one kind stands for both
+            // If the loops of one kind are missing, the other kind stands for both.
+            const float open = !has(false) ? 1 : !has(true) ? 0 : throttle;
             AddNeighbours(engine, kind, true, rpm, ofView * open, *tracks);
             AddNeighbours(engine, kind, false, rpm, ofView * (1 - open), *tracks);
         }

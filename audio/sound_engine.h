@@ -11,7 +11,7 @@ class CAudioSoundEngine : public CAudioSound {
 
     static constexpr u32 kSamplesPerSec = 44100;
 
-    using CAudioSound::CAudioSound; // a CPlugSoundEngine or a CPlugSoundEngine2
+    using CAudioSound::CAudioSound; // the resource is a CPlugSoundEngine or a CPlugSoundEngine2
     ~CAudioSoundEngine() override;
 
     void GetTracks(std::vector<SAudioTrack>* tracks) const override;
@@ -19,12 +19,12 @@ class CAudioSoundEngine : public CAudioSound {
     void TakeSourceValues(const CHmsSoundSource& source) override;
 
     void ForgetLoops() { m_Loops.clear(); } // their files may have changed
-    // What follows of it, as the engine runs now.
+    // Mixes the next samples, as the engine runs now.
     void Render(std::span<s16> samples);
 
     float Rpm = 0, Accel = 0;
     float Alpha = 0;        // 1 under water, where high tones are lost
-    float VehicleSpeed = 0; // in km/h, as the curves have it
+    float VehicleSpeed = 0; // in km/h, as the curves expect it
 
 private:
     float GetMaxRpm() const;

@@ -77,7 +77,7 @@ void CAudioSoundGauge::GetTracks(std::vector<SAudioTrack>* tracks) const
                         read(gauge.PitchFromRate, rate) * read(gauge.PitchFromRatio, Ratio) });
 }
 
-// A bird, a creaking door: each comes about once in its period.
+// Plays each event, such as a bird or a creaking door, about once in its period.
 void CAudioSoundMood::OnFrame(float seconds)
 {
     const CPlugSoundMood& mood = static_cast<const CPlugSoundMood&>(*PlugSound);

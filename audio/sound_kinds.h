@@ -7,7 +7,7 @@
 #include "plug/sound/sound_multi.h"
 #include "plug/sound/sound_surface.h"
 
-// Several tracks that run together, each heard or not.
+// Music whose tracks run together. Each track is either heard or silent.
 class CAudioMusic : public CAudioSound {
     MW_CLASS(CAudioMusic, CAudioSound)
 
@@ -17,7 +17,7 @@ class CAudioMusic : public CAudioSound {
     CFastArray<u32> TracksEnabled; // the resource's own track, then the additional ones
 };
 
-// What a gauge does is heard by how fast it fills or empties.
+// The sound of a gauge. It depends on how full the gauge is, and on how fast it fills or empties.
 class CAudioSoundGauge : public CAudioSound {
     MW_CLASS(CAudioSoundGauge, CAudioSound)
 
@@ -63,7 +63,7 @@ private:
     float m_Gain = 1, m_Pitch = 1;
 };
 
-// Something that hits a surface, rolls or slides over it.
+// The sound of something that hits a surface, or rolls or slides over it.
 class CAudioSoundSurface : public CAudioSound {
     MW_CLASS(CAudioSoundSurface, CAudioSound)
 
@@ -74,7 +74,7 @@ class CAudioSoundSurface : public CAudioSound {
     void TakeSourceValues(const CHmsSoundSource& source) override;
 
     ESurfaceId SurfaceId = ESurfaceId::Concrete;
-    u32 Impact = 0; // 1: a small one, 2: a big one
+    u32 Impact = 0; // 0: none, 1: a small one, 2: a big one
     float Speed = 0, SkidIntensity = 0;
 
 private:
@@ -82,8 +82,9 @@ private:
     float GetSpeedNormalised() const { return Resource().MaxSpeed == 0 ? 0 : Speed / Resource().MaxSpeed; }
     void SetSpeedNormalised(float part) { Speed = Resource().MaxSpeed * part; }
 
-    float m_ImpactGain = 1, m_ImpactPitch = 1; // no two sound alike
+    float m_ImpactGain = 1, m_ImpactPitch = 1; // drawn at each start, so that no two impacts sound alike
 };
 
-// A file that is heard, and how high, by the speed of what it belongs to.
+// Returns the file of the component, with the volume and the pitch that belong to `rpm`. Surfaces pass a speed or an
+// intensity instead.
 SAudioTrack TrackOfComponent(const CPlugSoundEngineComponent* component, float rpm);

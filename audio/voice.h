@@ -15,11 +15,11 @@ struct SAudioTrack {
 struct SAudioVoiceMix {
     float Gain = 0, Pitch = 1;
     GmVec3 Position = {}, Velocity = {}; // from the listener: x to its left, z ahead of it
-    bool IsHeard = false;                // worth one of the device's sources
+    bool IsHeard = false;                // among the sounds that get sources of the device
 };
 
-// Plays a sound, to whoever listens. This one runs through its time in silence, as any voice does while louder ones
-// have all the sources.
+// Plays a sound. This base class is silent and only lets the time of the sound pass, as every voice does while more
+// important sounds have all the sources.
 class CAudioVoice {
 public:
     explicit CAudioVoice(CAudioSound& sound) : m_Sound(sound) {}

@@ -131,7 +131,7 @@ CPlugTree* CControlBase::GetDrawTree(bool keepAttachment)
     return EffectState ? EffectState->GetTree() : GetDisplayTree();
 }
 
-// The effects follow the style.
+// Gives the control the effects of its present style.
 void CControlBase::UpdateAttachment()
 {
     CControlEffectMaster* const master = NoStyleEffects ? nullptr : GetStyleOrDefault().EffectMaster.Get();
@@ -140,7 +140,7 @@ void CControlBase::UpdateAttachment()
     if (master && !EffectState && GetDisplayTree()) EffectState = std::make_shared<CControlEffectState>(*this, *master);
 }
 
-// Ending a hide may draw the control, with new effects.
+// CompleteHide may draw the control, which can give it new effects.
 void CControlBase::ReleaseEffectState()
 {
     const auto state = EffectState;
@@ -280,7 +280,7 @@ bool CControlBase::UpdateVisibility(bool force)
         if (!isHidden && EffectState && EffectState->IsHiding()) EffectState->PostEvent(kEffectShowing);
         return false;
     }
-    // Its effect hides it in the end.
+    // The control hides when its hiding effect has ended.
     if (isHidden && !force && EffectState && (EffectState->IsHiding() || EffectState->PostEvent(kEffectHiding, false)))
         return false;
     const CMwNodRef<CControlBase> held = Hold(this);
@@ -382,7 +382,7 @@ void CControlBase::SetBoxFromVisual(bool force)
     if (!tree->Visual && !tree->GetChilds().empty() && name.size() > 5 && name.ends_with("_Deco"))
         tree = tree->GetChilds()[0].Get();
     m_IsBoxFromVisual = true;
-    if (!tree->Visual) return; // it was taken before, or there never was one
+    if (!tree->Visual) return; // the visual was taken before, or there never was one
     BoxSource = tree->Visual;
     Box = BoxSource->GetBBox();
     tree->SetVisual(nullptr);
@@ -406,7 +406,7 @@ void CControlBase::Relayout()
 
 void CControlBase::SetAlignHorizontal(EAlignHorizontal align)
 {
-    const bool isFrame = GetClassId() == ClassIdOf<CControlFrame>; // whose children are placed one by one
+    const bool isFrame = GetClassId() == ClassIdOf<CControlFrame>; // frames place each child on its own
     AlignHorizontal = isFrame ? EAlignHorizontal::None : align;
     if (!isFrame) Relayout();
 }
@@ -505,7 +505,7 @@ void CControlBase::OnAddedToScene()
 void CControlBase::OnRemovedFromScene()
 {
     CSceneToy::OnRemovedFromScene();
-    UpdateVisibility(true); // whatever its effects are about to do
+    UpdateVisibility(true); // at once, without waiting for an effect
     m_HoverCommand->Stop();
     m_ValueCommand->Stop();
     Clean();
@@ -520,7 +520,7 @@ void CControlBase::SetSolid(CPlugSolid* solid)
     CSceneToy::SetSolid(solid);
 }
 
-// Copies show the same owner in the same style. One that is copied as well is no longer the same.
+// Collects what a copy of the control shares with it: the owner and the style. What is copied as well is left out.
 void CControlBase::CollectReferencedNods(std::vector<CMwNod*>& nods) const
 {
     CSceneToy::CollectReferencedNods(nods);
@@ -554,7 +554,7 @@ CPlugSound* CControlBase::PlaySound(CPlugSound* sound) const
 
 namespace {
 
-// The switches of a control in the word that files hold.
+// The place of a flag in the word that files hold.
 struct SFlagBit {
     u32 Bit;
     bool CControlBase::*Flag;
@@ -585,7 +585,7 @@ void CControlBase::ArchiveFlags(CClassicArchive& archive)
         { 18, &CControlBase::InheritVisualStyle },
     };
     ArchiveBits(archive, *this, kBits);
-    CMwNodRef<CControlStyle> style; // its chunk follows
+    CMwNodRef<CControlStyle> style; // null when it is written: chunk 0x010 holds the style
     DoFields(archive, style, OldNod());
     if (!archive.IsWriting) {
         Style.Set(*this, style.Get());
@@ -602,7 +602,7 @@ void CControlBase::ReadOldFlags(CClassicArchive& archive)
 {
     const auto word = ReadField<u32>(archive);
     const auto has = [word](u32 bit) { return (word >> bit & 1) != 0; };
-    if (!m_IsStackArchived) m_IsStackArchived = IsStackNeeded; // new files go by the class alone
+    if (!m_IsStackArchived) m_IsStackArchived = IsStackNeeded; // newer chunks go by the class alone
     IsHiddenExternal = has(14);
     IsReadOnly = !has(1) || has(8);
     HasSolid = has(6);

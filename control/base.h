@@ -12,10 +12,10 @@ struct SInputValue;
 // When a control runs one of its commands.
 enum EControlCommand : u32 {
     kCommandAction,
-    kCommandFocusGained, // of a container: whenever a control in it gets the focus
+    kCommandFocusGained, // a container runs it whenever a control in it gets the focus
     kCommandFocusLost,
     kCommandTextChar,
-    kCommandFree, // for those who set it
+    kCommandFree, // has no event: lists run it when a line is clicked
     kCommandRightButton,
     kCommandCount,
 };
@@ -30,35 +30,36 @@ class CControlBase : public CSceneToy {
     void OnCreate() override;
     void OnArchiveRead() override;
 
-    // Its look. Whoever changes what a control shows calls Draw; a container lays its children out once a frame.
+    // Appearance. Call Draw after a change of what the control shows. Containers lay out their children once a frame.
     virtual void Draw();
     virtual void Clean();
-    CPlugTree* GetDrawTree(bool keepAttachment = false); // where Draw builds: effects animate copies of what is there
+    CPlugTree* GetDrawTree(bool keepAttachment = false); // where Draw builds; effects show moving copies of it
     virtual CPlugTree* GetDisplayTree(const CControlBase& requester);
     CPlugTree* GetDisplayTree() { return GetDisplayTree(*this); }
-    static void ReleaseTree(CMwNodRef<CPlugTree>& tree); // also from where it hangs
+    static void ReleaseTree(CMwNodRef<CPlugTree>& tree); // also removes it from its parent
     virtual void UpdateEffect();
     virtual u32 GetIdleEffectEvent() const;                               // which effect plays while nothing happens
-    virtual std::vector<CPlugTree*> GetVisualTrees() const { return {}; } // which effects move and colour
+    virtual std::vector<CPlugTree*> GetVisualTrees() const { return {}; } // the trees that effects move and colour
 
     CControlStyle& GetStyleOrDefault();
-    CControlStyle& GetControlStyleForEdit(); // a style of its own, so that no other control changes
+    CControlStyle& GetControlStyleForEdit(); // a style that no other control uses
     void MakeStyleUnique();
-    void SetStyle(CControlStyle* style); // by its id, if it has one
+    void SetStyle(CControlStyle* style); // if the style has an id, it is looked up by that id
     virtual CControlStyleSheet* GetStyleSheet() const;
     CControlStyle* FindStyleInSheet(CMwId id) const;
-    virtual void ApplyStyleSheet(CControlStyleSheet& sheet); // takes the styles of that sheet, whatever comes later
+    // Takes the styles of this sheet for good: another sheet at the root no longer changes them.
+    virtual void ApplyStyleSheet(CControlStyleSheet& sheet);
     virtual void ReleaseStyle() { Style.ReleaseIfById(); }
 
-    // A hidden control may still be seen: until its effect has ended.
+    // Visibility. A control that was hidden stays on the screen until its hiding effect has ended.
     void SetIsVisible(bool isVisible) override;
     bool GetIsVisible() const override { return !IsHiddenExternal; }
-    bool IsHidden() const { return IsHiddenInternal; } // as it is drawn: so are those in hidden containers
+    bool IsHidden() const { return IsHiddenInternal; } // true for all controls in hidden containers
     virtual bool UpdateVisibility(bool force);
     bool IsVisualFocus() const;
     bool IsVisualSelect() const;
 
-    // Its box, in its own space. The alignments say which point of it is the control's place.
+    // The control's box, in its own space. The alignments say which point of the box lies at the control's place.
     virtual void SetSize(GmVec2 size);
     void SetWidth(float width);
     void SetSizeFromBox(const GmBoxAligned& box) { SetSize({ 2 * box.HalfDiag.x, 2 * box.HalfDiag.y }); }
@@ -69,16 +70,17 @@ class CControlBase : public CSceneToy {
     virtual GmBoxAligned ComputeBox(bool excludeBackground = false); // empty while it is hidden
     void SetBoxFromVisual(bool force);
     void FitToVisual();
-    void Relayout(); // after an alignment has changed
+    void Relayout(); // call it after a change of an alignment
     void GetBBox(GmBoxAligned* box) const override;
     using CSceneToy::SetLocation;
     void SetLocation(const GmIso4& location, CSceneSector* sector) override;
     virtual void OnLocationChanged() {}
 
-    // The member of an owner that it shows, edits or calls: control/binding.cpp. The control does not hold the owner.
+    // The bound member: the control shows, edits or calls it (control/binding.cpp). The control does not hold its
+    // owner.
     bool BindMember(CMwNod* owner, std::string_view path);
     virtual bool BindMemberPath(CMwNod* owner, const SMwMemberPath& path);
-    virtual bool AcceptsMemberBinding() const { return false; } // of the MemberPath
+    virtual bool AcceptsMemberBinding() const { return false; } // whether this class of controls can show MemberPath
     virtual void UpdateFromBoundValue() {}                      // each frame, unless it is hidden or has the focus
     CMwNod* GetOwner() const { return m_Owner.Nod(); }
     const SMwMemberPath& GetMemberPath() const { return MemberPath; }
@@ -86,16 +88,16 @@ class CControlBase : public CSceneToy {
     bool CanAccessBoundMember(bool forWrite) const;
     bool ReadBoundValue(SMwParamValue* value) const;
     bool WriteBoundValue(const void* value); // also runs actions and methods without arguments
-    // As a part of its range, from 0 to 1.
+    // The value as a part of its range, from 0 to 1.
     bool GetBoundValueRatio(float* ratio, const SControlValueRange& range = {}) const;
     bool SetBoundValueRatio(float ratio, const SControlValueRange& range = {});
-    float GetBoundValueStep(const SControlValueRange& range = {}) const; // from one whole number to the next; else 0
+    float GetBoundValueStep(const SControlValueRange& range = {}) const; // between two whole numbers; 0 for reals
     SControlBoundList GetBoundNodeList() const;
     SControlBoundList GetBoundStringList() const { return GetBoundStringList(MemberPath); }
-    SControlBoundList GetBoundStringList(const SMwMemberPath& path) const; // another one of the owner
-    virtual bool BindOwner(CMwNod* owner, std::string_view path) { return BindMember(owner, path); } // cards do more
+    SControlBoundList GetBoundStringList(const SMwMemberPath& path) const; // for another member of the owner
+    virtual bool BindOwner(CMwNod* owner, std::string_view path) { return BindMember(owner, path); }
 
-    // Commands. A place that is taken keeps its command: null.
+    // Commands. SetCommand returns null, and changes nothing, if the event has a command already.
     virtual CMwCmd* SetCommand(u32 index, CMwCmd* command);
     virtual void RemoveCommand(const CMwCmd* command);
     virtual void ClearCommand(u32 index);
@@ -104,29 +106,31 @@ class CControlBase : public CSceneToy {
     CMwCmd* AddFastCallCommand(u32 index, SMwBound<void> call);
     CMwCmd* AddUserCallCommand(u32 index, void* user, CMwCmdFastCallUser::FFunction function, u32 value);
     virtual void OnAction();
-    virtual bool IsActionHandledByRoot(const CControlBase& control) const; // it leads back, and sounds so
+    // Whether the control is the back button of the root: actions that lead back have a sound of their own.
+    virtual bool IsActionHandledByRoot(const CControlBase& control) const;
 
-    // The focus: control/focus.cpp. Those that have it are one chain from the root down.
+    // The focus (control/focus.cpp). The controls that have it form one chain, from the root down.
     bool HasFocus() const { return IsFocused; }
     bool CanTakeFocus() const;
     virtual void OnFocusGained();
     virtual void OnFocusLost();
     virtual bool HasCapturedFocus() const { return IsFocused && IsFocusCaptured; }
-    virtual bool CapturesFocus() const { return IsFocusCaptured; } // and keeps it when the pointer leaves
-    virtual void UpdateHover();                                    // each frame while it has the focus
+    // True if moving the pointer neither gives the control the focus nor takes it away.
+    virtual bool CapturesFocus() const { return IsFocusCaptured; }
+    virtual void UpdateHover(); // each frame while it has the focus
     virtual void SetHoveredTree(CPlugTree* tree) { HoveredTree = tree; }
-    virtual bool OnInputEvent(const SInputValue& event); // true: nobody else gets it
+    virtual bool OnInputEvent(const SInputValue& event); // true if the event is used up
     void OnPickEnter(const SScenePickInfo& info) override { OnPickMove(info); }
     void OnPickMove(const SScenePickInfo& info) override;
     void OnPickLeave(const SScenePickInfo& info) override;
     GmVec3 GetPointerPosition() const;
-    bool IsPicked() const;                       // the pointer lies on it
-    static inline bool s_MuteFocusSound = false; // while code moves the focus
+    bool IsPicked() const;                       // whether the pointer is on it
+    static inline bool s_MuteFocusSound = false; // set while code moves the focus
 
-    // What cards do in their own way.
+    // Menus use these on any control. Cards override them in their own way.
     virtual void SetSelected(bool isSelected) { IsSelected = isSelected; }
     virtual void SetReadOnly(bool isReadOnly);
-    virtual bool SetText(const CFastStringInt&) { return false; } // true when that changed what it shows
+    virtual bool SetText(const CFastStringInt&) { return false; } // true if the text has changed: Draw then shows it
     virtual CControlBase* GetCommandTarget() { return this; }
 
     bool IsContainer() const { return IsKindOf(ClassIdOf<CControlContainer>); }
@@ -141,18 +145,18 @@ class CControlBase : public CSceneToy {
     void CollectReferencedNods(std::vector<CMwNod*>& nods) const override;
 
     bool IsReadOnly = false;     // takes no focus and no action
-    bool AddFocusArea = true;    // the style's highlight behind it
-    bool DrawBackground = false; // the same without a highlight
-    bool IsStackNeeded = true;   // shows a member of an owner; its constructor decides
-    bool IsClipped = true;       // by containers that clip
+    bool AddFocusArea = true;    // draws the style's highlight behind the control
+    bool DrawBackground = false; // draws the style's background behind the control, with or without AddFocusArea
+    bool IsStackNeeded = true;   // can show a member of an owner; set by the constructor
+    bool IsClipped = true;       // containers with ClipChildren clip it
     bool IsFocusCaptured = false;
     bool IsDynamic = false;  // its look changes often
-    bool IsSubSolid = false; // draws into the parent's tree
+    bool IsSubSolid = false; // draws into the tree of the parent
     bool IsSelected = false;
     bool IsCreatedByScript = false;
-    bool IsNotArchived = false;       // with its container
+    bool IsNotArchived = false;       // not saved with its container
     bool IsVisualFocusForced = false; // drawn as if it had the focus
-    bool InheritVisualStyle = false;  // a read-only one shows the focus and selection of its parent
+    bool InheritVisualStyle = false;  // while read-only, shows the focus and the selection of its parent
     bool NoTextTranslation = false;
     bool IsBoxFromContent = false;
     bool NoStyleEffects = false;
@@ -170,9 +174,9 @@ protected:
     void MoveCommandsTo(u32 hoverMoment, u32 valueMoment);
     void ArchiveItem(CClassicArchive& archive) override;
     virtual void UpdateChildrenVisibility(bool /*force*/) {}
-    virtual void UpdateLayoutCommand() {}                       // when it becomes a root, or no longer is one
-    bool IsAttachedTo(const CControlBase& other) const;         // it is that one, or stands below it
-    bool HasOwnSolid() const { return HasSolid || IsSubSolid; } // a designer drew it
+    virtual void UpdateLayoutCommand() {}               // called when the control becomes a root, or no longer is one
+    bool IsAttachedTo(const CControlBase& other) const; // whether this is `other`, or stands below it
+    bool HasOwnSolid() const { return HasSolid || IsSubSolid; } // whether a designer has drawn it
 
     CMwNodRef<CPlugTree> BackgroundTree;
 
@@ -210,24 +214,25 @@ private:
     CControlContainer* Parent = nullptr;
     bool IsHiddenExternal = false, IsHiddenInternal = true;
     bool IsFocused = false;
-    bool IsFocusPending = false; // looks focused until the pointer leaves
-    bool HasSolid = false;       // saves its solid
+    bool IsFocusPending = false; // drawn as if it had the focus, until the pointer leaves
+    bool HasSolid = false;       // files hold its solid
     bool m_IsBoxFromVisual = false;
     CMwNodRef<CPlugVisual> BoxSource;
-    GmBoxAligned PlacedBox; // with which the parent laid it out
+    GmBoxAligned PlacedBox; // the box that it had when the parent placed it
     CMwNodWatch<CMwNod> m_Owner;
     SMwMemberPath MemberPath;
     CFastString StackText;
-    std::optional<bool> m_IsStackArchived; // where an old file has changed IsStackNeeded
+    std::optional<bool> m_IsStackArchived; // the value of IsStackNeeded before an old file has changed it
     CMwNodRef<CMwCmd> m_SlotCommands[kCommandCount];
     CMwNodRef<CMwCmdFastCall> m_HoverCommand, m_ValueCommand;
 };
 
-// A control as its makers get it, with a tree and a style. Null for a class that cannot be made.
+// A new control with a tree and a style. Null if controls of this class cannot be made.
 CMwNodRef<CControlBase> CreateControl(u32 classId);
 template <class T> CMwNodRef<T> CreateControl() { return static_cast<T*>(CreateControl(ClassIdOf<T>).Get()); }
 
-// False when the control cannot take the focus. If it captures the focus, the pointer alone does not give it.
+// Returns false if the control cannot take the focus. With `onlyIfNotRequested`, as for the pointer, a control that
+// captures the focus neither gets it nor loses it.
 bool FocusControl(CControlBase& control, bool onlyIfNotRequested = false);
 void Unfocus(CControlBase* control);
-void UnfocusGone(CControlBase& control); // for it hides, or leaves its container
+void UnfocusGone(CControlBase& control); // for a control that hides, or leaves its container

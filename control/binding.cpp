@@ -16,7 +16,7 @@ bool CControlBase::BindMember(CMwNod* owner, std::string_view text)
     SMwMemberPath path;
     if (!owner || wanted.empty() || path.SetFromText(*owner, wanted) != 0) return false;
     if (BindMemberPath(owner, path)) return true;
-    StackText = wanted; // to be tried again in another scene
+    StackText = wanted; // tried again when the control is added to a scene
     m_Owner.SetNod(owner);
     return false;
 }
@@ -127,7 +127,7 @@ bool CControlBase::SetBoundValueRatio(float ratio, const SControlValueRange& giv
     const SMwMemberPath::STarget target = MemberPath.GetTarget();
     const std::optional<SRange> range = FindRange(target, given);
     if (!range) return false;
-    const double part = ratio > 0 ? std::min(double(ratio), 1.) : 0; // no number is 0
+    const double part = ratio > 0 ? std::min(double(ratio), 1.) : 0; // 0 also for NaN
     const double value = range->FromRatio(part);
     if (target.Type == EMwParam::Bool) {
         const bool isOn = part > 0.5;
@@ -157,7 +157,7 @@ static SControlBoundList GetList(CMwNod* owner, const SMwMemberPath& path, bool 
     if (!value.Ptr) return {};
     const auto* const room = reinterpret_cast<const std::byte*>(&value);
     const auto* const list = static_cast<const std::byte*>(value.Ptr);
-    if (list >= room && list < room + sizeof value) return {}; // computed: it ends with the value
+    if (list >= room && list < room + sizeof value) return {}; // a computed list would end with `value`
     return { *target.Member, const_cast<void*>(value.Ptr) };
 }
 

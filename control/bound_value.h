@@ -2,13 +2,13 @@
 
 #include "core/members/member_path.h"
 
-// The range of a number whose member does not tell one, and how a range of reals is divided.
+// The range of a number whose member has none of its own, and whether the steps of a real number grow with its value.
 struct SControlValueRange {
     s32 Min = 0, Max = 0;
     bool IsLogarithmic = false;
 };
 
-// A list that a control shows: of nodes or of texts. It lasts as long as nobody changes the list.
+// A list of nodes or texts that a control shows. Use it only as long as nobody changes the member that holds the list.
 class SControlBoundList {
 public:
     SControlBoundList() = default;

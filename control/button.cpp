@@ -195,11 +195,11 @@ void CControlButton::FindParts()
         });
         if (found != std::end(kNames)) m_Parts[found->second] = child;
     }
-    // The pointer meets the whole.
+    // The pointer meets the button as a whole, not its parts.
     for (CPlugTree* each : tree->GetHierarchy()) each->Flags.IsPickable = each == tree;
 }
 
-// False when its solid has none: each state has its order of parts, of which the first one there is shows.
+// Shows the first part that the solid has, in the order for the present state. Returns false if it has none of them.
 bool CControlButton::ShowPart()
 {
     constexpr EPart kOrders[][kPartCount] = {
@@ -255,7 +255,8 @@ void CControlButton::UpdateFromBoundValue()
         ShowNod(static_cast<CMwNod*>(const_cast<void*>(value.Ptr)));
 }
 
-// Icons as they are; a picture or a solid becomes the only one of a set. A file is loaded once.
+// Shows the node of the bound member: a set of icons, a picture, a solid, or a file with one of these. The file is
+// loaded only when the member gets another node.
 void CControlButton::ShowNod(CMwNod* nod)
 {
     if (m_ShownNod && m_ShownNod->Get() == nod) return;

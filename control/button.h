@@ -31,7 +31,7 @@ class CControlButton : public CControlText {
     void SetDisplayType(EControlDisplayType type);
 
     EControlDisplayType DisplayType = EControlDisplayType::Text;
-    bool IsGrayed = false; // only looks so
+    bool IsGrayed = false; // looks read-only, but still works
     CMwNodRef<CPlugSound> ActionSound;
     CFastStringInt Label; // empty: "Yes" or "No"
     u32 SubIconIndexOff = 0, SubIconIndexOn = 0;
@@ -55,5 +55,5 @@ private:
     CMwNodRef<CMwCmdBlockMain> ActionScript; // of old files: never run
     CMwNodRef<CPlugTree> m_Parts[kPartCount];
     bool m_ArePartsKnown = false;
-    std::optional<CMwNodRef<CMwNod>> m_ShownNod; // of the bound member
+    std::optional<CMwNodRef<CMwNod>> m_ShownNod; // what the bound member had when it was last shown
 };

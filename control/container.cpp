@@ -16,7 +16,7 @@
 #include <algorithm>
 #include <charconv>
 
-// The element of the list is the place, not a reference to fill: who stood there moves on.
+// A control that is written to an element of the list is inserted there. The control that stood there moves on.
 static constexpr SMwNodSlot kChildSlot = {
     ClassIdOf<CControlBase>,
     MwGetCounted,
@@ -71,12 +71,12 @@ CControlContainer::~CControlContainer()
 
 u32 CControlContainer::FindIndex(const CControlBase* child) const
 {
-    for (size_t i = child ? Childs.size() : 0; i-- > 0;) // mostly the newest
+    for (size_t i = child ? Childs.size() : 0; i-- > 0;) // mostly the newest child is wanted
         if (Childs[i].Get() == child) return u32(i);
     return kNoPlace;
 }
 
-// Of "Quad_ 7" after "Quad": 7. 0 for names of another form.
+// The number that a name has after `base`: 7 for "Quad_ 7" after "Quad". 0 for names of another form.
 static u32 GetNumberAfter(std::string_view name, std::string_view base)
 {
     if (name.size() < base.size() + 3 || name[base.size()] != '_' || !name.starts_with(base)) return 0;
@@ -109,7 +109,7 @@ u32 CControlContainer::AddControl(CControlBase& control, const GmVec3&)
         control.Parent->RemoveControl(control, Scene && control.Scene == Scene);
     else
         Unfocus(&control);
-    if (control.Parent) return kNoPlace; // it keeps its own
+    if (control.Parent) return kNoPlace; // its former container has kept it
     MakeNameUnique(control);
     Childs.push_back(held);
     control.Parent = this;
@@ -145,7 +145,7 @@ void CControlContainer::MoveControl(u32 from, u32 to)
 void CControlContainer::RemoveAllControls()
 {
     const auto children = Childs;
-    for (size_t i = children.size(); i-- > 0;) RemoveControl(*children[i]); // the last ones leave no gap to close
+    for (size_t i = children.size(); i-- > 0;) RemoveControl(*children[i]); // from the end, which leaves no gaps
 }
 
 CControlBase* CControlContainer::FindControlById(CMwId id, bool recursive)
@@ -235,7 +235,7 @@ void CControlContainer::PlaceByHand(CControlBase& control, u32 index)
     Draw();
 }
 
-// It stays where it was in its old container.
+// The control keeps the position that it had in its former container.
 void CControlContainer::AddByHand(CControlBase* control)
 {
     GmIso4 location;
@@ -298,7 +298,7 @@ void CControlContainer::AddLabel(CControlBase*& control, const CFastString& id, 
 EMwParamResult CControlContainer::AddButtonScript(CControlBase*&, const CFastString&, const GmVec3&, const CFastString&,
                                                   const CFastString&, CControlStyle*)
 {
-    return kParamOtherClass; // such scripts never run
+    return kParamOtherClass; // scripts of buttons never run
 }
 
 void CControlContainer::RemoveControlByScript(CControlBase* control)
@@ -315,7 +315,7 @@ void CControlContainer::OnAddedToScene()
     UpdateLayoutCommand();
 }
 
-// The root lays all out.
+// Only the root has a layout command. It lays out all containers below.
 void CControlContainer::UpdateLayoutCommand()
 {
     const bool isNeeded = IsInScene && !Parent;
@@ -370,7 +370,7 @@ void CControlContainer::UpdateEffect()
 
 // Layout.
 
-// Boxes that were computed in the present layout are not computed again by the containers above.
+// One run of the layout. A box that was computed in it is not computed again for the containers above.
 struct SLayoutPass {
     SLayoutPass() { s_Number += s_Depth++ == 0; }
     SLayoutPass(const SLayoutPass&) = delete;
@@ -487,7 +487,7 @@ bool CControlContainer::GetDescendantRelativeLocation(GmIso4* location, CControl
 
 void CControlContainer::OnChildPlaced(GmIso4& location, u32 index)
 {
-    const CControlContainer* watching = this; // mostly nobody
+    const CControlContainer* watching = this; // mostly, no container has effects
     while (watching && !watching->EffectState) watching = watching->Parent;
     if (!watching) return;
     std::vector<u32> path = { index };
@@ -543,7 +543,7 @@ void CControlContainer::UpdateClipRect()
 {
     CHmsZoneOverlay* const overlay = FindOverlay(*this);
     if (!ClipChildren || !IsClipped || !overlay || GetClipIndexOf(this) == kNoPlace) return;
-    GmBoxAligned box = Box.IsEmpty() ? ComputeBox() : Box; // what is scrolled moves within its own
+    GmBoxAligned box = Box.IsEmpty() ? ComputeBox() : Box; // its own box stays when the children are scrolled
     GmRect rect = CHmsZoneOverlay::kWholeClipRect;
     if (!box.IsEmpty()) {
         box.Transform(GetLocation());

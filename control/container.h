@@ -13,23 +13,24 @@ class CControlContainer : public CControlBase {
     CControlContainer();
     ~CControlContainer() override;
 
-    // A control comes out of the container that it was in. One that another child has the id of gets a name of its own.
-    // kNoPlace for one that holds this container.
+    // Takes the control out of its former container. If another child has the same id, the control gets a new one.
+    // Returns its index, or kNoPlace if the control is this container or holds it.
     virtual u32 AddControl(CControlBase& control, const GmVec3& position = {});
     virtual u32 RemoveControl(CControlBase& control, bool keepInScene = false); // its former index, or kNoPlace
     virtual void MoveControl(u32 from, u32 to);
     void RemoveAllControls();
     const CFastArray<CMwNodRef<CControlBase>>& GetChilds() const { return Childs; }
-    u32 FindIndex(const CControlBase* child) const; // kNoPlace
+    u32 FindIndex(const CControlBase* child) const; // kNoPlace if it is no child
 
-    // The first in the order of the children, those in containers included. A container may find itself.
+    // The first control with this id: first among the children, then further below. A recursive search may find the
+    // container itself.
     CControlBase* FindControlById(CMwId id, bool recursive = true);
     void CollectDescendantsOfClass(u32 classId, std::vector<CControlBase*>& found, bool recursive = true) const;
     std::vector<u32> GetSelectedIndices() const;
-    u32 GetFirstSelectedIndex() const; // kNoPlace
+    u32 GetFirstSelectedIndex() const; // kNoPlace if there is none
 
-    // Not added yet. "Label", "Button", "Check", "Entry", "Quad", "Enum", "Slider", "UiRange", "UiDockable", "Grid" and
-    // "Overlay"; without a type, what fits the member. Null when that gives none.
+    // What to create. Type is "Label", "Button", "Check", "Entry", "Quad", "Enum", "Slider", "UiRange", "UiDockable",
+    // "Grid" or "Overlay". Without a type, the control is one that fits the member.
     struct SNewControl {
         std::string_view Id = {}, Type = {};
         CFastStringInt Text = {};
@@ -37,17 +38,18 @@ class CControlContainer : public CControlBase {
         std::string_view MemberPath = {};
         CControlStyle* Style = nullptr;
     };
+    // Creates a control, but does not add it. Null if the type is unknown and nothing fits the member.
     CMwNodRef<CControlBase> CreateChild(const SNewControl& values);
     CMwNodRef<CControlBase> CreateControlByTypeName(std::string_view typeName);
     virtual CMwNodRef<CControlBase> CreateControlOfClass(u32 classId); // some containers have kinds of their own
 
-    // Where a child stands within the container; the box, if it is known, is the child's.
+    // The location of a child within the container. `box` is the child's box, if the caller knows it.
     virtual GmIso4 ComputeChildRelativeLocation(u32 /*index*/, const GmBoxAligned* /*box*/ = nullptr) { return {}; }
-    bool GetChildRelativeLocation(GmIso4* location, const CControlBase& child); // false for one that is not here
+    bool GetChildRelativeLocation(GmIso4* location, const CControlBase& child); // false if it is no child
     bool GetDescendantRelativeLocation(GmIso4* location, CControlBase& descendant);
-    virtual void OnChildLocationChanged(CControlBase&) {} // when it was moved by others
+    virtual void OnChildLocationChanged(CControlBase&) {} // call it after moving a child with SetLocation
 
-    // Layout: at the end of a frame, and only below what has changed.
+    // Layout. It runs at the end of a frame, only for containers in which something has changed.
     void MarkLayoutDirty();
     virtual void UpdateDirtyLayout();
     virtual void UpdateChildren();
@@ -61,17 +63,17 @@ class CControlContainer : public CControlBase {
     virtual CControlBase* FindNextFocusable(u32 direction);
     CControlBase* GetDeepestFocused();
     u32 GetFocusedIndex() const { return FindIndex(m_FocusedChild); }
-    virtual void OnFocusGone() {} // of a root: what has the focus hides, or leaves its container
+    virtual void OnFocusGone() {} // called on the root when the control with the focus hides or leaves its container
     bool HandleActionOrUrlLink(const SInputValue& event);
     bool OpenPressedLink(const SInputValue& event);
     virtual SControlLinksOwner* GetUrlLinks() const { return Parent ? Parent->GetUrlLinks() : nullptr; }
 
     // Rectangles of the overlay that clip what stands in a container.
-    static u32 GetClipIndexOf(CControlBase* control); // of the nearest container that clips; kNoPlace
+    static u32 GetClipIndexOf(CControlBase* control); // the rectangle of the nearest container that clips, or kNoPlace
 
     void Draw() override;
     void Clean() override;
-    void SetReadOnly(bool) override {} // its controls are, one by one
+    void SetReadOnly(bool) override {} // no effect: each child has its own setting
     GmBoxAligned ComputeBox(bool excludeBackground = false) override;
     void ApplyStyleSheet(CControlStyleSheet& sheet) override;
     void UpdateEffect() override;
@@ -83,18 +85,19 @@ class CControlContainer : public CControlBase {
     void OnRemovedFromScene() override;
     void AddToSector(CSceneSector& sector, const GmIso4& location) override;
     void RemoveFromSector(CSceneSector& sector) override;
-    void OnWatchedNodEvent(const SEvent& event, CMwNod& corpus) override; // a tool has moved it
+    void OnWatchedNodEvent(const SEvent& event, CMwNod& corpus) override; // a tool has moved this container
     void ClearModel() override;
     void CollectReferencedNods(std::vector<CMwNod*>& nods) const override;
 
-    // What changes while the program runs: the children of containers that get theirs from code, and the state of each.
+    // Saves and loads what changes while the program runs: the children that code has created, and the state of each
+    // child.
     void ArchiveState(CClassicArchive& archive) override;
     void ArchiveControlState(CClassicArchive& archive, u8* version) override;
     static void SetChildByHand(void* slot, CMwNod* nod); // for the class table
 
-    bool AcceptOwnControls = false; // its children come from code, and are saved with the state alone
+    bool AcceptOwnControls = false; // its children are created by code, and only ArchiveState saves them
     bool ClipChildren = false;
-    u32 PendingCount = 0; // of effects that have to end before the menu goes
+    u32 PendingCount = 0; // the number of effects that must end before the menu leaves the screen
     CFastString BaseUrl;  // of the links in texts below
 
 protected:
@@ -133,9 +136,9 @@ private:
     CMwNodRef<CMwCmdBlockMain> CreateScript; // of old files: never run, so that the children stay
     bool UseScript = false;
     CControlBase* m_FocusedChild = nullptr;
-    u32 m_VisualState = 0; // with which it was last drawn
+    u32 m_VisualState = 0; // the focus and selection with which it was last drawn
     u32 m_ClipIndex = kNoPlace;
-    CMwNodRef<CMwCmdFastCall> m_LayoutCommand; // of the root
-    u32 m_BoxPass = 0;                         // of the layout in which the box below was computed
+    CMwNodRef<CMwCmdFastCall> m_LayoutCommand; // only the root has one
+    u32 m_BoxPass = 0;                         // the layout for which m_PassBox was computed
     GmBoxAligned m_PassBox;
 };

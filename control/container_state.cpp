@@ -99,12 +99,12 @@ void CControlContainer::ArchiveState(CClassicArchive& archive)
             (place == containers.end() ? containers.front() : *place)->ArchiveChildren(archive);
         }
     }
-    u8 ofControls = 0xFF; // the newest: nothing in the file tells it
+    u8 ofControls = 0xFF; // the newest, because the file does not tell the version
     if (version >= 3) ArchiveControlState(archive, &ofControls);
 }
 
-// Each child's state has an archive of its own, so that readers without this child can step over it. Those without id
-// could not be found again, and their records would look like the end.
+// The state of each child is stored as a block of its own, so that programs without this child can skip it. Children
+// without an id are left out: they could not be found again, and an empty id marks the end of the list.
 void CControlContainer::ArchiveControlState(CClassicArchive& archive, u8* version)
 {
     *version = 1;

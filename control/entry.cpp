@@ -53,7 +53,7 @@ bool CControlEntry::SetText(const CFastStringInt& text)
 {
     if (text == String) return false;
     String = text;
-    m_ShownValue.reset(); // that of the member comes back
+    m_ShownValue.reset(); // the next frame shows the member's value again
     return true;
 }
 
@@ -83,7 +83,7 @@ void CControlEntry::SetReadOnly(bool isReadOnly)
     CControlText::SetReadOnly(isReadOnly || isFixed);
 }
 
-// What is shown.
+// Showing the value.
 
 CFastStringInt CControlEntry::FormatBoundValue()
 {
@@ -134,7 +134,7 @@ void CControlEntry::Draw()
     CControlText::Draw();
 }
 
-// What the user types stays: menus are drawn anew at any time.
+// Keeps the text that the user is typing, because menus are drawn anew at any time.
 void CControlEntry::Clean()
 {
     if (m_Edition) m_Edition->ReleaseTrees();
@@ -166,7 +166,7 @@ void CControlEntry::FocusAtRest()
 
 void CControlEntry::StartEdition()
 {
-    const CFastStringInt text = FormatBoundValue(); // which also decides on the type
+    const CFastStringInt text = FormatBoundValue(); // also decides on Type
     const SControlTextLook look = GetStyleOrDefault().GetTextLook(ETextMode::Editable);
     const GmBoxAligned box = ComputeBox(true);
     const bool isLeft = AlignHorizontal == EAlignHorizontal::None, isTop = AlignVertical == EAlignVertical::None;
@@ -200,7 +200,7 @@ void CControlEntry::StartEdition()
 void CControlEntry::EndEdition()
 {
     if (m_Edition && !m_IsEditionEnding) {
-        m_IsEditionEnding = true; // whoever is told may end it, too
+        m_IsEditionEnding = true; // the called function may end it, too
         if (OnEditionEnds.Function) OnEditionEnds(this);
         m_IsEditionEnding = false;
         m_Edition->ReleaseTrees();
@@ -209,8 +209,9 @@ void CControlEntry::EndEdition()
     Clean();
 }
 
-// A text that nobody has touched writes nothing: it may hold less than the value. When that is forced, the value is
-// written as it is, for what else its setter does.
+// Writes the text back to the member. A text that the user has not changed is not written, because it may hold less
+// than the value. With `isForced`, the member then gets its own value again, because its setter may do more than store
+// it.
 void CControlEntry::Commit(bool isForced)
 {
     if (!m_Edition || IsReadOnly) return;
@@ -264,13 +265,13 @@ bool CControlEntry::OnInputEvent(const SInputValue& event)
             OnAction();
             Commit(true);
         }
-        // Nothing is left to write then.
+        // After this, the loss of the focus has nothing left to write.
         if (m_Edition) m_Edition->SetText(isReturn ? m_Edition->GetText() : FormatBoundValue());
         Unfocus(this);
         Draw();
         return true;
     }
-    // They lead to another control or page.
+    // These keys lead to another control or page.
     constexpr u32 kTab = SInputKey("TAB") << 16, kNext = SInputKey("NEXT") << 16, kPrior = SInputKey("PRIOR") << 16;
     if (event.Input == Input("_TextChar"))
         if (event.Value == kTab || (MaxLine == -1 && (event.Value == kNext || event.Value == kPrior))) return false;

@@ -15,15 +15,16 @@ class CControlEntry : public CControlText {
     void Draw() override;
     void Clean() override;
     bool SetText(const CFastStringInt& text) override;
-    void SetText(const CFastStringInt& text, u32 cursor); // to go on with; it takes the focus
+    void SetText(const CFastStringInt& text, u32 cursor); // gives it the focus, so that the user can go on typing
     CFastStringInt GetText() const override { return String; }
     CControlTextEdition* GetEdition() const { return m_Edition.get(); } // null while it is not edited
     std::vector<CPlugTree*> GetVisualTrees() const override;
-    void SetReadOnly(bool isReadOnly) override; // it stays so while it shows what nobody can write
+    void SetReadOnly(bool isReadOnly) override; // it stays read-only while the member cannot be written
 
     bool AcceptsMemberBinding() const override { return IsEntryValue(GetMemberPath().GetTarget().Type); }
     void UpdateFromBoundValue() override;
-    // It shows the focus, and writes from the next Return or click on. Other keys are for the screen.
+    // Gives the entry the focus without starting to edit. The next Return or click starts that. Until then, other keys
+    // go to the screen.
     void FocusAtRest();
     bool HasCapturedFocus() const override { return CControlText::HasCapturedFocus() && !m_IsAtRest; }
     bool CapturesFocus() const override { return IsFocusCaptured && !SelectAllOnFocusGained && !m_IsAtRest; }
@@ -34,13 +35,14 @@ class CControlEntry : public CControlText {
     void OnAction() override;
 
     EEntryType Type = EEntryType::Unknown;
-    bool ValidateOnLostFocus = true; // else by the return key alone
+    bool ValidateOnLostFocus = true; // if false, only the return key writes the text back
     bool SelectAllOnFocusGained = false;
     bool IsPassword = false, IsNewPassword = false; // a new one shows its strength
     CFastStringInt String;                          // as it is shown
     u32 MaxLength = 0xFFFFFFFF;
     bool IsEditable = true, LosesFocusAfterAction = false;
-    SMwBound<void, CControlEntry*> OnEditionEnds; // whoever keeps drafts reads them here
+    // Called while the edited text can still be read, for code that keeps drafts.
+    SMwBound<void, CControlEntry*> OnEditionEnds;
 
 private:
     void StartEdition();
@@ -51,8 +53,8 @@ private:
 
     std::unique_ptr<CControlTextEdition> m_Edition;
     bool m_IsEditionEnding = false, m_IsAtRest = false;
-    std::optional<CFastString> m_ShownValue; // the bytes of the member
+    std::optional<CFastString> m_ShownValue; // the bytes of the value that was last shown
     u32 m_ShownForm = 0;
 };
 
-void SetEntryText(CControlEntry* entry, const CFastStringInt& text, u32 cursor); // null: nothing
+void SetEntryText(CControlEntry* entry, const CFastStringInt& text, u32 cursor); // does nothing for null

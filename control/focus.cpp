@@ -29,7 +29,7 @@ static bool HasFocusItself(CControlBase& control) // and no control in it
 bool FocusControl(CControlBase& control, bool onlyIfNotRequested)
 {
     if (control.CanTakeFocus() && !(onlyIfNotRequested && control.CapturesFocus())) {
-        const bool isAtRest = control.IsFocusCaptured && !control.HasCapturedFocus(); // a field that nobody writes in
+        const bool isAtRest = control.IsFocusCaptured && !control.HasCapturedFocus(); // an entry that is not edited
         if (HasFocusItself(control) && !isAtRest) return true;
         if (control.Parent) return control.Parent->FocusChild(&control, onlyIfNotRequested);
         if (control.IsContainer())
@@ -100,7 +100,7 @@ bool IsOnScreen(CControlBase& control)
     if (!zone || !zone->IsKindOf(ClassIdOf<CHmsZoneOverlay>) || box.IsEmpty()) return true;
     const auto& overlay = static_cast<const CHmsZoneOverlay&>(*zone);
     GmBoxAligned view = overlay.Frustum.GetBoundingBox();
-    constexpr float kWidest = 2; // of all shapes that screens have
+    constexpr float kWidest = 2; // no screen shows more than this many times the overlay's width or height
     if (overlay.AdaptRatio == CHmsZoneOverlay::ReSizeX) view.HalfDiag.x *= kWidest;
     if (overlay.AdaptRatio == CHmsZoneOverlay::ReSizeY) view.HalfDiag.y *= kWidest;
     view.HalfDiag.z = 1e9f;
@@ -115,7 +115,8 @@ void CControlBase::UpdateHover()
     SetHoveredTree(picker && picker->GetHoveredMobil() == this ? picker->GetHoveredTree() : nullptr);
 }
 
-// It takes the focus by moving. Where it lies still, the focus stays with whoever got it from keys, or from a new page.
+// The pointer gives the focus only while it moves. When it lies still, the focus stays where keys or a new page have
+// put it.
 void CControlBase::OnPickMove(const SScenePickInfo& info)
 {
     if (info.HasMoved && !IsFocused) FocusControl(*this, true);
@@ -171,7 +172,7 @@ bool CControlBase::OnInputEvent(const SInputValue& event)
     return true;
 }
 
-// On this control, on another one, which gets the focus first, or on none.
+// The click may hit this control, another one, which then gets the focus first, or none.
 bool CControlBase::OnClick(const SInputValue& event)
 {
     const CScenePickerManager* const picker = CSceneEngine::FindPickerManager();
@@ -187,9 +188,10 @@ bool CControlBase::OnClick(const SInputValue& event)
     }
     const CMwNodRef<CControlBase> other = static_cast<CControlBase*>(hovered);
     if (other->GetZone() != GetZone() || !other->CanTakeFocus()) return false;
-    if (HasFocusItself(*other)) return true; // and has heard of it
+    if (HasFocusItself(*other)) return true; // and has got this event before
     if (!FocusControl(*other)) return false;
-    const bool selectsAll = other->IsFocusCaptured && !other->CapturesFocus(); // of its text, which a click would end
+    // An entry with SelectAllOnFocusGained selects its text when it gets the focus. The click would end that selection.
+    const bool selectsAll = other->IsFocusCaptured && !other->CapturesFocus();
     if (selectsAll || !HasFocusItself(*other)) return true;
     other->UpdateHover();
     CMwNodRef<CControlBase>(&other->GetRoot())->OnInputEvent(event);
@@ -207,7 +209,7 @@ void CControlBase::OnAction()
     const auto held = Hold(this);
     if (EffectState && !IsHiddenInternal) EffectState->PostEvent(kEffectAction);
     if (IsReadOnly || !m_SlotCommands[kCommandAction]) return;
-    if (!IsKindOf(ClassIdOf<CControlButton>)) { // those have sounds of their own
+    if (!IsKindOf(ClassIdOf<CControlButton>)) { // buttons play their own sounds
         const CControlStyle& style = GetStyleOrDefault();
         const bool leadsBack = style.ActionBackSound && IsActionHandledByRoot(*this);
         PlaySound(leadsBack ? style.ActionBackSound.Get() : style.ActionSound.Get());
@@ -217,8 +219,8 @@ void CControlBase::OnAction()
 
 // Containers.
 
-// From the root down each container gains the focus, then its child. Any of them may run a command that changes the
-// tree or moves the focus elsewhere: that holds.
+// Gives the focus to each container from the root down, and then to the child. Any of them may run a command that
+// changes the tree or moves the focus elsewhere. What the command has done then stays.
 bool CControlContainer::FocusChild(CControlBase* child, bool onlyIfNotRequested)
 {
     const auto held = Hold(this);
@@ -288,7 +290,7 @@ bool CControlContainer::OnInputEvent(const SInputValue& event)
     return (child && child->OnInputEvent(event)) || CControlBase::OnInputEvent(event);
 }
 
-// A double click opens it once: what it leads to may lie outside the game.
+// Does not react to the second press of a double click, because a link may open something outside of the game.
 bool CControlContainer::OpenPressedLink(const SInputValue& event)
 {
     SControlLinksOwner* const links = GetUrlLinks();

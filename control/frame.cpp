@@ -56,7 +56,7 @@ void CControlFrame::SetChildPlace(u32 index, const GmIso4& place)
     MarkLayoutDirty();
 }
 
-// A frame that has its box from its content has no cell for a layout: the place holds.
+// A layout needs a box to align the child in. A frame whose box follows from its children has none: they stay in place.
 GmIso4 CControlFrame::ComputeChildRelativeLocation(u32 index, const GmBoxAligned* box)
 {
     GmIso4 location = ChildsRelativeLocations[index];
@@ -72,7 +72,7 @@ void CControlFrame::UpdateChildren()
     CControlContainer::UpdateChildren();
     if (CSceneSector* sector = GetSector()) {
         const GmIso4 frame = GetLocation();
-        const auto children = Childs; // effects and moves call out
+        const auto children = Childs; // effects and moves may change the list
         for (u32 i = 0; i < children.size() && i < Childs.size(); ++i) {
             if (Childs[i] != children[i]) continue;
             GmIso4 location = ComputeChildRelativeLocation(i);

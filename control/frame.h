@@ -2,13 +2,15 @@
 
 #include "control/container.h"
 
-// The usual container: each control has its place in it. One with a layout is also aligned within the frame's box.
+// The usual container. Each child has its own place in it. A child with a layout is also aligned within the frame's
+// box.
 class CControlFrame : public CControlContainer {
     MW_CLASS(CControlFrame, CControlContainer)
 
     CControlFrame();
 
-    u32 AddControl(CControlBase& control, const GmVec3& position = {}) override; // a little before the frame
+    // A control without a depth gets a place slightly in front of the frame.
+    u32 AddControl(CControlBase& control, const GmVec3& position = {}) override;
     u32 RemoveControl(CControlBase& control, bool keepInScene = false) override;
     void MoveControl(u32 from, u32 to) override;
     GmIso4 ComputeChildRelativeLocation(u32 index, const GmBoxAligned* box = nullptr) override;

@@ -134,7 +134,7 @@ void CControlFrameAnimated::SetupAutoScroll(float period, bool backAndForth, u32
         { horizontal, vertical }, { ScrollHorizontalHistory, ScrollVerticalHistory }, stepCount, 0, backAndForth
     };
     m_EndTime = MwGetTime(EMwClock::Computer) +
-                (period < 1000 * kFirst ? u32(s32((kFirst - period) * 1000)) : 0); // it may lie ahead
+                (period < 1000 * kFirst ? u32(s32((kFirst - period) * 1000)) : 0); // can lie in the future
 }
 
 void CControlFrameAnimated::UpdateScroll()

@@ -2,7 +2,7 @@
 
 #include "control/frame.h"
 
-// Scrolls what is in it: once, or again and again by steps.
+// A frame that scrolls its children: once, or again and again in steps.
 class CControlFrameAnimated : public CControlFrame {
     MW_CLASS(CControlFrameAnimated, CControlFrame)
 
@@ -11,26 +11,28 @@ class CControlFrameAnimated : public CControlFrame {
     void OnArchiveRead() override;
     void OnAddedToScene() override;
     void OnRemovedFromScene() override;
-    bool OnInputEvent(const SInputValue& event) override; // nobody gets any while it scrolls
+    bool OnInputEvent(const SInputValue& event) override; // takes all input while it scrolls
 
-    void StartScroll(float horizontal, float vertical, float seconds); // unless one runs
-    // So many steps, then back: at once, or by as many steps. The first begins after three seconds.
+    void StartScroll(float horizontal, float vertical, float seconds); // does nothing while a scroll runs
+    // Scrolls by `stepCount` steps, again and again. In between, the children jump back to the start, or return in as
+    // many steps with `backAndForth`. The first step begins after three seconds.
     void SetupAutoScroll(float period, bool backAndForth, u32 stepCount, float horizontal, float vertical,
                          float seconds);
     void OffsetChildren(float x, float y);
-    void ResetScroll(); // all as it was before the first one
+    void ResetScroll(); // to the places that all children had before they scrolled
     bool IsScrolling() const { return DoScrolling; }
 
     SMwBound<void> OnScrollEnds;
 
 private:
-    // Where a child was before all scrolling, and where that has put it: whoever moves it then moves its home.
+    // The place that a child had before all scrolling, and the place to which scrolling has moved it. If other code
+    // moves the child, its home moves by the same distance.
     struct SHome {
         const CControlBase* Child;
         GmVec2 Home, Place;
     };
     struct SAuto {
-        GmVec2 Step, Start; // of a cycle
+        GmVec2 Step, Start; // the distance of one step, and the history at the start of a cycle
         u32 Count = 0, Done = 0;
         bool IsBackAndForth = false, IsForward = true;
     };
@@ -43,15 +45,15 @@ private:
 
     float ScrollVerticalDistance = 0, ScrollHorizontalDistance = 0; // of the present scroll
     float ScrolledVerticalDistance = 0, ScrolledHorizontalDistance = 0;
-    float ScrollVerticalHistory = 0, ScrollHorizontalHistory = 0; // of all
+    float ScrollVerticalHistory = 0, ScrollHorizontalHistory = 0; // the sum of all scrolls
     float ScrollPeriod = -1;                                      // from the end of a step to the next one
     float ScrollCycleTime = 0;
     bool DoScrolling = false;
-    bool m_IsAtEnd = false; // since the last frame
-    GmVec2 m_From, m_To;    // of the history
+    bool m_IsAtEnd = false; // the last frame has shown the end of the scroll
+    GmVec2 m_From, m_To;    // the history at the start and at the end of the scroll
     float m_Seconds = 0;
     u32 m_StartTime = 0;
-    std::optional<u32> m_EndTime; // of the last one; none while one runs, and once it was stopped
+    std::optional<u32> m_EndTime; // of the last scroll; empty while one runs, and after one was stopped
     std::optional<SAuto> m_Auto;
     std::vector<SHome> m_Homes;
     CMwNodRef<CMwCmdFastCall> m_Command;

@@ -35,7 +35,7 @@ void CControlFrameStyled::SetStyleSheet(CControlStyleSheet* sheet)
     RelayoutLeaves();
 }
 
-// Below others it has the sheet of the root, or none.
+// A frame that is not the root has the sheet of the root, or none.
 CControlStyleSheet* CControlFrameStyled::GetStyleSheet() const
 {
     return GetParent() ? GetParent()->GetStyleSheet() : StyleSheet.Get();
@@ -52,7 +52,7 @@ void CControlFrameStyled::OnAddedToScene()
     std::vector<CControlBase*> found;
     CollectDescendantsOfClass(ClassIdOf<CControlUrlLinks>, found);
     m_UrlLinks = found.empty() ? nullptr : static_cast<CControlUrlLinks*>(found[0]);
-    CControlFrame::OnAddedToScene(); // draws the texts
+    CControlFrame::OnAddedToScene(); // draws the texts, which look for m_UrlLinks
 }
 
 void CControlFrameStyled::OnRemovedFromScene()

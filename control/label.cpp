@@ -155,7 +155,8 @@ void CControlLabel::DrawText()
         text.Box = Box;
     }
     if (m_IsDivided && MaxLine > 0) {
-        if (GetGenText()) CurrentPage = std::min(CurrentPage, std::max(GetPageCount(), 1u) - 1); // of the present text
+        // The present text may have fewer pages.
+        if (GetGenText()) CurrentPage = std::min(CurrentPage, std::max(GetPageCount(), 1u) - 1);
         text.FirstLine = CurrentPage * u32(MaxLine);
         text.EndLine = text.FirstLine + u32(MaxLine);
     }

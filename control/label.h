@@ -16,13 +16,13 @@ class CControlLabel : public CControlText {
     u32 GetLineCount() override; // of the present text, drawn or not
     std::vector<CPlugTree*> GetVisualTrees() const override { return { TextTree.Get(), m_Picture.Get() }; }
 
-    void SetCurrentPage(u32 page); // of MaxLine lines; one beyond the last is no page
+    void SetCurrentPage(u32 page); // pages have MaxLine lines; a page beyond the last is ignored
     u32 GetPageCount() const;      // of the present text; 0 until it is drawn
 
     CFastStringInt Label;
-    bool DontDrawText = false; // where a designer drew it
+    bool DontDrawText = false; // no effect unless a designer has drawn the label
     CMwNodRef<CPlugBitmap> Bitmap;
-    CMwNodRef<CPlugShaderApply> ExternalShader; // shown before all else
+    CMwNodRef<CPlugShaderApply> ExternalShader; // if set, shown in place of bitmap and text
     u32 CurrentPage = 0;
 
 private:

@@ -3,7 +3,7 @@
 #include "core/gm/gm_box.h"
 #include "plug/model/tree_gen_text.h"
 
-// Controls face the user from behind: x grows to the left, y to the top.
+// Controls are seen from behind: x grows to the left, y to the top.
 using EAlignHorizontal = CPlugTreeGenText::EAlignHorizontal;
 using EAlignVertical = CPlugTreeGenText::EAlignVertical;
 
@@ -12,7 +12,7 @@ class CControlLayout : public CMwNod {
     MW_CLASS(CControlLayout, CMwNod)
 
     GmBoxAligned AddPadding(GmBoxAligned box) const;
-    // By how much a child moves from where it is in the cell's space; the other axes keep what the offset says.
+    // Sets `offset` so that the child is aligned in the cell. An axis without an alignment keeps its value.
     void ComputeOffset(GmVec3* offset, const GmBoxAligned& cell, const GmBoxAligned& child) const;
 
     EAlignHorizontal AlignHorizontal = EAlignHorizontal::Left;

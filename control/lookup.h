@@ -21,27 +21,26 @@ void HideAllChildren(CControlContainer* container);
 void SetControlDynamic(CControlBase* control, bool isDynamic);
 void SetControlSelected(CControlBase* control, bool isSelected);
 void SetControlSelectedAndDraw(CControlBase* control, bool isSelected);
-// A container stays as it is; its children follow when that is asked for.
+// No effect on a container itself, unless it is a card. With `recursive`, its children change.
 void SetControlReadOnly(CControlBase* control, bool isReadOnly, bool recursive = false);
-// The text is the game's own, in the user's language. Drawn anew only when it differs.
+// For texts of the game: the control translates them. It is drawn again only if something has changed.
 void SetControlText(CControlBase* control, const CFastStringInt& text);
-// The text is somebody's: a name, a comment. Shown as he has typed it.
+// For texts that somebody has typed, such as names and comments: they are not translated.
 void SetControlTypedText(CControlBase* control, const CFastStringInt& text);
 void SetControlToolTip(CControlBase* control, const CFastStringInt& text);
 bool BindControlMember(CControlBase* control, CMwNod* owner, std::string_view path);
 
-// In place of the command that was there.
+// These replace the command that the control has for the event.
 CMwCmd* SetControlFastCallCommand(CControlBase* control, u32 index, SMwBound<void> call);
 CMwCmd* SetControlUserCallCommand(CControlBase* control, u32 index, void* user, CMwCmdFastCallUser::FFunction function,
                                   u32 value);
 
-// A control that is there for one purpose: bound to a member, or running a command. Without an owner, hidden or
-// disabled it cannot be edited.
+// Whether a control is hidden or disabled. The functions below also disable a control that gets no owner.
 struct SControlAvailability {
     bool IsHidden = false, IsDisabled = false;
 };
 void BindControlMemberAndState(CControlBase* control, CMwNod* owner, std::string_view path, SControlAvailability state);
 void BindControlCommandAndState(CControlBase* control, SMwBound<void> call, SControlAvailability state);
 
-bool FocusNextInDirection(CControlContainer* container, u32 direction); // from the last one on to the first
+bool FocusNextInDirection(CControlContainer* container, u32 direction); // after the last control comes the first
 bool FocusControlOrCardContent(CControlBase* control);

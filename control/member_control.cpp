@@ -7,7 +7,7 @@
 
 void ShowAsIcon(CControlBase& control) { control.SetMemberText("DisplayType", u"Icon"); }
 
-// Solids and pictures, also by their files.
+// Whether the node is a solid or a picture, or a file that holds one.
 static bool IsPicture(CMwNod* nod)
 {
     u32 classId = nod ? nod->GetClassId() : 0;
@@ -51,7 +51,7 @@ CMwNodRef<CControlBase> CreateControlForMember(CMwNod* owner, const SMwMemberPat
     const CMwNodRef<CControlBase> control = classId ? CreateControl(classId) : nullptr;
     if (!control) return nullptr;
     const EMwParam type = path.GetTarget().Type;
-    const bool isLabel = classId == ClassIdOf<CControlLabel>; // which only says that there is something
+    const bool isLabel = classId == ClassIdOf<CControlLabel>; // a label only says that there is a value
     if (!isLabel) control->BindMemberPath(owner, path);
     if (style) control->SetStyle(style);
     if (type == EMwParam::Action || isLabel) control->SetText(u"???");

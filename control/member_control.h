@@ -7,8 +7,9 @@
 CMwNodRef<CControlBase> CreateControlForMember(CMwNod* owner, const SMwMemberPath& path, CControlStyle* style);
 CMwNodRef<CControlBase> CreateControlForMemberName(CMwNod* owner, std::string_view path, CControlStyle* style);
 
-// A button or an enumeration that shows its icon in place of a text.
+// Makes a button or an enumeration show an icon, not a text.
 void ShowAsIcon(CControlBase& control);
 
-// When the owner of members comes or goes: binds or unbinds a control and all in it. Their paths stay.
+// Binds a control and all in it to an owner that has appeared, or unbinds them from one that disappears. The controls
+// keep the paths to their members.
 void UpdateBindingsForOwner(CControlBase& control, CMwNod* owner, bool isPresent);

@@ -2,5 +2,6 @@
 
 class CControlBase;
 
-// Whether any part of it lies on the screen. What stands in space may be seen from anywhere.
+// Whether any part of the control lies on the screen. True for controls outside of overlays: they may be seen from
+// anywhere.
 bool IsOnScreen(CControlBase& control);

@@ -90,21 +90,21 @@ void CControlQuad::Clean()
     CControlBase::Clean();
 }
 
-// The corners stand around the control's place: with "Left" and "Top" below it, to the right.
+// Puts the tree where the control's box is. With "Left" and "Top", that is below the control's place, to the right.
 void CControlQuad::Place(CPlugTree& tree, float depth)
 {
     const GmVec3 place = Box.IsEmpty() ? GmVec3() : Box.Max();
     tree.SetLocation({ {}, { place.x, place.y, depth } });
 }
 
-// False when it has none.
+// Returns false if the quad has no icon.
 bool CControlQuad::DrawIcon(CPlugTree& drawTree)
 {
     const CControlStyle& style = GetStyleOrDefault();
     const CFuncEnum* const icons = style.EnumForceIcons ? style.EnumForceIcons.Get() : style.ButtonDefaultIcons.Get();
     const CMwId id = IconId.IsAssigned() ? IconId : style.ButtonDefaultIconId;
     if (!id.IsAssigned() || !icons) return false;
-    ReleaseTree(m_Fill); // the one before may have been of another kind
+    ReleaseTree(m_Fill); // the former tree may show a filled area
     const GmVec2 size = GetSize();
     const SPlugSprite sprite{
         .Size = size, .Position = { size.x / -2, size.y / -2, 0 }, .Color = IconVertexColors, .IsStatic = !IsDynamic

@@ -19,7 +19,7 @@ class CControlQuad : public CControlBase {
     std::vector<CPlugTree*> GetVisualTrees() const override { return { m_Fill.Get(), m_Outline.Get() }; }
 
     EGradientDir GradientDir = EGradientDir::TopToBottom;
-    bool IsLines = false, IsFill = false; // where its style allows them
+    bool IsLines = false, IsFill = false; // draws the outline and the fill, where the style allows them
     bool IsGrayed = false;
     CMwId IconId;
     GmVec4 IconVertexColors{ 1, 1, 1, 1 };
@@ -34,7 +34,7 @@ private:
     void SetIconId(CMwId id);
 
     static constexpr GmVec2 kNoSize{ -1, -1 };
-    GmVec2 m_OldSize = kNoSize;             // of old files: taken when it is drawn without a size
+    GmVec2 m_OldSize = kNoSize;             // the size from old files, for a quad that is drawn without one
     CMwNodRef<CPlugTree> m_Fill, m_Outline; // an icon takes the place of the fill
 };
 
@@ -43,4 +43,4 @@ inline constexpr SMwEnum EnumOf<CControlQuad::EGradientDir> = {
     "", { "LeftToRight", "RightToLeft", "TopToBottom", "BottomToTop" }
 };
 
-void SetQuadIconId(CControlBase* control, CMwId id); // nothing for other controls, and for null
+void SetQuadIconId(CControlBase* control, CMwId id); // does nothing for null and for other controls

@@ -33,7 +33,7 @@ u32 CControlText::GetLineCount()
     if (text) return text->GetLineCount();
     const SControlTextLook look =
         GetStyleOrDefault().GetTextLook(TextMode == ETextMode::Default ? ETextMode::Normal : TextMode);
-    const CMwNodRef<CPlugTreeGenText> unseen = new CPlugTreeGenText; // it is hidden, or new
+    const CMwNodRef<CPlugTreeGenText> unseen = new CPlugTreeGenText; // counts the lines of a text that is not drawn
     unseen->Text = look.CharAttributes + Translate(GetText());
     unseen->Font = look.Font;
     unseen->Height = look.Height;
@@ -93,7 +93,7 @@ void CControlText::Clean()
     CControlBase::Clean();
 }
 
-// What is only read takes no clicks, but its links do.
+// Read-only controls take no clicks, but their links do.
 void CControlText::OnAddedToScene()
 {
     CControlBase::OnAddedToScene();
@@ -118,7 +118,7 @@ GmBoxAligned CControlText::ComputeBox(bool excludeBackground)
     return CControlBase::ComputeBox(excludeBackground);
 }
 
-// As wide as its lines may be, and with room for as many as it shows.
+// The box is as wide as the lines may get, and high enough for all lines that are shown.
 void CControlText::TakeBoxFromText()
 {
     CPlugTree* const tree = GetDrawTree();

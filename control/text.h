@@ -3,12 +3,12 @@
 #include "control/base.h"
 #include "control/style/style.h"
 
-// Base of controls that show a text. One without a size takes that of its first text.
+// Base of controls that show a text. A control without a size takes the size of its first text.
 class CControlText : public CControlBase {
     MW_CLASS(CControlText, CControlBase)
 
     virtual CFastStringInt GetText() const { return {}; }
-    virtual u32 GetLineCount(); // that the whole text needs; 0 when there is none
+    virtual u32 GetLineCount(); // the lines that the whole text needs; always 1 if MaxLine is -1
     GmBoxAligned GetTextBox() const;
     CPlugTree* GetTextTree() const { return TextTree.Get(); }
 
@@ -16,17 +16,17 @@ class CControlText : public CControlBase {
     void OnAddedToScene() override;
     GmBoxAligned ComputeBox(bool excludeBackground = false) override;
     void SetSize(GmVec2 size) override;
-    void ForgetTextSize(); // one without a size takes that of its present text
+    void ForgetTextSize(); // a size that came from a former text is computed anew
     std::vector<CPlugTree*> GetVisualTrees() const override { return { TextTree.Get() }; }
 
     float ClipLength = -1; // above 0: the width of its lines
     ETextMode TextMode = ETextMode::Default;
-    s32 MaxLine = -1;              // at once; -1: a text of a single line
-    bool IndentsRest = false;      // of lines that wrap
-    CMwNodRef<CPlugTree> LinkTree; // highlights of its links, which their owner makes
+    s32 MaxLine = -1;              // the number of lines shown; -1: the text has a single line
+    bool IndentsRest = false;      // indents the rest of lines that wrap
+    CMwNodRef<CPlugTree> LinkTree; // the highlights of links, made by their SControlLinksOwner
 
 protected:
-    // In the look of the text mode, where the control has none of its own.
+    // Uses `usualMode` if the control has no text mode of its own.
     SControlText MakeText(CFastStringInt text, ETextMode usualMode) const;
     CFastStringInt Translate(const CFastStringInt& text) const;
     void ShowText(const SControlText& text, const SControlTextIcon* icon = nullptr);

@@ -2,7 +2,7 @@
 
 #include "core/nod.h"
 
-// What an interface knows of the tool tip that it shows: nothing that lasts so far.
+// The state of the tool tip that an interface shows. So far there is none to keep.
 class CControlToolTipManager : public CMwNod {
     MW_CLASS(CControlToolTipManager, CMwNod)
 

@@ -4,8 +4,8 @@
 
 #include <array>
 
-// One field in the form that its type has in files. A record takes part through its Archive, or through a DoField of
-// its own.
+// Archives one field in the form that its type has in files. A record needs a method Archive for this, or its own
+// overload of DoField.
 inline void DoField(CClassicArchive& archive, u8& value) { archive.DoNat8(&value); }
 inline void DoField(CClassicArchive& archive, u16& value) { archive.DoNat16(&value); }
 inline void DoField(CClassicArchive& archive, u32& value) { archive.DoNat32(&value); }
@@ -29,18 +29,18 @@ template <class T, size_t N> void DoField(CClassicArchive& archive, std::array<T
     for (T& value : values) DoField(archive, value);
 }
 
-// Fields one after the other. A value made in place, such as u32() or 1.f, stands for one that is no longer used:
-// written as it is, read and dropped.
+// Archives fields one after the other. A temporary value, such as u32() or 1.f, stands for a field that is no longer
+// used: it is written as it is, and what is read into it is dropped.
 template <class... T> void DoFields(CClassicArchive& archive, T&&... fields) { (DoField(archive, fields), ...); }
 
-// The count, then each element as a field; each takes at least that many bytes.
+// Archives the count of a list, then each element with DoField. Each takes at least `smallestElement` bytes.
 template <class List> void DoList(CClassicArchive& archive, List& list, u32 smallestElement = sizeof(u32))
 {
     archive.DoCount(&list, smallestElement);
     for (auto& element : list) DoField(archive, element);
 }
 
-// References that are no longer used: written empty, read and dropped.
+// Archives references that are no longer used: empty ones are written, and those that are read are dropped.
 inline void SkipNods(CClassicArchive& archive, u32 count)
 {
     while (count--) DoFields(archive, CMwNodRef<CMwNod>());

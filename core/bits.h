@@ -4,9 +4,9 @@
 
 #include <bit>
 
-// Members kept in the bits of a word that files hold whole: a structure of bit fields, so that code reads them like
-// any other field. A value beyond a field's range is stored as its limit. A class that has to follow such changes
-// declares OnBitsSet().
+// Members that are bit fields of a structure. Files hold the whole structure as one number. If a value that is set
+// through the class table is too large for its bit field, the field's limit is stored. A class that must react when a
+// member is set in this way declares OnBitsSet().
 
 template <class Word> void DoBits(CClassicArchive& archive, Word* word)
 {
@@ -38,7 +38,7 @@ template <class Word> void DoBits(CClassicArchive& archive, Word* word)
     BITS_GET(name, word, ParamKind<BITS_TYPE(name, word)>), BITS_SET(name, word, ParamKind<BITS_TYPE(name, word)>))
 #define BITS_READ(name, word) VALUE(BITS_TYPE(name, word), name, .Access = kRead, \
     BITS_GET(name, word, ParamKind<BITS_TYPE(name, word)>))
-// A number that stands for one of the named values.
+// A bit field whose number stands for one of the named values.
 #define BITS_CHOICE(name, word, ...) ROW(name, EMwParam::Enum, .Values = {__VA_ARGS__}, \
     BITS_GET(name, word, EMwParam::Enum), BITS_SET(name, word, EMwParam::Enum))
 // clang-format on

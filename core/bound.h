@@ -1,6 +1,6 @@
 #pragma once
 
-// A method of an object, comparable so that it can be found again.
+// A method bound to an object. Two of them can be compared, so that one can be found again in a list.
 template <class R, class... A> struct SMwBound {
     void* Object = nullptr;
     R (*Function)(void*, A...) = nullptr;

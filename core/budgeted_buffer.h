@@ -3,7 +3,8 @@
 #include "core/file_budget.h"
 #include "core/stream.h"
 
-// Bytes that came in with others, as an entry of an archive does. What is made of them takes from the whole's budget.
+// Bytes that came inside other data, such as an entry of an archive. The memory that is taken for their content counts
+// against the budget of the whole.
 class CBudgetedBuffer : public CClassicBufferMemory {
 public:
     CBudgetedBuffer(std::vector<u8> bytes, std::shared_ptr<CFileBudget> budget)
@@ -11,7 +12,8 @@ public:
     {
     }
 
-    // Null for a file of its own. Whoever reads on when the buffer has gone holds it.
+    // Returns the budget of the whole, or null for a file of its own. Code that reads on after the buffer is gone must
+    // hold the budget.
     static std::shared_ptr<CFileBudget> Find(const CClassicBuffer& buffer)
     {
         const auto* const part = dynamic_cast<const CBudgetedBuffer*>(&buffer);

@@ -8,7 +8,7 @@ public:
     explicit CFastBufferCat(u32 categories = 1) : m_Categories(categories) {}
 
     u32 GetCategoryCount() const { return u32(m_Categories.size()); }
-    void SetCategoryCount(u32 count) // at least one; the items of those that go move to the last that stays
+    void SetCategoryCount(u32 count) // `count` is 1 or more; items of removed categories move to the last one kept
     {
         for (; m_Categories.size() > count; m_Categories.pop_back()) {
             std::vector<T>& kept = m_Categories[count - 1];

@@ -5,15 +5,15 @@
 
 #include <algorithm>
 
-// A track of keys as editors and players see it, whatever its keys hold.
+// A list of keys in time, for code that need not know what the keys hold.
 class CFastBufferKeyBase {
 public:
     virtual ~CFastBufferKeyBase() = default;
 
     virtual SFastKeyTimes GetKeyTimes() const = 0;
-    virtual void SetKeyTime(u32 index, float time) = 0; // the order is left to SortByTime
+    virtual void SetKeyTime(u32 index, float time) = 0; // does not move the key: SortByTime does
     virtual void CopyKeyValue(u32 from, u32 to) = 0;
-    virtual void InsertKey(u32 index, float time) = 0; // with the value of a new key
+    virtual void InsertKey(u32 index, float time) = 0; // the key gets the default value of its type
     virtual void RemoveKey(u32 index) = 0;
     virtual void Clear() = 0;
     virtual void SortByTime() = 0;
@@ -31,16 +31,16 @@ public:
     {
         return FindKeyFactor(GetKeyTimes(), time, span, searchForward);
     }
-    bool FindKeyBefore(float time, u32* index) const; // false outside the track
+    bool FindKeyBefore(float time, u32* index) const; // returns false if `time` lies outside the track
 
     void ShiftTimes(u32 from, float by);
-    bool AppendKeyAt(float time); // like the last key, which has to be earlier
-    // The key that lies there already, or a new one.
+    bool AppendKeyAt(float time); // copies the last key; returns false if there is none or it is not earlier
+    // Returns the index of the key that lies within `tolerance` of `time`. If there is none, inserts one.
     u32 InsertKeyAt(float time, float tolerance, bool* isNew = nullptr);
-    s32 RemoveKeyAt(float time, float tolerance); // -1: none there
+    s32 RemoveKeyAt(float time, float tolerance); // returns the index that the key had, or -1 if there is none
 };
 
-// Keys begin with their Time.
+// A track whose keys are records of the type `T`, which begin with their Time.
 template <class T> class CFastBufferKey final : public CFastBufferKeyBase {
 public:
     CFastBuffer<T> Keys;
@@ -63,7 +63,7 @@ public:
     void SortByTime() override { std::ranges::stable_sort(Keys, {}, &T::Time); }
 };
 
-// For keys of a single value.
+// A key with a single value.
 template <class V> struct SFastKey {
     float Time = 0;
     V Value{};

@@ -9,7 +9,7 @@ static float Lerp(float a, float b, float t) { return a + (b - a) * t; }
 
 void SCameraLens::SetInterpolated(const SCameraLens& a, const SCameraLens& b, float t)
 {
-    // What only one of the two sets is taken from it.
+    // A distance that only one of the two lenses sets is taken from that lens.
     const auto lerpSet = [t](float x, float y, bool hasX, bool hasY) {
         return hasX && hasY ? Lerp(x, y, t) : hasX ? x : hasY ? y : -1.0f;
     };
@@ -49,7 +49,7 @@ void SCameraFreeKey::SetFromLocation(const GmIso4& location)
 {
     Position = location.Transl;
     Pitch = std::asin(std::clamp(-location.RotL3C2, -1.0f, 1.0f));
-    if (std::fabs(location.RotL3C2) > 0.99999f) { // straight up or down, yaw and roll are one
+    if (std::fabs(location.RotL3C2) > 0.99999f) { // looking straight up or down, yaw and roll are the same turn
         Yaw = std::atan2(-location.RotL1C3, location.RotL1C1);
         Roll = 0;
     } else {

@@ -2,8 +2,8 @@
 
 #include "core/gm/gm.h"
 
-// Where cameras stand and what their lenses do, as films, games and thumbnails keep it. Each of the three ways to place
-// one turns into a location, whose axes are right, up and forward.
+// The places and lenses of cameras, as films, games and thumbnails store them. There are three ways to place a camera.
+// Each can be turned into a location, whose axes are right, up and forward.
 
 struct SCameraLens {
     void SetInterpolated(const SCameraLens& a, const SCameraLens& b, float t);
@@ -27,13 +27,13 @@ struct SCameraFreeKey {
     float Pitch = 0, Yaw = 0, Roll = 0; // about x, y and z; the roll comes first
 };
 
-// Looks at its target from a distance.
+// A camera that looks at its target from a distance.
 struct SCameraOrbitalKey {
     GmVec3 GetForward() const;
     GmVec3 GetRight() const;
     GmIso4 GetLocation() const;
     SCameraFreeKey GetFreeKey() const;
-    void SetInterpolated(const SCameraOrbitalKey& a, const SCameraOrbitalKey& b, float t); // the short way round
+    void SetInterpolated(const SCameraOrbitalKey& a, const SCameraOrbitalKey& b, float t); // yaw turns the shorter way
 
     float Distance = 1, Yaw = 0, Pitch = 0;
     GmVec3 Target;

@@ -4,12 +4,12 @@
 
 // Short forms for classes with many chunks and many old layouts.
 
-// For DoFields, in the place of values that are no longer used.
+// Placeholders for values that are no longer used, to be passed to DoFields.
 template <size_t N> using OldReals = std::array<float, N>;
 template <size_t N> using OldNods = std::array<CMwNodRef<CMwNod>, N>;
 using OldNod = CMwNodRef<CMwNod>;
 
-// A value of an old layout, to be converted.
+// Reads one value by itself, such as one of an old layout that has to be converted.
 template <class T> T ReadField(CClassicArchive& archive)
 {
     T value{};
@@ -17,8 +17,8 @@ template <class T> T ReadField(CClassicArchive& archive)
     return value;
 }
 
-// Handlers of chunks that take one line, where "it" is the object: a call, or only a list of fields.
+// Handlers for chunks that need only one line, in which "it" is the object. RUNS takes code, STORES a list of fields.
 #define RUNS(...) []([[maybe_unused]] Self& it, CClassicArchive& archive) { __VA_ARGS__; }
 #define STORES(...) RUNS(DoFields(archive, __VA_ARGS__))
-// The same for a chunk that begins with its "version".
+// The same as RUNS, for a chunk that begins with its "version". Nothing runs if that is newer than `newest`.
 #define VERSIONED(newest, ...) RUNS(if (u32 version = newest; CheckChunkVersion(archive, &version)) __VA_ARGS__)

@@ -2,8 +2,8 @@
 
 #include "platform/types.h"
 
-// The id of every class of the engine, also of those that this program does not have yet: a member may refer to
-// them, and a file that holds one fails to load.
+// The ids of all classes of the engine, including those that this program does not have. Members may refer to such a
+// class, but a file that contains an object of it fails to load.
 template <class T> inline constexpr u32 ClassIdOf = 0;
 
 #define MW_CLASS_ID(name, id)                                                                                          \

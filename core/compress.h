@@ -6,14 +6,14 @@ enum class EZlib : s8 { Stream = 15, Gzip = 31, Raw = -15 }; // zlib's own numbe
 
 std::vector<u8> Deflate(std::span<const u8> data, int level = -1, EZlib form = EZlib::Stream,
                         std::span<const u8> dictionary = {});
-// False when the data is damaged or would give more than maxSize bytes.
+// Returns false if the data is damaged or would give more than `maxSize` bytes.
 bool Inflate(std::span<const u8> data, std::vector<u8>* out, u32 maxSize, EZlib form = EZlib::Stream,
              std::span<const u8> dictionary = {});
 
 u32 ComputeCrc32(std::span<const u8> data);
-bool ComputeCrc32OfStream(CClassicBuffer& stream, u32 end, u32* crc); // from the stream's position
+bool ComputeCrc32OfStream(CClassicBuffer& stream, u32 end, u32* crc); // from the stream's position to `end`
 
-// What CompressLzoBlock gives, still in a room for the worst case.
+// The same bytes as from CompressLzoBlock, still in memory that has room for the worst case.
 struct SLzoBlock {
     std::unique_ptr<u8[]> Room;
     u32 Size = 0;
@@ -21,11 +21,11 @@ struct SLzoBlock {
 };
 SLzoBlock CompressInRoom(std::span<const u8> data);
 
-// A zlib stream behind its two sizes.
+// Write and read a zlib stream that follows its two sizes: unpacked, then packed.
 void WriteCompressedBlock(CClassicArchive& archive, int level, std::span<const u8> data);
 std::vector<u8> ReadCompressedBlock(CClassicArchive& archive, u64 maxSize);
 
-// Archives what the function does as one such block. Names inside are the block's own.
+// Archives what `content` does as one such block. Names inside the block have a table of their own.
 template <class F> void DoCompressedBlock(CClassicArchive& archive, int level, u32 maxSize, F content)
 {
     CClassicBufferMemory bytes;

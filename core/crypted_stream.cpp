@@ -9,7 +9,7 @@
 #include <openssl/md5.h>
 #include <openssl/rand.h>
 
-constexpr char kContainer[] = "TavokFile\1"; // and its version
+constexpr char kContainer[] = "TavokFile\1"; // the name, then the version
 constexpr u32 kContainerSize = sizeof kContainer - 1, kSaltSize = 4;
 
 struct CClassicBufferCrypted::SKeys {
@@ -200,7 +200,7 @@ bool CClassicBufferCrypted::ReadBlock()
     return m_HasBlock;
 }
 
-// The position stands behind the block's last byte.
+// Called when m_Position stands behind the last byte of the block.
 bool CClassicBufferCrypted::WriteBlock()
 {
     const u32 end = std::exchange(m_Position, m_Position - 1);

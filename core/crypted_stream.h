@@ -4,8 +4,8 @@
 
 // Enciphers what is written through it into another stream, and deciphers what is read through it.
 //
-// Chained and counted data stands in blocks of 256 bytes behind a random number of 8. Only counted data can be read
-// from anywhere. Scrambled data is as long as it was; a container of it begins with "TavokFile".
+// In the modes Chained and Counted, the data stands in blocks of 256 bytes behind a random number of 8 bytes. Chained
+// data can only be read from its beginning. Scrambled data keeps its length; a container of it begins with "TavokFile".
 class CClassicBufferCrypted : public CClassicBuffer {
 public:
     enum EMode { Scrambled, Chained, Counted };
@@ -15,12 +15,13 @@ public:
 
     bool OpenWrite(CClassicBuffer& underlying, std::span<const u8> key, u64 nonce = 0); // 0: a random one
     bool OpenRead(CClassicBuffer& underlying, std::span<const u8> key, u32 dataSize = 0xFFFFFFFF);
-    bool OpenContainerWrite(CClassicBuffer& underlying, bool withHeader, std::string_view passPhrase); // without: plain
+    // Without a header, the data is written unchanged.
+    bool OpenContainerWrite(CClassicBuffer& underlying, bool withHeader, std::string_view passPhrase);
     bool OpenContainerRead(CClassicBuffer& underlying, std::string_view passPhrase);
 
     u32 Read(void* data, u32 size) override;
     u32 Write(const void* data, u32 size) override;
-    bool Close() override; // writes the last block; false when any could not be written
+    bool Close() override; // writes the last block; returns false if any block could not be written
     u32 GetPosition() const override { return m_Position; }
     u32 GetSize() const override { return m_IsWriting ? m_Position : m_DataSize; }
     bool IsSeekable() const override;
@@ -33,16 +34,16 @@ private:
 
     void Open(CClassicBuffer& underlying, bool isWriting, u32 dataSize);
     void SetPassPhrase(std::span<const u8> salt, std::string_view passPhrase);
-    void Scramble(u8* data, u32 size) const; // from the position on; twice gives the data back
+    void Scramble(u8* data, u32 size) const; // goes by m_Position; scrambling twice gives the data back
     void CodeBlock();
     bool ReadBlock();
     bool WriteBlock();
 
     const EMode m_Mode;
-    std::unique_ptr<SKeys> m_Keys; // none: bytes pass unchanged
+    std::unique_ptr<SKeys> m_Keys; // null: bytes pass unchanged
     CClassicBuffer* m_Underlying = nullptr;
     bool m_IsWriting = false, m_HasBlock = false, m_HasFailed = false;
-    u32 m_Start = 0; // of the data in the underlying stream
+    u32 m_Start = 0; // where the data begins in the underlying stream
     u32 m_DataSize = 0, m_Position = 0;
     u64 m_Nonce = 0, m_Chain = 0;
     u64 m_Block[kBlockSize / 8] = {};

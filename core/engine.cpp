@@ -31,7 +31,7 @@ CMwEngine* CMwEngineMain::GetEngine(u8 id) const
 
 void CMwEngineMain::Shutdown()
 {
-    // Each still finds the engines registered before it.
+    // An engine that shuts down still finds the engines that were registered before it.
     for (; !m_Engines.empty(); m_Engines.pop_back()) m_Engines.back()->Shutdown();
     if (s_Instance == this) s_Instance = nullptr;
 }

@@ -2,7 +2,8 @@
 
 #include "core/nod.h"
 
-// Owns what a group of classes shares: the files, the resources, the scenes. Its id is the top byte of theirs.
+// An engine owns what a group of classes shares, such as the files, the resources or the scenes. Its id is the top byte
+// of the ids of these classes.
 class CMwEngine : public CMwNod {
     MW_CLASS(CMwEngine, CMwNod)
 

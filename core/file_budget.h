@@ -4,12 +4,13 @@
 
 #include <memory>
 
-// What a file may have made of its bytes, all in all: unpacked, copied, decoded. It follows from the file's size, for
-// files come from strangers, and a small one must not fill the memory. One that asks for more is not loaded.
+// Limits the memory that may be taken for the content of a file: unpacked, copied and decoded. The limit follows from
+// the file's size, because files come from strangers, and a small one must not fill the memory. A file that needs more
+// is not loaded.
 class CFileBudget {
 public:
     static constexpr u64 kFloor = 128 << 20, kTimes = 32; // real files need far less
-    static constexpr u32 kMaxObjects = 50000;             // with the copies that are made of them
+    static constexpr u32 kMaxObjects = 50000;             // including the copies that are made of them
 
     explicit CFileBudget(u64 fileSize = 0, u64 floor = kFloor) : m_Bytes(floor + kTimes * fileSize) {}
     static CFileBudget Unlimited()
@@ -19,8 +20,9 @@ public:
         return budget;
     }
 
-    // For a file in an archive. Objects are counted for each file; bytes are the archive's, until the last who holds
-    // the part lets go of it: all evening long objects come and go.
+    // Makes the budget of a part, such as a file in an archive. Each part counts its own objects, but its bytes are
+    // taken from the whole. The whole gets them back when nothing holds the part any longer, because objects come and
+    // go all evening long.
     static std::shared_ptr<CFileBudget> MakePart(const std::shared_ptr<CFileBudget>& whole)
     {
         const auto giveBack = [whole](CFileBudget* part) {

@@ -4,7 +4,7 @@
 
 #include <array>
 
-// One place for each of a fixed number of things: places are emptied, never taken out.
+// A list with a fixed number of places. Removing an element only empties its place.
 template <class T, size_t N> struct SFixedSlots : std::array<T, N> {
 };
 template <class T, size_t N>

@@ -3,7 +3,7 @@
 #include "core/commands/cmd_buffer_core.h"
 #include "core/engine.h"
 
-// The first engine to come and the last to go: it drives the commands of all others.
+// The engine that comes first and goes last, because it runs the commands of all others.
 class CMwFoundationsEngine : public CMwEngine {
 public:
     CMwFoundationsEngine() : CMwEngine(0x01) {}

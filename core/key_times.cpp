@@ -4,7 +4,8 @@
 
 #include <cmath>
 
-// For a time within the keys. Where they do not ascend, the span holds the time but need not be the first that does.
+// Finds a span by halving, for a time that lies within the keys. If the keys do not ascend, the span holds the time,
+// but need not be the first one that does.
 static u32 Bisect(const SFastKeyTimes& keys, float time, bool searchForward)
 {
     u32 first = 0;
@@ -29,7 +30,8 @@ bool FindKeyInterval(const SFastKeyTimes& keys, float time, SKeySpan* span, bool
     }
     u32 i = span->Prev < last ? span->Prev : searchForward ? 0 : last - 1;
     const auto holdsTime = [&] { return keys[i] - kKeyTolerance <= time && time <= keys[i + 1] + kKeyTolerance; };
-    // Few keys are walked through, in whatever order they stand. Of many, only the next span is worth a step.
+    // A few keys are searched one by one, whatever their order. Among many keys, only the next span is tried before
+    // Bisect.
     constexpr u32 kFewKeys = 16;
     for (u32 steps = last < kFewKeys ? last - 1 : 1; steps > 0 && !holdsTime(); --steps)
         i = searchForward ? (i + 1 < last ? i + 1 : 0) : (i > 0 ? i : last) - 1;

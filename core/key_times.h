@@ -2,7 +2,8 @@
 
 #include "platform/types.h"
 
-// The times of a list of keys, in their order: records that begin with their time.
+// The times of a list of keys, in the order of the list. They are read from the keys, which are records that begin with
+// their time.
 struct SFastKeyTimes {
     SFastKeyTimes() = default;
     SFastKeyTimes(const float* first, u32 stride, u32 count) : m_First(first), m_Stride(stride), m_Count(count) {}
@@ -20,21 +21,22 @@ private:
 
 inline constexpr float kKeyTolerance = 1e-5f;
 
-// Two neighbouring keys around a time, and where it lies between them. A search begins at Prev: who keeps the span
-// while time goes on finds each next one at once.
+// Two neighbouring keys around a time, and where the time lies between them. A search begins at `Prev`, so that a
+// caller who keeps the span finds the next one at once as time goes on.
 struct SKeySpan {
     u32 Prev = 0, Next = 0;
     float Factor = 0; // 0 to 1 from Prev to Next; 0 where they coincide
 };
 
-// False without keys. Before the first and after the last key, both are that one. Where keys share a time, the first
-// fitting span in the direction of the search is taken.
+// Finds the keys around a time. Returns false if there are no keys. Before the first key and after the last one, both
+// ends of the span are that key. Where keys share a time, the first fitting span in the direction of the search is
+// taken.
 bool FindKeyInterval(const SFastKeyTimes& keys, float time, SKeySpan* span, bool searchForward = true);
-// Also gives the factor; false for a time beyond 1e37, too.
+// Also sets the factor. Returns false for a time beyond 1e37, too.
 bool FindKeyFactor(const SFastKeyTimes& keys, float time, SKeySpan* span, bool searchForward = true);
-// The last key leads back to the first one.
+// The same for a track that repeats after `period`: the last key leads back to the first one.
 bool FindKeyFactorLooped(const SFastKeyTimes& keys, float period, float time, SKeySpan* span,
                          bool searchForward = true);
 
 s32 FindKeyNearTime(const SFastKeyTimes& keys, float time, float tolerance); // -1: none
-u32 FindFirstKeyAfter(const SFastKeyTimes& keys, float time);                // their number: none
+u32 FindFirstKeyAfter(const SFastKeyTimes& keys, float time);                // the number of keys if there is none

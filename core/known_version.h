@@ -2,7 +2,8 @@
 
 #include "core/archive.h"
 
-// What only a newer program knows is no damage: the file stays where it is, for when the user has updated.
+// Data that only a newer program knows is not damaged. The file stays where it is, so that it can be read after an
+// update.
 inline constexpr s32 kOfNewerProgram = 2; // the code of the exception
 
 inline void RequireKnownVersion(const CClassicArchive& archive, u32 version, u32 first, u32 newest,

@@ -3,7 +3,7 @@
 #include "core/bound.h"
 #include "core/nod.h"
 
-// Points to a node without holding it, and to nothing once that is gone.
+// Points to a node without keeping it alive. Becomes null when the node is gone.
 class CMwNodLinkBase {
 public:
     explicit CMwNodLinkBase(CMwNod* nod = nullptr) { SetNod(nod); }
@@ -17,11 +17,12 @@ public:
 
 private:
     friend CMwNod;
-    // The link is empty by now. The node is given if it can still be used: its last reference went, and it ends next.
+    // Called when the node goes; the link is already empty. `released` is the node if it can still be used, because its
+    // last reference was just dropped. It is null if the node is already being destroyed.
     virtual void OnNodEnds(CMwNod* /*released*/) {}
 
     CMwNod* m_Nod = nullptr;
-    CMwNodLinkBase** m_Place = nullptr; // in the list of the node: what points to this link
+    CMwNodLinkBase** m_Place = nullptr; // the pointer to this link in the node's list
     CMwNodLinkBase* m_Next = nullptr;
 };
 
@@ -42,7 +43,7 @@ inline constexpr SMwNodSlot NodSlot<CMwNodLink<T>> = {
     [](void* slot, CMwNod* nod) { static_cast<CMwNodLink<T>*>(slot)->SetNod(nod); },
 };
 
-// Also tells its owner when the node goes, as OnNodEnds says:
+// A link that also tells its owner when the node goes, with the argument of OnNodEnds:
 //   CMwNodWatch<CPlugTree> m_Tree{ MwBind<&CHmsPortal::OnTreeEnds, CMwNod*>(*this) };
 template <class T> class CMwNodWatch : public CMwNodLink<T> {
 public:
@@ -54,11 +55,11 @@ private:
     SMwBound<void, CMwNod*> m_OnEnd;
 };
 
-// Keeps an object alive while others are called, unless its owner counts no references.
+// Keeps an object alive during a call. Returns null for an object that is not held by references.
 template <class T> CMwNodRef<T> Hold(T* nod) { return nod && nod->GetRefCount() > 0 ? nod : nullptr; }
 
-// A call to a method of an object, which does nothing once that is gone. Whoever takes a CMwNodCall<u32> is given
-// { *this, &CMyScreen::OnSelect }.
+// A call to a method of an object. It does nothing once the object is gone. For a parameter of the type
+// CMwNodCall<u32>, write { *this, &CMyScreen::OnSelect }.
 template <class... A> class CMwNodCall {
 public:
     CMwNodCall() = default;

@@ -5,8 +5,9 @@
 #include <algorithm>
 #include <utility>
 
-// What others may have done here as time goes by: so much at once, and so much a second in the long run. It belongs to
-// whoever sends, not to what he sends: who begins anew finds it as he has left it.
+// Limits how often others can have something done here: `atOnce` times at once, and `perSecond` times a second in the
+// long run. It belongs to the sender, not to what is sent, because a sender who begins anew must not get a new
+// allowance.
 class CPace {
 public:
     constexpr CPace(u32 atOnce, u32 perSecond) : m_Most(s64(atOnce) * kUnit), m_PerSecond(perSecond), m_Left(m_Most) {}

@@ -15,7 +15,7 @@ void CFastRadixSort::SortIntegers(std::span<const s32> keys)
     SortBits(std::move(bits));
 }
 
-// The bits of a real are in its order, those of a negative one backwards.
+// The bits of positive reals are in the order of the reals, those of negative ones in the reverse order.
 void CFastRadixSort::SortReals(std::span<const float> keys)
 {
     std::vector<u32> bits(keys.size());

@@ -5,8 +5,8 @@
 #include <span>
 #include <vector>
 
-// Ranks items by a key. Sorted again in the same number, items with equal keys keep the order they had: sort by the
-// last key first to sort by several.
+// Ranks items by a key. If the same number of items is sorted again, items with equal keys keep their order. So to sort
+// by several keys, sort by the least important one first.
 class CFastRadixSort {
 public:
     void SortNat32(std::span<const u32> keys);

@@ -23,7 +23,7 @@ MW_CLASS_TABLE(CMwRefBuffer) = {
             for (SMwRefBufferItem& item : list.Nods) {
                 CMwNod* nod = item.Nod.Get();
                 archive.DoNodPtr(&nod, ClassIdOf<CMwNod>);
-                if (!archive.IsWriting) item = nod; // held in any case: nothing else holds what a file gives
+                if (!archive.IsWriting) item = nod; // always held: nothing else holds what was just read
             }
         }},
         {0x001, kSaved, [](Self& list, CClassicArchive& archive) { list.Id.Archive(archive); }},

@@ -21,7 +21,7 @@ inline constexpr SMwNodSlot NodSlot<SMwRefBufferItem> = {
     },
 };
 
-// A list of nodes, perhaps of one class only, as files and scripts pass them around.
+// A list of nodes that files and scripts pass around. It may be limited to one class.
 class CMwRefBuffer : public CMwNod {
     MW_CLASS(CMwRefBuffer, CMwNod)
 
@@ -35,9 +35,9 @@ class CMwRefBuffer : public CMwNod {
     CMwNod* GetAt(u32 index) const { return index < Nods.size() ? Nods[index].Nod.Get() : nullptr; }
     u32 GetCount() const { return u32(Nods.size()); }
     CMwNod* FindById(CMwId id) const;
-    bool RemoveMismatching(); // what a file held of another class, or not at all; true when there was any
+    bool RemoveMismatching(); // removes nodes of another class and empty places; returns true if there were any
 
-    void SetUseAddRefRelease(bool use); // what nobody else holds stays held
+    void SetUseAddRefRelease(bool use); // whether the list holds its nodes; a node that nothing else holds stays held
 
     CMwId Id;
     u32 NodClassId; // 0: any

@@ -3,7 +3,7 @@
 #include <type_traits>
 #include <utility>
 
-// A place has another value for as long as this lives.
+// Gives a variable another value for as long as this object lives.
 template <class T> class CScopedValue {
 public:
     CScopedValue(T& place, std::type_identity_t<T> value)

@@ -2,7 +2,7 @@
 
 #include "core/archive.h"
 
-// A list of references that is no longer used: written empty, read and dropped.
+// Archives a list of references that is no longer used: an empty list is written, and one that is read is dropped.
 inline void SkipNodList(CClassicArchive& archive)
 {
     CFastBuffer<CMwNodRef<CMwNod>> unused;

@@ -5,7 +5,7 @@
 #include "core/ring_buffer.h"
 #include "core/text/text.h"
 
-// Keeps the last samples of a measured value, such as a frame time, and says on demand how they lie.
+// Keeps the last samples of a measured value, such as a frame time, and computes their statistics on demand.
 class CMwStatsValue : public CMwNod {
     MW_CLASS(CMwStatsValue, CMwNod)
 
@@ -23,18 +23,18 @@ class CMwStatsValue : public CMwNod {
     u32 GetMaxSamples() const { return m_Samples.GetMaxCount(); }
     u32 GetSampleCount() const { return u32(m_Samples.size()); }
 
-    const SResults& Compute(); // anew only after new samples
+    const SResults& Compute(); // computes them again only after the samples have changed
     CFastString BuildReport();
     void Log();
 
     bool ComputeMedian = false;
-    u32 ReductionRatio = 10; // percent left out of the median below, twice as much above
+    u32 ReductionRatio = 10; // percent of the samples that Median leaves out at the low end; twice that at the high end
     bool ComputeDeviatedMean = false;
-    float StdDevRatio = 1; // how near is near
+    float StdDevRatio = 1; // how far samples of DeviatedMean may lie from the mean, as a multiple of StdDev
     bool ComputeBuckets = false;
-    bool AutoBuckets = true; // ten alike from the least to the greatest sample
+    bool AutoBuckets = true; // ten buckets of equal width, from the least to the greatest sample
     CFastBuffer<float> BucketsRanges;
-    CFastBuffer<float> BucketsRatio; // the share of the samples below each range, then that of the rest
+    CFastBuffer<float> BucketsRatio; // the share of the samples in each bucket; the last one has no upper limit
 
 private:
     void FillBuckets();

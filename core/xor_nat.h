@@ -2,7 +2,7 @@
 
 #include "core/archive.h"
 
-// A number that is not found by looking for its value in memory. Files hold it plainly.
+// A number that cannot be found by searching the memory for its value. Files hold it as it is.
 struct SMwXorNat32 {
     explicit SMwXorNat32(u32 key) : m_Key(key), m_Stored(key) {}
 

@@ -13,7 +13,7 @@ template <> inline constexpr EMwParam ParamKind<SFuncColor> = EMwParam::Color;
 
 GmColor BlendColors(const GmColor& from, const GmColor& to, float blend);
 
-// Blends two colours. The result follows each change of what it is made of.
+// Blends two colours. OutColor is updated with each change of the other members.
 class CFuncColor : public CFunc {
     MW_CLASS(CFuncColor, CFunc)
 

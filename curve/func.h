@@ -9,14 +9,14 @@ class CFunc : public CMwNod {
     MW_CLASS(CFunc, CMwNod)
 };
 
-// What a function remembers of something that it is applied to. It belongs to whoever applies the function.
+// What a function remembers about an object that it changes. The code that applies the function owns it.
 class CFuncState {
 public:
     virtual ~CFuncState() = default;
 };
 using CFuncStateRef = std::unique_ptr<CFuncState>;
 
-// The state as a function's own kind; a new one when there is none of that kind.
+// Returns the state as a T. If it is missing or of another type, a new T replaces it.
 template <class T> T& GetFuncState(CFuncStateRef& state)
 {
     T* own = dynamic_cast<T*>(state.get());
@@ -33,7 +33,7 @@ class CFuncPlug : public CFunc {
     float GetCyclicInput(u32 timeMs) const;
 
     float Period = 1;
-    float Phase = 0; // for whoever makes a motion of the function
+    float Phase = 0; // where a motion that is made of the function begins
     bool AutoCreateMotion = true;
     bool RandomizePhase = false;
     CMwId InputVal; // one of the engine's input values, in place of the time
@@ -46,12 +46,12 @@ class CFuncShader : public CFuncPlug {
     virtual void Apply(float x, CPlugShader& shader, CFuncStateRef& cache) = 0;
     void ApplyAt(float x, CPlugShader& shader, CFuncStateRef& cache);           // makes the cache when it is missing
     virtual void Update(u32 timeMs, CPlugShader& shader, CFuncStateRef& cache); // by the global clock
-    virtual void Restore(CPlugShader& shader, CFuncStateRef& cache); // before the function lets go of the shader
-    virtual void OnShaderLoaded(CPlugShader&) {}                     // whose function it is
+    virtual void Restore(CPlugShader& shader, CFuncStateRef& cache); // called before the function lets go of the shader
+    virtual void OnShaderLoaded(CPlugShader&) {}                     // called for a shader that has this function
 
-    virtual const CFastString* GetLayerName() const { return nullptr; }        // of a function that drives one layer
-    virtual CFastArray<CMwNodRef<CFuncShader>>* GetFuncs() { return nullptr; } // of a list of functions
-    // Takes out the first function that drives the layer; false when there is none. The holder may end up empty.
+    virtual const CFastString* GetLayerName() const { return nullptr; }        // the layer, if the function drives one
+    virtual CFastArray<CMwNodRef<CFuncShader>>* GetFuncs() { return nullptr; } // the functions, if it is a list of them
+    // Removes the first function that drives the layer, which may leave `holder` empty. Returns false if there is none.
     static bool RemoveLayerFuncs(CMwNodRef<CFuncShader>* holder, CMwId layer);
 };
 

@@ -2,7 +2,7 @@
 
 #include "platform/types.h"
 
-// Between which of four keys a time lies: they stand at 0, at two positions of their own and at 1.
+// Tells between which of four keys a time lies. They stand at 0, `pos1`, `pos2` and 1.
 struct SKeyFrameSpan {
     u32 From = 0;
     float Factor = 0;

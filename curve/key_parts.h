@@ -20,7 +20,7 @@ template <auto Part> void DoKeyPart(CClassicArchive& archive, auto& keys)
     for (size_t i = 0; i < parts.size(); ++i) keys[i].*Part = std::move(parts[i]);
 }
 
-// Tools change parts where they are; only with a key they come and go.
+// Tools can change the parts in place. They cannot add or remove any, because parts come and go with their keys.
 template <class List, auto Part>
 inline constexpr SMwArrayOps KeyPartOps = {
     ColumnOps<List, Part>.Count,

@@ -15,7 +15,7 @@ struct SKeyTime {
     float Time = 0;
 };
 
-// The times, wherever the kind keeps them.
+// The times of the keys, wherever the derived class keeps them.
 constexpr SMwArrayOps kTimeOps = {
     [](const void* keys) { return (*static_cast<CFastBufferKeyBase* const*>(keys))->GetKeyCount(); },
     [](void* keys, u32 index) -> void* {
@@ -26,7 +26,8 @@ constexpr SMwArrayOps kTimeOps = {
     [](void*, u32) { return false; },
 };
 
-// Tools write times where they are. One that is no number becomes that of the key before.
+// Checks the times after tools have written them in place. One that is not a valid number becomes that of the key
+// before.
 void CheckTimes(CFastBufferKeyBase& keys)
 {
     for (u32 i = 0; i < keys.GetKeyCount(); ++i)
@@ -175,7 +176,7 @@ CCurveRef ScaledCurve(const CCurveRef& curve, float timeFactor, float valueFacto
     const CCurveRef copy(new CFuncKeysReal);
     copy->CopyFromByArchive(*curve);
     for (auto& [time, value] : copy->Track.Keys) {
-        time = std::clamp(time * timeFactor, -FLT_MAX, FLT_MAX); // files refuse others
+        time = std::clamp(time * timeFactor, -FLT_MAX, FLT_MAX); // files refuse infinite times
         value *= valueFactor;
     }
     return copy;

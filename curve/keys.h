@@ -4,7 +4,7 @@
 #include "core/gm/gm_real.h"
 #include "curve/func.h"
 
-// Values at given times, in their order: a list of records, whose kinds differ in what a key carries.
+// Values at given times, in the order of the times. The derived classes differ in what a key holds.
 class CFuncKeys : public CFunc {
     MW_CLASS(CFuncKeys, CFunc)
 
@@ -16,7 +16,7 @@ class CFuncKeys : public CFunc {
     {
         return ::FindKeyFactor(GetTimes(), time, span, searchForward);
     }
-    // The search begins at the hint, if there is one, which tells where it ended.
+    // The search begins at `hint`, if there is one, and then stores there where it ended.
     bool FindKeyFactorFrom(u32* hint, float time, SKeySpan* span) const
     {
         if (hint) span->Prev = *hint;
@@ -25,10 +25,11 @@ class CFuncKeys : public CFunc {
         return true;
     }
 
-    // The place of a new, empty key. One that is nearly there already gives way. A time that is no number gets none.
+    // Inserts an empty key and returns its index. It replaces a key at almost the same time. Returns kNoKey if the time
+    // is not a valid number.
     static constexpr u32 kNoKey = 0xFFFFFFFF;
     u32 InsertKeyTime(float time);
-    void AddKey(float time); // at the end, even out of order
+    void AddKey(float time); // adds a key at the end, even if `time` is out of order
     void RemoveKey(u32 index);
     void ClearKeys() { m_Keys->Clear(); }
 
@@ -46,10 +47,10 @@ private:
     void Reset() { ClearKeys(); }
     void ArchiveTimes(CClassicArchive& archive);
 
-    CFastBufferKeyBase* const m_Keys; // those of the kind
+    CFastBufferKeyBase* const m_Keys; // the list of the derived class
 };
 
-// A kind by its record, which begins with its Time.
+// Base of the classes whose keys are of the type TKey. Its first member is Time.
 template <class TKey> class CFuncKeysOf : public CFuncKeys {
 public:
     using SKey = TKey;
@@ -82,7 +83,7 @@ class CFuncKeysReal : public CFuncKeysOf<SCurveKey> {
 
     void OnCreate() override; // the ramp from (0, 0) to (1, 1)
 
-    // 0 without keys. The search begins at the hint, which tells where it ended.
+    // Returns 0 if there are no keys. The search begins at `hint`, and then stores there where it ended.
     float Evaluate(float time, u32* hint = nullptr) const;
     bool Interpolate(float time, float* value, SKeySpan* span, EFuncRealInterp interp, bool searchForward = true) const;
 
@@ -96,13 +97,13 @@ private:
 
 using CCurveRef = CMwNodRef<CFuncKeysReal>;
 CCurveRef MakeCurve(std::initializer_list<SCurveKey> keys, EFuncRealInterp interp = EFuncRealInterp::Linear);
-// A copy, since a curve may have other holders or a file of its own. None for none.
+// Returns a scaled copy, because a curve may have other holders or a file of its own. Returns null for null.
 CCurveRef ScaledCurve(const CCurveRef& curve, float timeFactor, float valueFactor);
 inline CCurveRef FlatCurve(float value) { return MakeCurve({ { 0, value } }); }
 inline float EvaluateCurve(const CCurveRef& curve, float time) { return curve ? curve->Evaluate(time) : 0; }
 
 inline constexpr double kKmhPerMps = 3.6; // some older curves are in the other unit
-struct SFormerNumber {                    // for lists of fields: read where there is a curve now
+struct SFormerNumber {                    // reads a number, as old files have it, where there is a curve now
     CCurveRef& Curve;
     void Archive(CClassicArchive& archive);
 };
@@ -115,7 +116,7 @@ class CFuncKeysNatural : public CFuncKeysOf<SFastKey<u32>> {
 class CFuncKeysReals : public CFuncKeysOf<SFastKey<std::vector<float>>> {
     MW_CLASS(CFuncKeysReals, CFuncKeys)
 
-    std::vector<float> Evaluate(float time, u32* hint = nullptr) const; // 0 where nothing is
+    std::vector<float> Evaluate(float time, u32* hint = nullptr) const; // zeros if there are no keys
 
     u32 RealCount = 0;
 

@@ -86,7 +86,7 @@ GmIso4 CFuncKeysPath::EvaluateLocation(float time, u32* hint) const
     if (Track.Keys.size() == 1) return GmIso4().SetFromTransQuat(Track.Keys[0].GetPose());
     SKeySpan span;
     if (!FindKeyFactorFrom(hint, time, &span)) return {};
-    // Beyond the ends the object stays as it is there.
+    // Before the first key and after the last one, the object stays as it is there.
     if (span.Prev == span.Next) span = span.Prev > 0 ? SKeySpan{ span.Prev - 1, span.Prev, 1 } : SKeySpan{ 0, 1, 0 };
 
     GmIso4 place;
@@ -110,7 +110,8 @@ GmQuat CFuncKeysPath::EvaluateTurn(const SKeySpan& span) const
 bool CFuncKeysPath::IsBetaSpline() const { return DrawMode == BezierSpline || DrawMode == BetaSpline; }
 bool CFuncKeysPath::HasStoredTangents() const { return DrawMode == BSpline || DrawMode == Hermite; }
 
-// What the key before, the two keys around and the key after weigh in a beta-spline; the sum is 1.
+// Computes how much the key before, the two keys around and the key after weigh in a beta-spline. The weights add up to
+// 1. Returns false if skew and tension allow no weights.
 static bool GetBetaWeights(float u, float skew, float tension, GmVec4* weights, GmVec4* slopes)
 {
     const float s2 = skew * skew, s3 = s2 * skew, u2 = u * u, u3 = u2 * u, v = 1 - u;
@@ -167,7 +168,7 @@ GmVec3 CFuncKeysPath::EvaluateDirection(const SKeySpan& span) const
     return curve.GetVelocity(span.Factor);
 }
 
-// Tangents from the neighbouring keys.
+// Returns a curve whose tangents follow from the neighbouring keys.
 SHermiteCurve CFuncKeysPath::GetTensionCurve(u32 from) const
 {
     const CFastBuffer<SKey>& keys = Track.Keys;
@@ -187,7 +188,7 @@ SHermiteCurve CFuncKeysPath::GetTensionCurve(u32 from) const
     return curve;
 }
 
-// The stored tangents, as long as the neighbouring keys are apart.
+// Returns a curve with the stored tangents, scaled to the distance between the neighbouring keys.
 SHermiteCurve CFuncKeysPath::GetTangentCurve(u32 from) const
 {
     const CFastBuffer<SKey>& keys = Track.Keys;

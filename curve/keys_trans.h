@@ -14,7 +14,7 @@ struct SHermiteCurve {
 
 enum class EFuncTransInterp : u32 { Linear, Cubic };
 
-// The kinds with poses and paths also use the rest.
+// CFuncKeysTrans only uses Time and Trans. The classes for poses and paths also use the rest.
 struct SFuncWayKey {
     float Time = 0;
     GmVec3 Trans{};
@@ -30,12 +30,12 @@ class CFuncKeysTrans : public CFuncKeysOf<SFuncWayKey> {
 
     struct SPoint {
         GmVec3 Position;
-        GmVec3 Velocity, Acceleration; // by the factor between two keys; for cubic ways alone
+        GmVec3 Velocity, Acceleration; // per step from one key to the next; only for cubic ways
     };
     SPoint Evaluate(float time, EFuncTransInterp interp, u32* hint = nullptr) const; // the origin without keys
 
-    // The length of the way, in chords shorter than the tolerance, of which the keys' distances take at most a million.
-    // Samples tell where each begins.
+    // Returns the length of the way, measured in chords shorter than `tolerance`. If the distances between the keys
+    // would need more than a million chords, longer ones are used. `samples` gets the beginning of each chord.
     struct SSample {
         float Distance, Time;
     };

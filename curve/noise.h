@@ -2,7 +2,7 @@
 
 #include "curve/func.h"
 
-// How something jitters over space and time. Nothing of it is stored.
+// How something jitters over space and time. Files store none of it.
 class CFuncNoise : public CFunc {
     MW_CLASS(CFuncNoise, CFunc)
 

@@ -2,7 +2,7 @@
 
 #include "curve/func.h"
 
-// The sine of what is written to it.
+// Computes a sine. Out follows each change of In.
 class CFuncSin : public CFunc {
     MW_CLASS(CFuncSin, CFunc)
 

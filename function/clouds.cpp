@@ -58,7 +58,7 @@ MW_CLASS_TABLE(CFuncClouds) = {
         {0x001, kReadOnly, [](Self& clouds, CClassicArchive& archive) {
             clouds.ArchiveFormer(archive);
             archive.DoReal(&clouds.CloudsParam->SpeedScale);
-            clouds.CloudsParam->SpeedScale *= 1.94384f; // metres per second became knots
+            clouds.CloudsParam->SpeedScale *= 1.94384f; // these old files hold metres per second, not knots
         }},
         {0x002, kReadOnly, [](Self& clouds, CClassicArchive& archive) { clouds.MakeParam().ArchivePoints(archive); }},
         {0x003, kReadOnly, [](Self& clouds, CClassicArchive& archive) {
@@ -104,7 +104,7 @@ void CFuncCloudsSolids::ArchiveSolids(CClassicArchive& archive)
 void CFuncCloudsParam::ArchivePoints(CClassicArchive& archive)
 {
     archive.DoArray(&Points);
-    if (!archive.IsWriting && Points.size() > 2) Points.resize(2); // all that is used
+    if (!archive.IsWriting && Points.size() > 2) Points.resize(2); // no more than two points are used
 }
 
 void CFuncClouds::OnCreate()

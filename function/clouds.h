@@ -9,7 +9,7 @@
 class CFuncCloudsSolids : public CFunc {
     MW_CLASS(CFuncCloudsSolids, CFunc)
 
-    void AddSolid(CMwNod* solid); // one without a file is not kept
+    void AddSolid(CMwNod* solid); // ignores a solid that has no file
     void ArchiveSolids(CClassicArchive& archive);
 
     GmVec2 GridSizeXZ{ 16000, 16000 };
@@ -50,7 +50,7 @@ class CFuncClouds : public CFunc {
     CMwNodRef<CFuncCloudsParam> CloudsParam;
 
 private:
-    CFuncCloudsSolids& MakeSolids(); // where there are none yet
+    CFuncCloudsSolids& MakeSolids(); // the present ones; new ones if there are none
     CFuncCloudsParam& MakeParam();
     void ArchiveFormer(CClassicArchive& archive);
 };

@@ -7,7 +7,8 @@ struct SFuncFogMatter : SFogMatter {
     CMwId Id;
 };
 
-// How the light of a day is made; the weather has its own part in it.
+// Sunlight, cloud colours and fog that all weathers of a scene share. What differs from weather to weather stands in
+// CFuncWeather.
 class CFuncDayTime : public CFunc {
     MW_CLASS(CFuncDayTime, CFunc)
 

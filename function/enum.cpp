@@ -12,7 +12,7 @@
 
 #include <algorithm>
 
-// A shader that shows a picture on a control is out of the scene's light.
+// Prepares a shader for pictures on controls: they take no shadows, projectors or fog from the scene.
 static void PrepareValue(CMwNod* value)
 {
     if (!value || !value->IsKindOf(CPlugShader::ClassInfo.ClassId)) return;

@@ -7,8 +7,8 @@
 
 struct SPlugSprite;
 
-// Pictures for the values of an enumeration, which controls show: bitmaps, shadings or solids, or the cells of one
-// picture.
+// The pictures by which controls show the values of an enumeration. Each value has a bitmap, a material, a solid, or a
+// cell of one larger picture.
 class CFuncEnum : public CFunc {
     MW_CLASS(CFuncEnum, CFunc)
 
@@ -17,21 +17,21 @@ class CFuncEnum : public CFunc {
     CMwId* GetIdPtr() override { return &Id; }
     void OnArchiveRead() override;
 
-    void AddValue(CPlug* value); // nothing when their number is fixed
-    void RemoveValue(u32 index); // only emptied when their number is fixed
+    void AddValue(CPlug* value); // does nothing if WantedCount is set
+    void RemoveValue(u32 index); // if WantedCount is set, the entry stays and becomes empty
     void SetWantedCount(u32 count);
     bool IsValueEmpty(u32 index) const { return index >= Values.size() || !Values[index]; }
 
-    // Makes or changes a tree that shows a value. The sprite says how; which part of the texture is decided here: the
-    // named picture of the value's atlas, else the value's cell, to which the sprite's own is added.
+    // Makes or changes a tree that shows a value, as `sprite` says. Only the part of the texture is chosen here: the
+    // picture named `spriteName` in the value's atlas, or else the value's cell, to which sprite.Cell is added.
     bool CreateValueQuad(CMwNodRef<CPlugTree>* tree, u32 index, SPlugSprite sprite, CMwId spriteName = {}) const;
 
     CMwId Id;
-    CMwId DefaultSpriteName; // with one, the pictures of an atlas keep their proportions; not in files
+    CMwId DefaultSpriteName; // if set, pictures of an atlas keep their proportions; not saved
     CFastBuffer<CMwNodRef<CPlug>> Values;
-    CFastArray<u32> ValuesAtlasYs; // the cell of each value
+    CFastArray<u32> ValuesAtlasYs; // the row of each value in the grid of cells, or kNoCell
     u32 WantedCount = 0;           // 0: any number of values
-    u32 AtlasX = 1, AtlasY = 1;    // cells in a row, and rows
+    u32 AtlasX = 1, AtlasY = 1;    // the number of columns and of rows
     GmVec2 MinTexCoord, MaxTexCoord{ 1, 1 };
     GmVec2 TexSize; // in texels
     CMwNodRef<CMwRefBuffer> IconIndexs;

@@ -86,7 +86,8 @@ void CFuncLightColor::ArchiveColors(CClassicArchive& archive)
     Color1.Archive(archive);
 }
 
-// Flicks to and fro at the beginning of each period.
+// How much of Color1 is shown, from 0 to 1. Type Flick switches between the two colours at the beginning of each
+// period, and shows Color0 for the rest of it.
 float CFuncLightColor::GetBlend(float x) const
 {
     if (FctType == EFuncLightType::Sinus) return Wave(x);

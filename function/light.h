@@ -26,7 +26,7 @@ class CFuncLightColor : public CFuncLight {
     void Apply(float x, GxLight& light, CFuncStateRef& state) override;
 
     SFuncColor Color0, Color1{ { 1, 1, 1 }, 1 };
-    CMwNodRef<CPlugFileImg> Image; // in place of the two: its row gives the colours
+    CMwNodRef<CPlugFileImg> Image; // if set, its first row of pixels gives the colours, not Color0 and Color1
 
 private:
     void ArchiveColors(CClassicArchive& archive);
@@ -39,5 +39,5 @@ class CFuncLightIntensity : public CFuncLight {
     void Apply(float x, GxLight& light, CFuncStateRef& state) override;
 
     float Intensity0 = 0, Intensity1 = 1;
-    float FlickerDuration = 0.02f; // the longest, as part of the period
+    float FlickerDuration = 0.02f; // the longest time between two changes, as a part of the period
 };

@@ -13,7 +13,8 @@ u32 s_NextPlaneId = 0;
 GmVec2 FromAbove(const GmVec3& point) { return { point.x, point.z }; }
 float Distance(GmVec2 a, GmVec2 b) { return std::sqrt(Dot(b - a, b - a)); }
 
-// How far along a way, whose end is 1, its line meets the edge from a to b.
+// Where the line through `from` and `to` meets the edge from a to b: 0 at `from`, 1 at `to`. None if it misses the
+// edge.
 std::optional<float> FindCrossing(GmVec2 a, GmVec2 b, GmVec2 from, GmVec2 to)
 {
     const GmVec2 way = to - from, edge = b - a, gap = a - from;
@@ -36,7 +37,7 @@ float CPfmMesh::SPlane::GetHeight(GmVec2 point) const
     return -(Normal.z * point.y + Normal.x * point.x + D) / Normal.y;
 }
 
-// Pulled into the triangle from outside.
+// The point of the triangle at this place. A place outside the triangle is first moved into it.
 GmVec3 CPfmMesh::SPlane::Project(GmVec2 point) const
 {
     if (!IsBelow(point)) {
@@ -49,7 +50,8 @@ GmVec3 CPfmMesh::SPlane::Project(GmVec2 point) const
     return { point.x, GetHeight(point), point.y };
 }
 
-// How far a straight way gets within a triangle. A goal that lies outside by less than the tolerance is reached.
+// Follows a straight way through a triangle: it ends inside, or crosses an edge. An end that lies outside by less than
+// the tolerance counts as inside.
 CPfmMesh::SStep CPfmMesh::Walk(const SPlane& plane, GmVec2 from, GmVec2 to, float tolerance)
 {
     u32 passed = 0;
@@ -88,8 +90,8 @@ void CPfmMesh::AddTriangle(const GmVec3& a, const GmVec3& b, const GmVec3& c)
     m_Planes.push_back(plane);
 }
 
-// Links two triangles along the first free edge of one that the other has too. Where three meet at an edge, a link may
-// lead one way only.
+// Links two triangles along an edge that they share. Where three triangles meet at an edge, a link may lead in one
+// direction only.
 void CPfmMesh::Link(u32 q, u32 r)
 {
     const auto &a = m_Planes[q].Corners, &b = m_Planes[r].Corners;
@@ -129,7 +131,7 @@ void CPfmMesh::LinkNeighbours()
     for (u32 q = 0; q < m_Planes.size(); ++q) {
         cells.clear();
         candidates.clear();
-        for (u32 i = 0; i < 2; ++i) { // each edge has one of these corners
+        for (u32 i = 0; i < 2; ++i) { // every edge begins or ends at one of these two corners
             const GmVec3& corner = m_Planes[q].Corners[i];
             for (float x : { corner.x - tolerance, corner.x + tolerance })
                 for (float z : { corner.z - tolerance, corner.z + tolerance }) cells.push_back(cellOf(x, z));
@@ -188,7 +190,9 @@ u32 CPfmMesh::FindPlaneById(u32 id) const
 // Fills the visits so that each leads to the next triangle towards the goal.
 bool CPfmMesh::Search(u32 start, const GmVec3& from, u32 goal, const GmVec3& to)
 {
-    using FOpen = std::pair<float, u32>; // by cost; entries that have become dearer than their triangle are left over
+    // Sorted by cost. A triangle that is reached again at a lower cost gets a second entry. The first one stays, and is
+    // skipped later.
+    using FOpen = std::pair<float, u32>;
     std::priority_queue<FOpen, std::vector<FOpen>, std::greater<>> open;
     ++m_Search;
     m_Nodes.reserve(m_Planes.size());
@@ -231,13 +235,13 @@ bool CPfmMesh::Search(u32 start, const GmVec3& from, u32 goal, const GmVec3& to)
     return false;
 }
 
-// Over triangles that lie in one plane.
+// Whether a straight way leads to the other point over triangles that all lie in one plane.
 bool CPfmMesh::IsVisible(const FRoute::value_type& from, const GmVec3& to) const
 {
     const GmVec3& normal = m_Planes[from.second].Normal;
     u32 at = from.second;
     for (size_t steps = 0; steps < m_Planes.size(); ++steps) {
-        // Corners of ways lie on edges.
+        // The tolerance is needed because the corners of a way lie on edges.
         const SStep step = Walk(m_Planes[at], FromAbove(from.first), FromAbove(to), 1e-4f);
         if (step.End != SStep::Crossed || step.Neighbour == kNone) return step.End == SStep::Inside;
         at = step.Neighbour;

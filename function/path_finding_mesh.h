@@ -2,12 +2,12 @@
 
 #include "core/gm/gm.h"
 
-// Where characters can walk: triangles that face up, linked along their edges, and ways over them.
+// The ground that characters can walk on: triangles that face up, linked along their edges. Finds ways over them.
 class CPfmMesh {
 public:
     static constexpr u32 kNone = 0xFFFFFFFF;
 
-    // No two triangles of any mesh share an id.
+    // A point of a way, and the triangle that it lies on. The ids of triangles are unique over all meshes.
     struct SPathPoint {
         GmVec3 Pos;
         u32 PlaneId = kNone;
@@ -15,19 +15,20 @@ public:
 
     void Clear();
     void AddTriangle(const GmVec3& a, const GmVec3& b, const GmVec3& c); // one that faces down is left out
-    void LinkNeighbours();                                               // after the last triangle
+    void LinkNeighbours();                                               // call it after the last AddTriangle
     u32 GetTriangleCount() const { return u32(m_Planes.size()); }
 
-    // The id of the nearest triangle above or below, else of one that lies near.
+    // The id of the nearest triangle directly above or below the point. If there is none, the nearest one beside the
+    // point.
     u32 FindPlane(const GmVec3& point) const;
-    // The corners of a short way. False, and the list as it was, when none leads there.
+    // Fills `path` with the corners of a short way. Returns false, and leaves `path` as it was, if no way leads there.
     bool FindPath(u32 startPlaneId, const GmVec3& from, const GmVec3& to, std::vector<SPathPoint>* path);
 
-    // By number, not by id: those behind its edges.
+    // The triangles beyond the three edges of a triangle. All are given by their index in this mesh, not by their id.
     const std::array<u32, 3>& GetNeighbours(u32 triangle) const { return m_Planes[triangle].Neighbours; }
 
 private:
-    // Seen from above, with the triangle to the left.
+    // An edge as seen from above. The triangle lies to its left.
     struct SEdge {
         GmVec2 From, To, Direction;
 
@@ -49,15 +50,16 @@ private:
         float GetHeight(GmVec2 point) const;
         GmVec3 Project(GmVec2 point) const;
     };
-    // What a search, which runs from the goal to the start, knows of a triangle.
+    // What a search has found out about a triangle. Searches run from the goal back to the start.
     struct SVisit {
         u32 Search = 0;
         bool IsOpen = false;
-        float CostG = 0, CostH = 0; // so far, and at least to come
-        u32 Next = kNone;           // towards the goal
-        GmVec2 Entry;               // where the way crosses into that one
+        float CostG = 0, CostH = 0; // the cost from the goal to here, and an estimate of the rest
+        u32 Next = kNone;           // the next triangle on the way to the goal
+        GmVec2 Entry;               // the point where the way crosses into Next
     };
-    // All that a search reads of a triangle once more, close together: over a large mesh it mostly waits for memory.
+    // A copy of all that a search reads of a triangle. The copies lie close together, because a search over a large
+    // mesh mostly waits for memory.
     struct SNode {
         std::array<GmVec2, 3> Outline;
         std::array<u32, 3> Neighbours;
@@ -78,7 +80,7 @@ private:
     bool Search(u32 start, const GmVec3& from, u32 goal, const GmVec3& to);
     bool IsVisible(const FRoute::value_type& from, const GmVec3& to) const;
 
-    std::vector<SPlane> m_Planes; // by id
+    std::vector<SPlane> m_Planes; // sorted by id
     std::vector<SNode> m_Nodes;
     u32 m_Search = 0;
 };

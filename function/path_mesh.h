@@ -13,7 +13,8 @@ class CFuncPathMeshLocation : public CFunc {
     GmIso4 Location;
 };
 
-// The ground that characters walk on, made from a visual. Whoever owns it sets the visual again after loading.
+// The ground that characters walk on, made from a visual. Files do not hold the visual: the owner has to set it again
+// after loading.
 class CFuncPathMesh : public CFunc {
     MW_CLASS(CFuncPathMesh, CFunc)
 
@@ -27,7 +28,7 @@ class CFuncPathMesh : public CFunc {
     }
 
     CMwNodRef<CPlugVisual3D> Visual;
-    GmVec3 OffsetVisualPos; // for whoever places the mesh
+    GmVec3 OffsetVisualPos; // not used by this class
     CFastArray<CMwNodRef<CFuncPathMeshLocation>> Locations;
 
 private:

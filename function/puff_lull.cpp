@@ -35,7 +35,7 @@ MW_CLASS_TABLE(CFuncPuffLull) = {
         {0x002, kSaved, [](Self& func, CClassicArchive& archive) {
             DoFields(archive, func.MaterialPuff, func.MaterialLull);
             func.ArchiveParams(archive);
-            DoFields(archive, func.PuffWDMax, func.PuffWDMax); // files have never held that of the lulls
+            DoFields(archive, func.PuffWDMax, func.PuffWDMax); // files hold PuffWDMax twice, and LullWDMax never
         }},
     },
 };
@@ -45,7 +45,7 @@ namespace {
 
 float Fraction(float value) { return value - std::floor(value); }
 
-// Over the first and the last tenth of its life.
+// The strength of a patch at this age. It fades in over the first tenth of its life, and out over the last.
 float GetFade(float age, float life)
 {
     if (age < 0.1f * life) return age / (0.1f * life);
@@ -118,7 +118,7 @@ void CFuncPuffLull::ArchiveParams(CClassicArchive& archive)
              GenPuffWDMax, GenLullWDMin, GenLullWDMax, GenLifeTimeMinMs, GenLifeTimeMaxMs);
 }
 
-// One bitmap showed both: puffs darken the water, lulls lighten it.
+// Old files have one bitmap for both kinds of patches: puffs darken the water with it, lulls lighten it.
 void CFuncPuffLull::ReadFormerBitmap(CClassicArchive& archive)
 {
     const auto bitmap = ReadField<CMwNodRef<CPlugBitmap>>(archive);

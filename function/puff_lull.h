@@ -3,22 +3,23 @@
 #include "core/gm/gm.h"
 #include "curve/func.h"
 
-// A round patch of more or less wind. It is born, drifts and fades, again and again. Lengths count in tiles.
+// A round patch of stronger or weaker wind. It appears, drifts and fades, again and again. Lengths are in tiles.
 struct SPuffLullCell {
     GmVec2 Start;
     float Radius = 0;
-    float Strength = 0; // added to the wind's factor at its centre
+    float Strength = 0; // at the centre, the wind is multiplied by 1 + Strength
     float Speed = 0;    // per ms
     u32 PeriodMs = 1;
 
-    // Cells drift in one of eight directions: here in the one nearest to the wind's, and in the second nearest.
+    // A patch as it is now. Patches drift in one of eight directions, so the arrays below hold two of them: one for the
+    // direction nearest to the wind's, one for the second nearest.
     struct SPatch {
         float Fade = 0;
         GmVec2 Pos;
         float Size = 0;
     };
-    std::array<SPatch, 2> Wind = {};    // by its radius
-    std::array<SPatch, 2> Display = {}; // by its width, and in the world's units
+    std::array<SPatch, 2> Wind = {};    // for the wind itself: Size is a radius, in tiles
+    std::array<SPatch, 2> Display = {}; // for drawing: Size is a width, in units of the world
 };
 
 // Gusts and calms, in a square tile that repeats over the water.
@@ -36,15 +37,16 @@ class CFuncPuffLull : public CFunc {
     std::vector<SPuffLullCell> Puffs, Lulls; // not in files
 
     float TileSizeInWorld = 1000;
-    float PuffWDMax = 0.25f, LullWDMax = 0.4f; // how far the factor gets from 1 at most
-    // For whoever makes the cells.
+    float PuffWDMax = 0.25f, LullWDMax = 0.4f; // the wind's factor stays between 1 - LullWDMax and 1 + PuffWDMax
+    // How Puffs and Lulls are to be created. This class does not do it.
     u32 GenCount = 10;
     float GenPuffRatio = 0.5f;
     GmVec2 GenSize{ 200, 300 };
     float GenPuffWDMin = 0.3f, GenPuffWDMax = 0.5f, GenLullWDMin = 0.5f, GenLullWDMax = 0.7f;
     u32 GenLifeTimeMinMs = 60'000, GenLifeTimeMaxMs = 120'000;
-    float BlendPuff = 0.28f, BlendLull = 0.13f; // how opaque they are shown
-    float Combine2nd8th = 0.5f;                 // over how much of the way to it the second direction comes in
+    float BlendPuff = 0.28f, BlendLull = 0.13f; // how opaque puffs and lulls are drawn
+    // How early the second of the two directions fades in while the wind turns away from the first: 0 never, 1 at once.
+    float Combine2nd8th = 0.5f;
     CMwNodRef<CPlugMaterial> MaterialPuff, MaterialLull;
 
 private:
@@ -56,5 +58,5 @@ private:
     void ReadFormerBitmap(CClassicArchive& archive);
 };
 
-// The same place of the tile, from -0.5 to below 0.5.
+// Wraps a coordinate within the tile to the range from -0.5 to below 0.5.
 float WrapHalf(float value);

@@ -3,8 +3,9 @@
 #include "plug/file/file_img.h"
 #include "plug/file/pixel_request.h"
 
-// The layer's bitmap becomes as large as one of the pictures that lie side by side in the other bitmap, and asks for
-// its pixels. Where it cannot take them as they are, or is to go over softly, it is drawn from two of them.
+// Shows one of the small pictures that lie side by side in m_BitmapCopy. `target` gets the size of such a picture and
+// asks for its pixels. If that size is no power of two, or if the pictures blend into each other, the target is drawn
+// from two of them instead.
 void CFuncShaderLayerUV::RequestSubTexture(float u, CPlugBitmap& target) const
 {
     const CPlugFileImg* const image = m_BitmapCopy ? m_BitmapCopy->Image.Get() : nullptr;

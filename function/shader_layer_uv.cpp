@@ -26,7 +26,7 @@ MW_CLASS_TABLE(CFuncShaderLayerUV) = {
     .Factory = MwNew<CFuncShaderLayerUV>,
     .Members = {
         FIELD(LayerName),
-        ROW(LayerEnum, EMwParam::Enum, .Tags = kNotInTextFiles, // they have the name
+        ROW(LayerEnum, EMwParam::Enum, .Tags = kNotInTextFiles, // text files hold LayerName instead
             .Get = {[](CMwNod& nod, SMwParamValue& out) { out.Store(static_cast<Self&>(nod).GetLayerEnum()); }, EMwParam::Enum},
             .Set = {[](CMwNod& nod, const void* value) {
                 static_cast<Self&>(nod).SetLayerEnum(*static_cast<const u32*>(value)); }, EMwParam::Enum}),
@@ -133,7 +133,7 @@ namespace {
 struct SLayerState : CFuncState {
     SLayerState(u32 layer, const CFastString& name) : Layer(layer), Name(name) {}
     u32 Layer;
-    CFastString Name; // that it was found by
+    CFastString Name; // the name by which the layer was found
 };
 
 } // namespace
@@ -176,7 +176,7 @@ void CFuncShaderLayerUV::ReadPingPong(CClassicArchive& archive)
     Flags.EnablePingPong = enable;
 }
 
-// Lines without a number of their own, from the bottom up.
+// Old files hold neither the number of lines nor their order, which is then from the bottom up.
 void CFuncShaderLayerUV::ReadFormerGrid(CClassicArchive& archive)
 {
     ArchiveSubTextures(archive);
@@ -228,7 +228,8 @@ void CFuncShaderLayerUV::ResetWords()
     }
 }
 
-// Other types have their amplitude there, which texts hold by both names.
+// Only type Rotate has angles in these words. Most other types keep "Amplitude" there, and text files hold that value
+// under both names. So only Rotate keeps the end behind the start.
 void CFuncShaderLayerUV::SetAngleStart(float degrees)
 {
     Set(2, degrees);
@@ -315,7 +316,7 @@ void CFuncShaderLayerUV::Apply(float x, CPlugShader& shader, CFuncStateRef& cach
         for (u32 row = 0; row < 4 && transform.size() == 16; ++row)
             if (GetBit(0, row)) std::ranges::copy(std::array{ 0.f, 0.f, 0.f, u }, &transform[row * 4]);
         return;
-    case TransSubTexture2: // somebody else moves it
+    case TransSubTexture2: // other code moves the texture
         if (transform.size() != 6) transform = { 1, 0, 0, 1, 0, 0 };
         return;
     default: {

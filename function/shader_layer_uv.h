@@ -26,7 +26,7 @@ class CFuncShaderLayerUV : public CFuncShader {
         ToComponents,
         TransLinearScaleRotate,
     };
-    struct SFlags { // the word that files hold
+    struct SFlags { // files hold it as one word
         ESignalType SignalType : 8 = TransLinear;
         bool EnablePingPong : 1 = false;
         bool EnableSmooth : 1 = false;
@@ -38,18 +38,18 @@ class CFuncShaderLayerUV : public CFuncShader {
     CFuncStateRef NewCache(CPlugShader& shader) const override;
     void Apply(float x, CPlugShader& shader, CFuncStateRef& cache) override;
     void Restore(CPlugShader& shader, CFuncStateRef& cache) override;
-    void OnShaderLoaded(CPlugShader& shader) override; // with this function
+    void OnShaderLoaded(CPlugShader& shader) override; // called for a shader that has this function
     const CFastString* GetLayerName() const override { return &LayerName; }
 
-    void SetSignalType(ESignalType type); // a new one starts with values of its own
+    void SetSignalType(ESignalType type); // a change of the type resets its values to their defaults
 
-    CFastString LayerName = "EnvMap"; // the last layer, where a shader has none of that name
-    s32 LayerIndex = -1;              // in place of the name, until an old shader is loaded
+    CFastString LayerName = "EnvMap"; // a shader without this layer uses its last one
+    s32 LayerIndex = -1;              // only from old files: replaces LayerName once the shader is loaded
     SFlags Flags;
     float Angle = 0; // in degrees
 
 private:
-    // Six words serve every type, each in its own way: "Base" and "NbSubTexture" are one.
+    // The values of all types share the same six words. "Base" and "NbSubTexture", for example, are the same word.
     template <class T> T Get(u32 word) const
     {
         std::array<u32, sizeof(T) / 4> words;
@@ -66,7 +66,7 @@ private:
     ESignalType GetSignalType() const { return Flags.SignalType; }
     float GetAngleStart() const { return Get<float>(2); }
     float GetAngleEnd() const { return Get<float>(3); }
-    // The words may have come as those of another type.
+    // The words may come from another type, so that a count can be 0 here.
     u32 GetNbSubTexture() const { return std::max(m_Words[0], 1u); }
     u32 GetNbSubTexturePerLine() const { return std::max(m_Words[1], 1u); }
     u32 GetLineCount() const { return (GetNbSubTexture() - 1) / GetNbSubTexturePerLine() + 1; }
@@ -91,13 +91,13 @@ private:
 
     u32 GetLayer(const CPlugShader& shader) const;
     CPlugBitmapApply* FindLayer(const CPlugShader& shader, CFuncStateRef& cache) const;
-    std::array<float, 6> GetTransform(float u) const; // 2 x 2 and an offset
+    std::array<float, 6> GetTransform(float u) const; // a 2 x 2 matrix and an offset
     std::array<float, 6> GetSubTextureTransform(float u) const;
     void RequestSubTexture(float u, CPlugBitmap& target) const;
 
     std::array<u32, 6> m_Words{};
     CMwNodRef<CPlugBitmap> m_BitmapCopy;
-    CMwNodLink<CPlugShader> m_Shader; // whose layers tools choose from
+    CMwNodLink<CPlugShader> m_Shader; // tools choose from its layers
 };
 template <>
 inline constexpr SMwEnum EnumOf<CFuncShaderLayerUV::ESignalType> = {

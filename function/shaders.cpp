@@ -15,16 +15,16 @@ static bool HoldsSlot(const CMwNod* func, const void* slot)
            });
 }
 
-// No list gets into itself, however deep.
+// Refuses a function that would make a list contain itself, at any depth.
 static void SetFuncSlot(void* slot, CMwNod* func)
 {
     if (!HoldsSlot(func, slot)) MwSetCounted(slot, func);
 }
 
-// Lists stand in no other list: each that named the next one twice would double the work.
+// Lists must not contain lists. If each list of a chain named the next one twice, the work would double with each.
 static bool IsList(const CMwNodRef<CFuncShader>& func) { return func && func->IsKindOf(ClassIdOf<CFuncShaders>); }
 
-// So the functions of one that a file has there take its place.
+// Replaces each list inside a list from a file by its functions.
 static void OpenLists(CFastArray<CMwNodRef<CFuncShader>>& funcs)
 {
     constexpr size_t kMostFuncs = 1000;
@@ -88,7 +88,7 @@ MW_CLASS_TABLE(CFuncShaderTweakKeysTranss) = {
 namespace {
 
 struct SShadersState : CFuncState {
-    std::vector<CFuncStateRef> Caches; // of each function
+    std::vector<CFuncStateRef> Caches; // one for each function
 };
 
 struct STweakState : CFuncState {

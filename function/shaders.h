@@ -8,7 +8,7 @@
 class CFuncShaders : public CFuncShader {
     MW_CLASS(CFuncShaders, CFuncShader)
 
-    void AddFunc(CFuncShader* func); // neither another list, nor one that is there already
+    void AddFunc(CFuncShader* func); // ignores other lists, and functions that it has already
 
     CFuncStateRef NewCache(CPlugShader& shader) const override;
     void Apply(float x, CPlugShader& shader, CFuncStateRef& cache) override;

@@ -27,7 +27,7 @@ class CFuncTreeTranslate : public CFuncTree {
 
     void Apply(float x, CPlugTree& tree, CFuncStateRef& state) override;
 
-    struct SFlags { // the word that files hold
+    struct SFlags { // files hold it as one word
         bool IsPingPong : 1 = false;
         bool IsSmooth : 1 = false;
         u32 Unnamed : 30 = 0;
@@ -37,7 +37,7 @@ class CFuncTreeTranslate : public CFuncTree {
     SFlags Flags;
 };
 
-// For whoever applies them by a value of its own, not by the time.
+// Functions that the caller applies with a value of its own. They get no motion that would apply them by the time.
 CMwNodRef<CFuncTree> NewDrivenRotate(const GmVec3& axis, float angleMin, float angleMax);
 CMwNodRef<CFuncTree> NewDrivenTranslate(const GmVec3& start, const GmVec3& end);
 
@@ -49,8 +49,8 @@ class CFuncTreeSubVisualSequence : public CFuncTree {
     bool ChangesLocation() const override { return false; }
     void Apply(float x, CPlugTree& tree, CFuncStateRef& state) override;
 
-    CMwNodRef<CFuncKeysNatural> SubKeys; // else from the start to the end
-    bool SimpleModeIsLooping = false;    // from the end back to the start
+    CMwNodRef<CFuncKeysNatural> SubKeys; // if null: from SimpleModeStartIndex to SimpleModeEndIndex
+    bool SimpleModeIsLooping = false;    // whether the last frame blends back into the first one
     u32 SimpleModeStartIndex = 0, SimpleModeEndIndex = 0;
-    CMwId Id; // by which teams know it
+    CMwId Id; // the name by which the actions of a team choose this animation
 };

@@ -50,14 +50,15 @@ MW_CLASS_TABLE(CFuncVisualBlendShapeSequence) = {
 
 namespace {
 
-// How much each vertex of a visual moves. All who let that visual shiver share this; the last one leaves it as it was.
+// How much each vertex of a visual moves. All functions that move the same visual share one SShiver. When the last of
+// them ends, the visual gets its own shape back.
 struct SShiver {
     static std::shared_ptr<SShiver> Of(CPlugVisual& visual)
     {
         std::weak_ptr<SShiver>& known = All()[&visual];
         std::shared_ptr<SShiver> shiver = known.lock();
         if (!shiver || !shiver->Rest.IsOf(visual))
-            known = shiver = std::make_shared<SShiver>(visual); // another one at its address
+            known = shiver = std::make_shared<SShiver>(visual); // none yet, or that of a former visual at this address
         return shiver;
     }
 
@@ -82,14 +83,14 @@ struct SShiver {
     using FAll = std::unordered_map<const CPlugVisual*, std::weak_ptr<SShiver>>;
     static FAll& All()
     {
-        static FAll& s_All = *new FAll; // states may last until the program ends
+        static FAll& s_All = *new FAll; // never destroyed, because states may live until the program ends
         return s_All;
     }
 
     CPlugRestShape Rest;
     const CPlugVisual* const Key;
     std::vector<float> Shares;
-    SFuncShiverPlane Planes[2]; // that the shares were made for
+    SFuncShiverPlane Planes[2]; // the planes for which Shares were computed
     u32 Frame = 0;
 };
 

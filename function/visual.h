@@ -19,7 +19,8 @@ struct SFuncShiverPlane {
 class CFuncVisualShiver : public CFuncVisual {
     MW_CLASS(CFuncVisualShiver, CFuncVisual)
 
-    void Apply(float x, CPlugVisual& visual, CFuncStateRef& state) override; // once a frame for each visual
+    // Works once a frame for each visual: further calls do nothing.
+    void Apply(float x, CPlugVisual& visual, CFuncStateRef& state) override;
 
     EFuncShiverType ShiverType = EFuncShiverType::Normal;
     GmVec3 Axis{ 0, 0, 1 };

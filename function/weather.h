@@ -12,7 +12,7 @@ class CFuncWeather : public CFunc {
     CMwId* GetIdPtr() override { return &Id; }
     void OnArchiveRead() override;
 
-    void SeaTwkResetToShaderDefaults(); // the values of the sea that its material has
+    void SeaTwkResetToShaderDefaults(); // takes the sea's values from its material
 
     CMwId Id;
     CMwNodRef<CFuncClouds> FuncClouds = new CFuncClouds;
@@ -35,7 +35,7 @@ class CFuncWeather : public CFunc {
     GmColor SeaTwkWaterColor_Night, SeaTwkWaterColor_Day;
 
 private:
-    // Both fogs are of one kind.
+    // Tools see one value for both fogs, and change it in both.
     bool GetFogByVertex() const { return Fog.IsByVertex; }
     void SetFogByVertex(bool byVertex) { Fog.IsByVertex = DayFog.IsByVertex = byVertex; }
     EGxFogFormula GetFogFormula() const { return Fog.Formula; }
@@ -43,7 +43,7 @@ private:
     EGxFogSpace GetFogSpace() const { return Fog.Space; }
     void SetFogSpace(EGxFogSpace space) { Fog.Space = DayFog.Space = EGxFogSpace(u32(space) & 1); }
 
-    enum EFormerCloudsForm { kHeight, kImages, kLighting }; // each adds to the one before
+    enum EFormerCloudsForm { kHeight, kImages, kLighting }; // each form has the fields of the one before it, and more
     void ReadFormerSkies(CClassicArchive& archive, bool hasSeaWithEach = true);
     void ReadFormerOneFog(CClassicArchive& archive);
     void ReadFormerTwoFogs(CClassicArchive& archive);

@@ -5,7 +5,7 @@
 #include "core/text/text.h"
 #include "system/packed_date_time.h"
 
-CFastStringInt GetMonthName(u32 month); // from 1, for users; empty for no month
+CFastStringInt GetMonthName(u32 month); // from 1, translated; empty if there is no such month
 
 class CGameCalendarEvent : public CMwNod {
     MW_CLASS(CGameCalendarEvent, CMwNod)
@@ -16,7 +16,7 @@ class CGameCalendarEvent : public CMwNod {
 
 private:
     CFastString GetDate() const { return FormatPackedTimeDmyHm(Time); }
-    void SetDate(const CFastString& text); // a text that is no date changes nothing
+    void SetDate(const CFastString& text); // does nothing if the text is no date
 };
 
 class CGameCalendar : public CMwNod {

@@ -2,5 +2,6 @@
 
 #include "core/id.h"
 
-// By which everybody knows a map or a run: random bytes, and a checksum of what it holds now.
+// Creates the identifier by which all machines know a map or a run: random bytes, and a checksum of its present
+// content.
 CMwId CreateContentUid(CMwNod& nod);

@@ -3,8 +3,8 @@
 #include "core/nod_link.h"
 #include "game/identifier.h"
 
-// What the running game holds, for all who only look: links that are empty where there is nothing. The application has
-// one and makes it the current one. Without an application there is an empty one, which tests fill.
+// What the running game holds, for code that only reads it. A link is null if there is nothing. The application has an
+// instance, and makes it the current one. Without an application there is an empty one, which tests fill.
 struct SCurrentGame {
     ~SCurrentGame()
     {
@@ -23,13 +23,13 @@ struct SCurrentGame {
     CMwNodLink<CGameAdvertising> Advertising = {};
 
     CMwNodLink<CGameResources> Resources = {};
-    CMwNodLink<CPlugBitmap> DefaultAvatar = {}; // also the likeness of tags; without it players have no pictures
-    CMwNodLink<CSystemFid> DefaultMusic = {};   // of maps, until their own has arrived
-    SGameCtnIdentifier DefaultVehicle = {};     // of maps without their own
+    CMwNodLink<CPlugBitmap> DefaultAvatar = {}; // also for tags without a picture; without it, players have no pictures
+    CMwNodLink<CSystemFid> DefaultMusic = {};   // for maps, until their own music has arrived
+    SGameCtnIdentifier DefaultVehicle = {};     // for maps without a vehicle of their own
 
-    bool IsServer = false; // nobody sits before it
+    bool IsServer = false; // runs without graphics: no player sits here
     bool IsConnectedToMasterServer = false;
-    bool RefusesCustomData = false; // of other players
+    bool RefusesCustomData = false; // refuses custom data of other players
 
 private:
     friend SCurrentGame& CurrentGame();

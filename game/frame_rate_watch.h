@@ -2,11 +2,10 @@
 
 #include "core/ring_buffer.h"
 
-// Notices when most frames of the last seconds took so long that one cannot play. Then it stops looking until it is
-// reset.
+// Notices when most frames of the last seconds took so long that nobody can play. Then it stops until `Reset`.
 class SFrameRateWatch {
 public:
-    void Start(); // not again after it has tripped
+    void Start(); // does nothing after it has tripped
     void Reset();
     void Tick(); // once a frame
     bool IsActive() const { return m_IsActive; }
@@ -21,7 +20,7 @@ private:
     void Count(u32 intervalMs, s32 by) { (intervalMs < 83 ? m_FastCount : m_SlowCount) += u32(by); }
 
     bool m_HasTripped = false, m_IsActive = false, m_WasEnabled = false;
-    CFastRingBuffer<u32> m_Times{ 500 }; // of frames, in ms
+    CFastRingBuffer<u32> m_Times{ 500 }; // when the last frames were, in ms; the newest first
     u32 m_LastTime = 0;
-    u32 m_FastCount = 0, m_SlowCount = 0; // of the intervals between them
+    u32 m_FastCount = 0, m_SlowCount = 0; // counts of the intervals between them
 };

@@ -5,5 +5,5 @@ void SGameCtnIdentifier::Archive(CClassicArchive& archive)
     Id.Archive(archive);
     Collection.Archive(archive);
     Author.Archive(archive);
-    if (Collection == CMwId("Boats")) Collection = kVehiclesCollection; // boats had a collection of their own
+    if (Collection == CMwId("Boats")) Collection = kVehiclesCollection; // old files have a collection for boats
 }

@@ -6,13 +6,13 @@
 // What is played or edited without a server, and how it came to that.
 enum ELocalGame : u32 {
     kNoLocalGame,
-    kLocalMap = 1, // that was chosen from a list
+    kLocalMap = 1, // a map that was chosen from a list
     kLocalCampaignMap = 2,
     kLocalReplayOpponent = 3,
-    kLocalScoreRequest = 4, // of another player, who is to be beaten
+    kLocalScoreRequest = 4, // against the score of another player
     kLocalEditor = 6,
     kLocalTestRun = 7,
-    kLocalGhost = 8, // is recorded for its editor
+    kLocalGhost = 8, // a ghost is recorded for its editor
     kLocalOtherEditor = 9,
     kLocalReplay = 12,
     kLocalPlaylist = 13,
@@ -26,15 +26,15 @@ constexpr bool IsPlayMode(ELocalGame kind)
 }
 constexpr bool HasOpponent(ELocalGame kind) { return kind == kLocalReplayOpponent || kind == kLocalScoreRequest; }
 constexpr bool HasSeveralPlayers(ELocalGame kind) { return kind == kLocalPlaylist || kind == kLocalSplitScreen; }
-constexpr bool IsEditMode(ELocalGame kind) // no map in a pack
+constexpr bool IsEditMode(ELocalGame kind) // a map in a pack is refused then
 {
     return kind == kLocalEditor || kind == kLocalTestRun || kind == kLocalOtherEditor;
 }
 
-// A map, and all that follows from how it was chosen. It goes from the page to the end of the game as a whole: nothing
-// of the former choice stays.
+// A map, and what follows from how it was chosen. It is passed on as a whole, from the page to the end of the game, so
+// that nothing of an earlier choice stays.
 struct SMapChoice {
     CMwNodRef<CGameCtnChallengeInfo> Map = {}; // null: a new one, or none
-    CMwNodRef<CGameCtnCampaign> Campaign = {}; // that it was chosen in, whose mode holds; null: none
+    CMwNodRef<CGameCtnCampaign> Campaign = {}; // in which it was chosen, and whose mode is played; null: none
     ELocalGame Kind = kNoLocalGame;
 };

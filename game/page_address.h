@@ -4,7 +4,8 @@
 
 #include <optional>
 
-// Where a page is, and who says so: what strangers name may lead to fewer places than what the player has chosen.
+// The address of a page, and who has named it. An address that a stranger's page names may lead to fewer places than
+// one that the player has chosen.
 struct SPageAddress {
     SPageAddress(CFastStringInt url = {}, std::optional<CFastString> author = {})
         : Url(std::move(url)), Author(std::move(author))
@@ -13,7 +14,7 @@ struct SPageAddress {
     SPageAddress(const char16_t* url) : Url(url) {}
 
     CFastStringInt Url;
-    // The host of the page that names it, or nothing for a file. None: the player has typed or clicked it, or his own
-    // program knows it.
+    // The host of the page that names the address; empty if that page is a file. Not set if the player has typed or
+    // clicked the address, or if the program itself knows it.
     std::optional<CFastString> Author;
 };

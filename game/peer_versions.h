@@ -2,5 +2,6 @@
 
 #include <string_view>
 
-// Who is older cannot play together with this version. They tell theirs when they meet.
+// Clients and servers that are older cannot play together with this version. Machines exchange their versions when they
+// connect.
 inline constexpr std::string_view kOldestClientVersion = "v2011-08-10", kOldestServerVersion = "2012-08-05";

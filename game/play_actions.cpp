@@ -4,7 +4,7 @@
 #include "input/device.h"
 #include "input/keys.h"
 
-// Built at the first use: other sources may ask for one while the program starts.
+// Builds the actions at their first use, because other sources may ask for one while the program starts.
 static std::span<const SInputDesc> GetActions()
 {
     static const std::vector<SInputDesc> s_Actions = [] {

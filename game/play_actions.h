@@ -5,7 +5,7 @@
 class CInputBindingsConfig;
 class CInputDevice;
 
-// What players can do beside driving and walking, in every mode: their keys are bound to these.
+// What players can do in every mode, besides driving and walking. Keys are bound to these actions.
 inline constexpr std::string_view kPlayActionNames[] = {
     "Menu",
     "Show/Hide interface",
@@ -46,6 +46,7 @@ const SInputDesc* PlayAction(SPlayActionName name);
 
 void AddPlayButtons(CInputBindingsConfig& config);
 void AddPlayAxes(CInputBindingsConfig& config);
-// As they are bound until the player chooses others. A device has only what it can do.
+// Bind the actions to their default keys, until the player chooses others. Actions for which the device has no key are
+// left out.
 void BindPlayButtons(CInputBindingsConfig& config, const CInputDevice& device);
 void BindPlayAxes(CInputBindingsConfig& config, const CInputDevice& device);

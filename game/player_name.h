@@ -2,9 +2,10 @@
 
 #include "core/text/text.h"
 
-// As long as messages carry it, and on one line. True when anything had to go.
+// Cuts a name to the length that messages carry, and to one line. Returns true if anything had to go.
 bool NormalizePlayerName(CFastStringInt& name);
-// What else players tell of themselves goes to everybody in the session, whenever anything of it changes.
+// Cuts another text that players tell of themselves, because all such texts go to everybody in the session whenever one
+// of them changes.
 void CutToldText(CFastStringInt& text, size_t longest = 512); // bytes of UTF-8
 void CutToldText(CFastString& text, size_t longest = 512);
-CFastString MakeLoginFromName(std::u16string_view name); // for who has no account
+CFastString MakeLoginFromName(std::u16string_view name); // for players without an account

@@ -34,7 +34,8 @@ void SGameCtnGhostRaceResult::ArchivePlain(CClassicArchive& archive)
     archive.DoArray(&CheckpointTimes);
 }
 
-// The times are gaps, from the end of the race back to the first one.
+// The times are stored as gaps: first the one between the last checkpoint and the end of the race, and so on, back to
+// the first checkpoint.
 void SGameCtnGhostRaceResult::ArchiveCompact(CClassicArchive& archive)
 {
     SGameCtnGhostRaceResult result = *this;

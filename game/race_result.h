@@ -9,7 +9,7 @@ struct SGameCtnGhostRaceResult {
     static constexpr u32 kUnknown = 0xFFFFFFFF;
 
     void Reset();
-    void Archive(CClassicArchive& archive); // with its version: the compact form, if it holds all there is
+    void Archive(CClassicArchive& archive); // writes the compact form if it can hold all values
     bool operator==(const SGameCtnGhostRaceResult&) const = default;
 
     u32 RaceTime = kUnknown; // none

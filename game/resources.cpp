@@ -12,7 +12,7 @@
 using OldFile = FidNodRef<CMwNod>;
 template <size_t N> using OldFiles = std::array<OldFile, N>;
 
-// A file that may not be named at all.
+// Reads or writes a file that need not be set. A flag in front says whether it is.
 template <class T> static void ArchiveFileIfSet(CClassicArchive& archive, FidNodRef<T>& file)
 {
     bool isSet(file);
@@ -23,7 +23,7 @@ template <class T> static void ArchiveFileIfSet(CClassicArchive& archive, FidNod
         file = {};
 }
 
-// It knows the layouts.
+// Reads the settings of the painter by the chunks of their own class, because it knows the layouts.
 static void ReadOldPainterSetting(CClassicArchive& archive, CMwNodRef<CGameCtnPainterSetting>& painter)
 {
     const CMwNodRef<CMwNod> setting = CreateNodByClassId(ClassIdOf<CGameCtnPainterSetting>);
@@ -203,7 +203,7 @@ CMwNodRef<CPlugFileSnd> CGameResources::LoadCreditsMusic() const
     return music && music->IsKindOf(ClassIdOf<CPlugFileSnd>) ? static_cast<CPlugFileSnd*>(music.Get()) : nullptr;
 }
 
-// A solid becomes an object that looks like it.
+// Takes an object of a scene as it is, and makes one from a solid.
 void CGameResources::SetEditorSpawnHelper(CMwNod* nod)
 {
     if (!nod || nod->IsKindOf(ClassIdOf<CSceneMobil>)) return EditorSpawnHelper.SetNod(nod);
@@ -213,7 +213,7 @@ void CGameResources::SetEditorSpawnHelper(CMwNod* nod)
     EditorSpawnHelper->SetSolid(solid.Get());
 }
 
-// It was a picture.
+// In old files, the background of the interface is a picture.
 void CGameResources::ReadOldBackground(CClassicArchive& archive)
 {
     if (const auto bitmap = ReadField<CMwNodRef<CPlugBitmap>>(archive)) {
@@ -225,7 +225,7 @@ void CGameResources::ReadOldBackground(CClassicArchive& archive)
     DoFields(archive, OldNod(), InterfaceFont);
 }
 
-// They were listed one by one.
+// In old files, the hymns are listed one by one. Their folder is that of the first one.
 void CGameResources::ReadHymns(CClassicArchive& archive)
 {
     std::vector<OldFile> hymns;

@@ -11,7 +11,7 @@ class CGameResources : public CMwNod {
 
     ~CGameResources() override { DestroyAudioSounds(); }
 
-    // On the audio port, if there is one, while the application runs.
+    // Keeps sounds ready on the audio port, if there is one, while the application runs.
     void CreateAudioSounds() { CreateReadySounds(Sounds, AudioSounds); }
     void DestroyAudioSounds() { DestroyReadySounds(AudioSounds); }
     CPlugSound* GetSound(u32 index, EAudioBalanceGroup* group) const; // null for none

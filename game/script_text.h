@@ -4,5 +4,5 @@
 
 struct SScriptSource;
 
-// For whoever compiles scripts that include others: by their names below "Scripts\".
+// Finds a script that another one includes, by its name below "Scripts\". Returns false if there is none.
 bool FindScriptText(const CFastStringInt& name, SScriptSource* source);

@@ -32,7 +32,8 @@ void SGameSkinRef::Archive(CClassicArchive& archive)
     CutToldText(Name);
     if (Attachment) CutToldText(Attachment->Text);
     if (size == 0) return;
-    if (key == kUnsigned && size == Checksum.size()) { // who believes no checksum may know a skin of that name
+    // If the checksum is not believed, the name stays: this machine may know a skin of that name.
+    if (key == kUnsigned && size == Checksum.size()) {
         if (!MustBeSigned()) std::copy(bytes.begin(), bytes.end(), Checksum.begin());
         return;
     }

@@ -13,16 +13,17 @@ struct SGameSkinAttachment {
     bool operator==(const SGameSkinAttachment&) const = default;
 };
 
-// A skin, horn or picture that a player has chosen. In games on the Internet who has an account believes only those
+// A skin, horn or picture that a player has chosen. In games on the Internet, a machine with an account only believes
 // checksums that the master server has signed.
 struct SGameSkinRef {
-    void Archive(CClassicArchive& archive); // as it travels
+    void Archive(CClassicArchive& archive); // as messages carry it
     bool operator==(const SGameSkinRef&) const = default;
 
-    // Of the client of the master server, while there is one: false for what it did not sign.
+    // Set by the client of the master server, while there is one. Returns false if the master server has not signed the
+    // checksum.
     static inline bool (*s_RecoverSignedChecksum)(const CFastString& signedChecksum, u8 key,
                                                   SSha256* checksum) = nullptr;
-    static inline bool (*s_PlaysOnInternet)() = nullptr; // here, with an account
+    static inline bool (*s_PlaysOnInternet)() = nullptr; // whether this machine plays on the Internet, with an account
     static bool MustBeSigned() { return s_PlaysOnInternet && s_PlaysOnInternet(); }
 
     CFastStringInt Name;

@@ -28,7 +28,7 @@ void CGameSkinnedNod::ArchiveRemaps(CClassicArchive& archive)
     m_FormerRemaps = RemapFids;
 }
 
-// What is of another class than the skin's own file does not stand in for it.
+// Takes back each replacement that a tool has set, if its class is not that of the skin's own file.
 void CGameSkinnedNod::CheckRemaps(const CFastArray<FidNodRef<CMwNod>>& /*changed*/)
 {
     m_FormerRemaps.resize(RemapFids.size());

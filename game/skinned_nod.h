@@ -5,23 +5,24 @@
 #include "plug/skin/game_skin.h"
 #include "system/fid_nod_ref.h"
 
-// A model's file with other files in the place of some that it needs, as a skin description lists them.
+// A model's file, and other files that replace some of those that it needs. A skin description lists which ones can be
+// replaced.
 class CGameSkinnedNod : public CGameNod {
     MW_CLASS(CGameSkinnedNod, CGameNod)
 
     void AddRemapParams(CSystemFidParameters& parameters) const;
-    // Null when the file does not load, or holds no solid.
+    // Both return null if the file does not load, the second one also if it holds no solid.
     CMwNodRef<CMwNod> LoadBaseNod(const CSystemFidParameters& parameters = CSystemFidParameters()) const;
     CMwNodRef<CPlugSolid> LoadSolidInstance(const CSystemFidParameters& parameters = CSystemFidParameters()) const;
 
     CMwNodRef<CPlugGameSkin> GameSkin;
     FidNodRef<CMwNod> BaseNodFid;
-    CFastArray<FidNodRef<CMwNod>> RemapFids; // in the place of the skin's files, by their order
-    CFastArray<CFastString> RemapNames;      // files hold one for each
+    CFastArray<FidNodRef<CMwNod>> RemapFids; // replace the skin's files, in their order
+    CFastArray<CFastString> RemapNames;      // only kept for files: one for each of `RemapFids`
 
 private:
     void ArchiveRemaps(CClassicArchive& archive);
     void CheckRemaps(const CFastArray<FidNodRef<CMwNod>>& changed);
     void ClearRemap(u32 index);
-    CFastArray<FidNodRef<CMwNod>> m_FormerRemaps; // that a tool has not replaced yet
+    CFastArray<FidNodRef<CMwNod>> m_FormerRemaps; // `RemapFids` before a tool changes them
 };

@@ -4,17 +4,18 @@
 #include "core/nod_link.h"
 #include "plug/sound/audio.h"
 
-// The sounds and musics for the moments of a game, which files know by name. The game's resources hold them all, and
-// the decoration of a map its own for the first of them.
+// The sounds and musics for the moments of a game. Files know them by name. The game's resources hold them all, and the
+// decoration of a map has its own for the first of them.
 inline constexpr u32 kGameSoundCount = 40, kGameMusicCount = 5;
 
-EAudioBalanceGroup GetGameSoundGroup(u32 index); // Auto for none
+EAudioBalanceGroup GetGameSoundGroup(u32 index); // Auto if there is no such sound
 
-// Files name what they have. What one does not name stays as it is, and names that are not known are dropped.
+// What a file does not name stays as it is, and unknown names are dropped.
 void ArchiveGameSounds(CClassicArchive& archive, std::span<CMwNodRef<CPlugSound>> sounds,
                        std::span<CMwNodRef<CPlugMusic>> musics);
 
-// Many are ready on the audio port, if there is one, as long as their owner is in use: one place for each.
+// Sounds that are kept ready on the audio port, if there is one, as long as their owner is in use. Each sound has a
+// place, which is null if the sound is not kept ready.
 using CReadySounds = CFastBuffer<CMwNodLink<CAudioSound>>;
 void CreateReadySounds(std::span<const CMwNodRef<CPlugSound>> sounds, CReadySounds& ready);
 void DestroyReadySounds(CReadySounds& ready);

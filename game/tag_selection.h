@@ -5,7 +5,7 @@
 
 class CClassicArchive;
 
-// The tags that a player has, and those that he shows.
+// The tags that a player has, and those of them that are shown.
 struct SPlayerTagSelection {
     struct SEntry {
         CFastString Name;

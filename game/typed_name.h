@@ -2,5 +2,6 @@
 
 #include "core/text/text.h"
 
-// Whether somebody has typed enough for a name or a search. One letter of Asia is a word: the bytes count.
+// Returns whether a typed text is long enough for a name or a search. It counts bytes, because in Asia one letter can
+// be a word.
 inline bool IsLongEnough(std::u16string_view typed, size_t shortest) { return ToUtf8(typed).size() >= shortest; }

@@ -15,13 +15,13 @@ static bool EndsWith(std::span<const u8> bytes, std::span<const u8> end)
 SUndoStack::SState SUndoStack::Pack(std::vector<u8> bytes)
 {
     constexpr size_t kSmall = 0x2000;
-    if (bytes.size() < kSmall) return { { bytes.begin(), bytes.end() }, nullptr }; // without the room that it grew in
+    if (bytes.size() < kSmall) return { { bytes.begin(), bytes.end() }, nullptr }; // copied without the spare room
     if (!m_LastEnd || !EndsWith(bytes, m_LastEndBytes)) {
         const auto [mine, others] =
             std::mismatch(bytes.rbegin(), bytes.rend(), m_LastEndBytes.rbegin(), m_LastEndBytes.rend());
         const bool isNearStart = size_t(bytes.rend() - mine) < kSmall;
         m_LastEndBytes.assign(isNearStart ? mine.base() : bytes.begin(), bytes.end());
-        const std::vector<u8> packed = Deflate(m_LastEndBytes, 1); // in room for the unpacked one
+        const std::vector<u8> packed = Deflate(m_LastEndBytes, 1); // its capacity is that of the unpacked data
         m_LastEnd = std::make_shared<SEnd>(SEnd{ { packed.begin(), packed.end() }, u32(m_LastEndBytes.size()) });
     }
     bytes.resize(bytes.size() - m_LastEnd->Size);
@@ -49,7 +49,7 @@ size_t SUndoStack::GetMemorySize() const
     return size;
 }
 
-// In place of all that could be redone.
+// Stores the present state, in place of all that could be redone.
 void SUndoStack::PushState()
 {
     CClassicBufferMemory buffer;
@@ -82,7 +82,7 @@ void SUndoStack::PushUndoState()
 void SUndoStack::Undo()
 {
     if (m_IsBusy || m_Position == 0) return;
-    if (!CanRedo()) PushState(); // to come back to
+    if (!CanRedo()) PushState(); // so that `Redo` can come back to it
     Restore(m_Position - 1);
 }
 

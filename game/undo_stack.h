@@ -10,11 +10,11 @@
 class SUndoStack {
 public:
     using FArchive = std::function<void(CClassicArchive&)>;
-    static constexpr size_t kMaxStates = 500; // the oldest goes
+    static constexpr size_t kMaxStates = 500; // beyond this number, the oldest state is removed
 
     explicit SUndoStack(FArchive archive) : m_Archive(std::move(archive)) {}
 
-    void PushUndoState(); // before each change
+    void PushUndoState(); // to be called before each change
     void Undo();
     void Redo();
     void RemoveUndoState(); // the newest, when nothing changed after all
@@ -22,8 +22,8 @@ public:
     size_t GetMemorySize() const; // of all states
 
 private:
-    // Most steps change little, and what is large comes last: the end that a state has in common with the one before is
-    // kept once, and packed.
+    // Most changes are small, and what is large comes last in a state. So the end that a state has in common with the
+    // one before is kept once, and packed.
     struct SEnd {
         std::vector<u8> Packed;
         u32 Size;
@@ -41,11 +41,11 @@ private:
 
     FArchive m_Archive;
     std::deque<SState> m_States;
-    std::shared_ptr<const SEnd> m_LastEnd; // that was packed
+    std::shared_ptr<const SEnd> m_LastEnd; // the end that was packed last
     std::vector<u8> m_LastEndBytes;
     size_t m_Position = 0; // how many lie before the present state, which is stored only once something was undone
     bool m_IsBusy = false;
 };
 
-// Of a time line: its start and end, -1 where there is none.
+// Returns whether a time line has a start and an end: -1 stands for none.
 inline bool IsTimeRangeSet(float start, float end) { return start != -1 && end != -1; }

@@ -4,28 +4,28 @@
 
 #include <array>
 
-// How often the state of a player goes to the others: seldom to who is far away.
+// How often the state of a player is sent to the others: seldom to players who are far away.
 struct SNetUpdateRateSet {
     static constexpr u32 kBandCount = 4;
 
     u32 GetBand(float squaredDistance) const;
     bool operator==(const SNetUpdateRateSet&) const = default;
 
-    std::array<float, kBandCount> DistSq = {};                  // the last band goes on beyond its own
+    std::array<float, kBandCount> DistSq = {};                  // where each band ends; the last one has no end
     std::array<u32, kBandCount> Period = { 50, 100, 200, 500 }; // in milliseconds
-    std::array<u32, kBandCount> Divisor = { 1, 2, 4, 10 };      // of a band's urgency; the first band's stays whole
+    std::array<u32, kBandCount> Divisor = { 1, 2, 4, 10 };      // the urgency of a player in the band is divided by it
 };
 
-// What the settings of a session say of it.
+// The update rates that the settings of a session give.
 struct SNetUpdateRateSettings {
     SNetUpdateRateSet Set1, Set2;
     bool HasStateSend = false;
     u32 StateSendPeriod = 0, StateSendCatchUp = 0;
-    u32 UploadStepPeriod = 0; // 0: as it was
+    u32 UploadStepPeriod = 0; // 0: unchanged
 };
 
 struct SNetUpdateRates {
-    void ApplyUpdateRateSettings(const SNetUpdateRateSettings& settings); // for the next choice of a set
+    void ApplyUpdateRateSettings(const SNetUpdateRateSettings& settings); // `Active` stays until a set is selected
     void SelectUpdateRateSet(u32 number) { Active = number == 1 ? Set1 : Set2; }
 
     SNetUpdateRateSet Set1 = { { 100000, 500000, 1000000, 50000000 } }, Set2 = { { 2000, 10000, 100000, 1000000 } };
@@ -34,4 +34,4 @@ struct SNetUpdateRates {
     u32 StateSendCatchUp = 100; // what a late client makes up for at most
     u32 UploadStepPeriod = 50;
 };
-inline SNetUpdateRates g_NetUpdateRates; // of the process
+inline SNetUpdateRates g_NetUpdateRates; // for the whole program

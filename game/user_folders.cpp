@@ -4,7 +4,7 @@
 
 using enum SSystemStdFolders::EPlace;
 
-// Others ask for a folder by its row.
+// Other code asks for a folder by its row in this table.
 constexpr SSystemStdFolders::SDesc kFolders[] = {
     { u"Maps\\", kBoth },
     { u"Maps\\Downloaded\\", kOfUser },

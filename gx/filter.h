@@ -4,7 +4,7 @@
 
 #include <vector>
 
-// The kernels by which images are resampled; a number beyond them is a box too.
+// The kernels by which images are resampled. A number beyond them counts as Box.
 enum class EGxFilter : u32 {
     Box,
     Triangle,
@@ -19,5 +19,5 @@ enum class EGxFilter : u32 {
 };
 
 float EvaluateGxFilter(EGxFilter kind, const SGxFilterParams& params, float x);
-// The weights of so many taps, which together span the width. They add up to 1.
+// Returns the weights of `tapCount` taps, which together span `width`. They add up to 1.
 std::vector<float> ComputeGxKernel(EGxFilter kind, const SGxFilterParams& params, float width, u32 tapCount);

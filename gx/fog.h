@@ -36,7 +36,8 @@ class GxFogBlender : public CMwNod {
 
     void OnArchiveRead() override { Keys.SortByTime(); }
 
-    // Where neither key around the time has a fog, only the switch and the mode are written.
+    // Writes the fog for a time of the day into `fog`. If neither key around that time has a fog, only Enabled and Mode
+    // are written.
     void Blend(GxFog& fog, float time) const;
 
     bool Enabled = true;

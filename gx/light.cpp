@@ -47,7 +47,7 @@ MW_CLASS_TABLE(GxLight) = {
         {0x002, kReadOnly, [](Self& light, CClassicArchive& archive) {
             light.ReadSignedColor(archive);
             DoBits(archive, &light.Flags);
-            light.SetInversed(light.Flags.LightMapOnly); // as the bit was used then
+            light.SetInversed(light.Flags.LightMapOnly); // in this version the bit marked an inversed light
             light.ResetFormerFlags();
         }},
         {0x003, kReadOnly, [](Self& light, CClassicArchive& archive) {
@@ -185,7 +185,7 @@ void GxLight::ReadFormer(CClassicArchive& archive, EFormerForm form)
     if (form >= kShadowColor) ShadowRGB.Archive(archive);
 }
 
-// A light that takes light away once had a negative colour.
+// Older files store a light that takes light away with a negative colour.
 void GxLight::ReadSignedColor(CClassicArchive& archive)
 {
     Color.Archive(archive);

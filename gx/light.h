@@ -3,13 +3,13 @@
 #include "core/gm/gm.h"
 #include "core/nod.h"
 
-// What a light is like, whoever renders it. This one has no place: it shines everywhere.
+// A light, whatever renders it. The base class has no place: it shines everywhere.
 class GxLight : public CMwNod {
     MW_CLASS(GxLight, CMwNod)
 
     enum EKind : u32 { Ambient, Directional, Point, Ball, Frustum, Spot };
 
-    struct SFlags { // the word that files hold
+    struct SFlags { // files store these bits as one word
         bool DoLighting : 1 = true;
         bool LightMapOnly : 1 = false;
         bool IsShadowGen : 1 = true;
@@ -32,12 +32,13 @@ class GxLight : public CMwNod {
     GmColor GetDiffuseColorLinear() const;
     bool IsInversed() const { return Intensity < 0; } // it takes light away
     void SetInversed(bool inversed) { Intensity = inversed ? -1 : 1; }
-    void InheritSwitches(bool enable, const GxLight& source); // whether it lights, shines and flares
+    // Copies DoLighting, DoSpecular and HasLensFlare from `source`, or clears them unless `enable` is set.
+    void InheritSwitches(bool enable, const GxLight& source);
     void OnBitsSet();
 
-    CPlugLight* PlugLight = nullptr; // which holds this one
+    CPlugLight* PlugLight = nullptr; // the resource that this light belongs to
     SFlags Flags;
-    GmColor Color{ 1, 1, 1 }; // for the screen
+    GmColor Color{ 1, 1, 1 }; // in sRGB
     float Intensity = 1, DiffuseIntensity = 1;
     float SpecularIntens = 1, SpecularPower = 1;
     float ShadowIntensity = 1;
@@ -45,7 +46,7 @@ class GxLight : public CMwNod {
     float FlareIntensity = 1;
 
 private:
-    enum EFormerForm { kColor, kShadow, kFlare, kShadowColor }; // each adds to the one before
+    enum EFormerForm { kColor, kShadow, kFlare, kShadowColor }; // older chunks; each adds a field to the one before
     void ReadFormer(CClassicArchive& archive, EFormerForm form);
     void ReadSignedColor(CClassicArchive& archive);
     void ResetFormerFlags();
@@ -62,7 +63,7 @@ class GxLightAmbient : public GxLight {
     float ShadeMinY = 0, ShadeMaxY = 500;
 };
 
-// The sun, the moon.
+// A light from one direction, such as the sun or the moon.
 class GxLightDirectional : public GxLightNotAmbient {
     MW_CLASS(GxLightDirectional, GxLightNotAmbient)
 

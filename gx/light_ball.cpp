@@ -96,7 +96,7 @@ void GxLightBall::ReadFormerRadii(CClassicArchive& archive, bool hasFlare)
     AmbientRGB.Archive(archive);
 }
 
-// They were stored for a radius of 1; -1 for none.
+// Reads factors of the attenuation, which older files store for a radius of 1. They store -1 if there are none.
 void GxLightBall::ReadFormerFactors(CClassicArchive& archive)
 {
     float factor = -1, factor2 = -1;

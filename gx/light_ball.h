@@ -10,7 +10,7 @@ class GxLightBall : public GxLightPoint {
     enum ETweakHN2 : u32 { NoTweak, IntensToDerivAt0, InverseSquare, InverseSquareLessK };
     enum ERadius : u32 { kDiffuse, kSpecular, kIndex };
 
-    struct SBallFlags { // the word that files hold
+    struct SBallFlags { // files store these bits as one word
         bool CustomRadiusSpecular : 1 = false;
         bool CustomRadiusShadow : 1 = false;
         bool CustomRadiusFlare : 1 = false;
@@ -34,7 +34,7 @@ class GxLightBall : public GxLightPoint {
     void OnBitsSet() { UpdateRadii(); }
 
     SBallFlags BallFlags;
-    // Those that are not custom follow the first one.
+    // The other radii follow Radius unless they are custom.
     float Radius = 10, RadiusSpecular = 10, RadiusIndex = 10, RadiusShadow = 10, RadiusFlare = 40;
     float EmittingRadius = 0, EmittingCylinderLenZ = 0;
     GmColor AmbientRGB;

@@ -3,14 +3,14 @@
 #include "core/gm/gm_frustum.h"
 #include "gx/light_ball.h"
 
-// Lights what a window shows, like a projector.
+// Lights what lies in a view, like a projector.
 class GxLightFrustum : public GxLightBall {
     MW_CLASS(GxLightFrustum, GxLightBall)
 
     enum EApply : u32 { ModulateAdd, Modulate, Add, ModulateX2 };
     enum ETechnique : u32 { RenderCube, Mask2dNoClipZ, BallLight2d, GenShadowMask };
 
-    struct SFrustumFlags { // the word that files hold
+    struct SFrustumFlags { // files store these bits as one word
         bool UseFacePosX : 1 = false;
         bool UseFaceNegX : 1 = false;
         bool UseFacePosY : 1 = false;
@@ -30,7 +30,7 @@ class GxLightFrustum : public GxLightBall {
 
     SFrustumFlags FrustumFlags;
     float RatioFadeZ = 0.5f;
-    GmVec3 ProjectorExtra; // for copies of the light
+    GmVec3 ProjectorExtra; // set in copies of the light, from their CPlugLight
     GmFrustum View;        // the neighbouring faces of a cube see its complements
 
 private:

@@ -2,11 +2,12 @@
 
 #include "gx/light_ball.h"
 
-// Shines within a cone, fully within its inner one. Angles are those between its sides, in degrees.
+// Shines within a cone, and with full strength within an inner one. The angles are those between opposite sides, in
+// degrees.
 class GxLightSpot : public GxLightBall {
     MW_CLASS(GxLightSpot, GxLightBall)
 
-    struct SSpotFlags { // the word that files hold
+    struct SSpotFlags { // files store these bits as one word
         bool CustomAngleFlare : 1 = false;
         bool CustomAngleShadow : 1 = false;
         u32 Unnamed : 30 = 0;
@@ -19,7 +20,7 @@ class GxLightSpot : public GxLightBall {
 
     SSpotFlags SpotFlags;
     float AngleInner = 30, AngleOuter = 45;
-    float AngleFlare = 45, AngleInnerShadow = 30, AngleOuterShadow = 45; // follow those unless they are custom
+    float AngleFlare = 45, AngleInnerShadow = 30, AngleOuterShadow = 45; // follow those above unless they are custom
 
 private:
     void SetAngleInner(float degrees);

@@ -2,7 +2,8 @@
 
 #include "core/nod.h"
 
-// How a scene darkens its corners. Only renderers know what the numbered values mean.
+// Settings of ambient occlusion, which darkens the corners of a scene. Only renderers know what the numbered values
+// mean.
 class CHmsAmbientOcc : public CMwNod {
     MW_CLASS(CHmsAmbientOcc, CMwNod)
 

@@ -4,7 +4,7 @@
 #include "core/nod.h"
 #include "core/ring_buffer.h"
 
-// Many decals of one model. Whoever fills it lists it in a zone, where renderers find it.
+// Many decals of one model. The code that fills an array lists it in a zone, where renderers find it.
 class CHmsDecalArray : public CMwNod {
     MW_CLASS(CHmsDecalArray, CMwNod)
 
@@ -21,7 +21,7 @@ class CHmsDecalArray : public CMwNod {
     CMwNodRef<CMwNod> RenderData;
 };
 
-// Likewise many small lights of one kind, filled anew for each frame.
+// Many small lights of one kind, which are filled in anew for each frame. Zones list these arrays too.
 class CHmsLightArray : public CMwNod {
     MW_CLASS(CHmsLightArray, CMwNod)
 
@@ -30,7 +30,7 @@ class CHmsLightArray : public CMwNod {
         GmVec3 Position;
         float Radius = 0;
     };
-    // It lights what lies between two heights.
+    // A light that reaches only what lies between two heights.
     struct SColumn : SBall {
         float MinY = 0, MaxY = 0, Size = 0, MinDotN = 0;
     };

@@ -7,7 +7,7 @@
 class CHmsConfig : public CMwNod {
     MW_CLASS(CHmsConfig, CMwNod)
 
-    void OnCreate() override; // one small group
+    void OnCreate() override; // creates one small shadow group
     void SetShadowGroupCount(u32 count);
 
     bool FreezeViewportRun = false;

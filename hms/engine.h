@@ -10,13 +10,13 @@ class CHmsEngine : public CMwEngine {
 public:
     CHmsEngine() : CMwEngine(0x06) { Config->OnCreate(); }
 
-    // The ids that its classes once had are for files alone.
+    // Returns null for the ids that classes had formerly, because only files may still use those.
     CMwNod* CreateByClassId(u32 classId) const override
     {
         return RemapLegacyClassId(classId) == classId ? CMwEngine::CreateByClassId(classId) : nullptr;
     }
 
-    static constexpr const char* kPackedVisualName = "PackedVisual"; // of meshes that are put together from others
+    static constexpr const char* kPackedVisualName = "PackedVisual"; // the name of meshes that are merged from others
     const CMwId PackedVisualId{ kPackedVisualName };
     const CMwNodRef<CHmsConfig> Config = new CHmsConfig; // for viewports that are given no other
 };

@@ -20,7 +20,7 @@ MW_CLASS_TABLE(CHmsFogPlane) = {
 };
 // clang-format on
 
-// By the largest of the four values, for any of them may be 0.
+// Compares the largest of the plane's four values, because any of the others may be 0.
 float CHmsFogPlane::GetPlaneScale() const
 {
     float GmVec4::*largest = &GmVec4::w;
@@ -33,6 +33,6 @@ void CHmsFogPlane::ArchivePlane(CClassicArchive& archive)
 {
     float scale = GetPlaneScale();
     DoFields(archive, Plane, scale, PlaneValue, Color);
-    // Older files hold no number for a plane through the origin.
+    // Older files hold NaN as the scale of a plane through the origin.
     if (!archive.IsWriting) ScaledPlane = Plane * (std::isnan(scale) ? 1 : scale);
 }

@@ -6,7 +6,7 @@
 class CHmsFogPlane : public CHmsZoneElem {
     MW_CLASS(CHmsFogPlane, CHmsZoneElem)
 
-    float GetPlaneScale() const; // from the plane to the scaled one
+    float GetPlaneScale() const; // the factor from `Plane` to `ScaledPlane`
 
     u32 ModeA = 4, ModeB = 5;
     GmVec4 Plane{ 0, 1, 0, 0 }, ScaledPlane{ 0, 1, 0, 0 }; // normal and constant

@@ -13,7 +13,7 @@ namespace {
 CPlugTree* NewTree()
 {
     auto* const tree = new CPlugTree;
-    tree->Flags.TestBBoxVisibility = false; // nobody keeps the boxes
+    tree->Flags.TestBBoxVisibility = false; // no code keeps the boxes up to date
     return tree;
 }
 
@@ -30,7 +30,7 @@ CPlugVisualIndexed& MeshOf(const CPlugTree& tree) { return static_cast<CPlugVisu
 
 bool Fits(const CPlugSolid2Model& model, s32 material, const CPlugVisual& mesh)
 {
-    constexpr u64 kMaxVertices = 0x10000; // as many as indices can name
+    constexpr u64 kMaxVertices = 0x10000; // because indices have 16 bits
     u64 count = mesh.GetVertexCount();
     for (const CPlugSolid2Model::SShadedGeom& geom : model.ShadedGeoms) {
         const CPlugVisual& source = *geom.Visual;

@@ -3,22 +3,23 @@
 #include "core/gm/gm.h"
 #include "core/nod.h"
 
-// Many copies of small models, such as particles, without an item for each: they are written anew for each frame into
-// one mesh for each model and material.
+// Shows many copies of small models, such as particles, without an item for each copy. In each frame the copies are
+// written anew, into one mesh for each material of a model.
 class SHmsGeomBatchSet {
 public:
     SHmsGeomBatchSet();
 
-    CPlugTree& AddModel(CPlugSolid2Model& model); // its tree, with a child for each material
+    CPlugTree& AddModel(CPlugSolid2Model& model); // returns the model's tree, which has a child for each material
     void RemoveModel(const CPlugSolid2Model& model);
 
     void ResetGeometry();
-    // False, and nothing of it added, when a mesh is full or the model lacks normals or texture coordinates.
+    // Returns false, and adds nothing, if a mesh is full, if AddModel was not called for the model, or if the model
+    // lacks normals or texture coordinates.
     bool AppendInstance(const CPlugSolid2Model& model, const GmIso4& location, const GmVec4& color);
     void HideEmptyBatches();
 
-    const CMwNodRef<CHmsCorpus> Corpus; // no list of the zone names it
-    const CMwNodRef<CHmsItem> Item;     // which has the trees
+    const CMwNodRef<CHmsCorpus> Corpus; // is in no list of the zone
+    const CMwNodRef<CHmsItem> Item;     // holds the trees of all models
 
 private:
     struct SHmsGeomBatch {

@@ -4,7 +4,7 @@
 #include "core/bits.h"
 #include "hms/zone.h"
 
-// Within the word of the groups.
+// Bits of SGroups.
 static constexpr u32 kCastGroups = 0x00000FFF, kRecvGroups = 0xFFF00000;
 
 // clang-format off
@@ -82,7 +82,7 @@ MW_CLASS_TABLE(CHmsItem) = {
 };
 // clang-format on
 
-// Everybody may show the solid of a file, or one that another item shows already, so the item gets a copy.
+// A solid that has a file, or that already belongs to another item, is shared. The item then gets a copy of it.
 void CHmsItem::ArchiveSolid(CClassicArchive& archive)
 {
     CMwNodRef<CPlugSolid> solid = IsSolidSaved ? Solid : nullptr;
@@ -92,7 +92,7 @@ void CHmsItem::ArchiveSolid(CClassicArchive& archive)
     SetSolid(solid.Get());
 }
 
-// The oldest files hold each switch by itself.
+// The oldest files store each switch as a value of its own.
 void CHmsItem::ReadFormerSwitches(CClassicArchive& archive, u32 chunk)
 {
     bool isReflected = VIdFlags & kVIdReflected, isBackground = Flags.IsBackground, castsShadow = false;
@@ -129,7 +129,7 @@ void CHmsItem::ReadFormerShortWord(CClassicArchive& archive)
     SetRecvShadowGroups(~0u);
 }
 
-// With each of these chunks, more bits of the words had the meaning that they have now.
+// With each newer chunk, more bits of these words have their present meaning.
 void CHmsItem::ReadFormerWords(CClassicArchive& archive, u32 chunk)
 {
     u32 flags = 0, groups = std::bit_cast<u32>(Groups);
@@ -144,10 +144,11 @@ void CHmsItem::ReadFormerWords(CClassicArchive& archive, u32 chunk)
         Flags.RunTime = 0;
         VIdFlags = u16(flags >> 24);
     }
-    if (chunk <= 0x00A) VIdFlags = WithVId(VIdFlags, kVIdReflected, Flags.UseAccurateBBoxTest); // as the bit was used
+    // The bit of `UseAccurateBBoxTest` meant at first that the item is reflected.
+    if (chunk <= 0x00A) VIdFlags = WithVId(VIdFlags, kVIdReflected, Flags.UseAccurateBBoxTest);
     if (chunk <= 0x00F) Flags.UseAccurateBBoxTest = false;
 
-    if (chunk <= 0x00B) { // no groups at first, then the number of one
+    if (chunk <= 0x00B) { // 0x009 has no groups, 0x00A and 0x00B hold the number of one group
         const u32 number = groups & kCastGroups;
         groups &= ~kCastGroups;
         if (chunk != 0x009)
@@ -286,7 +287,9 @@ EHmsCategory CHmsItem::GetCategory()
 
 void CHmsItem::UpdateCategory()
 {
-    GetCategory(); // also without a zone; and anew for each, for a packer may turn the item away
+    // GetCategory also changes background items, which must happen without a zone too. It is called again for each
+    // zone, because the vertex packer of a zone may make the item dynamic.
+    GetCategory();
     for (CHmsCorpus* corpus : GetCorpora()) corpus->Zone->ChangeCorpusCategory(*corpus, GetCategory());
 }
 

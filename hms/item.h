@@ -5,12 +5,12 @@
 #include "hms/visual_id.h"
 #include "plug/geometry/solid.h"
 
-// One object of a scene as it is shown: a solid of its own, and how it is drawn, lit and shadowed. Zones place it by a
-// corpus each, and it leaves them when it ends.
+// What a scene shows of one of its objects: a solid of its own, and how that is drawn, lit and shadowed. In each zone
+// that contains the item, a corpus gives it a place. An item that is destroyed leaves its zones.
 class CHmsItem : public CMwNod {
     MW_CLASS(CHmsItem, CMwNod)
 
-    struct SFlags { // the word that files hold
+    struct SFlags { // stored in files as one word
         u32 CountShadowTexCasted : 8 = 0;
         bool IsVisionStatic : 1 = false;
         bool IsBackground : 1 = false;
@@ -22,11 +22,11 @@ class CHmsItem : public CMwNod {
         bool BackgroundZClipCullBefore : 1 = false;
         bool CanFakeShadow : 1 = true;
         bool LightLensFlareEnable : 1 = true;
-        bool IsStatic : 1 = false; // always, when it is so to the eye
+        bool IsStatic : 1 = false; // also true whenever `IsVisionStatic` is
         u32 RunTime : 2 = 0;
     };
-    struct SGroups {                     // likewise
-        bool CastShadowGrp0 : 1 = false; // what casts shadows is in one group at least
+    struct SGroups {                     // also stored as one word
+        bool CastShadowGrp0 : 1 = false; // an item that casts shadows is in at least one cast group
         bool CastShadowGrp1 : 1 = false;
         bool CastShadowGrp2 : 1 = false;
         bool CastShadowGrp3 : 1 = false;
@@ -45,12 +45,12 @@ class CHmsItem : public CMwNod {
         u32 OtherRecvShadowGrps : 8 = 0xFF;
     };
 
-    // A renderer calls it when it draws the item.
+    // Code that a renderer calls when it draws the item.
     class CCallback {
     public:
-        virtual u32 GetIndex() const = 0; // which of the item's two it is
+        virtual u32 GetIndex() const = 0; // 0 or 1: an item has a place for one callback of each index
         virtual void Release() = 0;
-        virtual void RenderBefore(SPlugTreeView&) {} // of the first: for each view, just before the item is drawn
+        virtual void RenderBefore(SPlugTreeView&) {} // callback 0 only: for each view, just before the item is drawn
 
     protected:
         ~CCallback() = default;
@@ -61,17 +61,18 @@ class CHmsItem : public CMwNod {
 
     CPlugSolid* GetSolid() const { return Solid.Get(); }
     CPlugTree* GetTree() const { return Solid ? Solid->GetTree() : nullptr; }
-    void SetSolid(CPlugSolid* solid); // not one that belongs to an item already
+    void SetSolid(CPlugSolid* solid); // does nothing if `solid` already belongs to an item
     virtual void CreateDefaultSolid();
     void SetSolidNotPickable() { SetSolidPickableDepth(kNoPlace); }
-    void SetSolidPickableDepth(u32 depth); // of its trees only those that many levels below the root
+    void SetSolidPickableDepth(u32 depth); // makes exactly those trees pickable that lie `depth` levels below the root
 
-    // These keep the item's zones up to date. The other bits may be written as they are.
+    // Bits that have a setter must be changed by it, because the item's zones or other bits may depend on them. Other
+    // bits may be written directly.
     void SetVisionStatic(bool isStatic);
     void SetIsStatic(bool isStatic) { Flags.IsStatic = Flags.IsVisionStatic || isStatic; }
     void SetIsBackground(bool isBackground);
     void SetShadowTexCast(u32 count, bool canSelfShadow);
-    void SetCastShadowGroups(u32 mask); // of 12 bits
+    void SetCastShadowGroups(u32 mask); // a bit for each of the 12 groups
     void SetRecvShadowGroups(u32 mask);
     void SetIsVisible(bool isVisible);
     void SetVIdFlags(u16 flags);
@@ -80,31 +81,31 @@ class CHmsItem : public CMwNod {
     void SetChildZone(CHmsZone* zone);
     void OnBitsSet();
 
-    // Asking takes from a background item its shadows and its place in the scenery.
+    // Also changes a background item: it stops casting shadows, and `IsVisionStatic` becomes false.
     EHmsCategory GetCategory();
 
     CCallback* GetCallback(u32 index) const { return m_Callbacks[index]; }
-    void SetCallback(u32 index, CCallback* callback); // not one for the other index
+    void SetCallback(u32 index, CCallback* callback); // ignores a callback that has another index
 
-    // While it crosses a portal, an item is in two zones. Null for a zone stands for the first one.
+    // An item is in two zones while it crosses a portal. Where `zone` is null, the item's first zone is meant.
     std::span<CHmsCorpus* const> GetCorpora() const { return { m_Corpora, size_t(!!m_Corpora[0] + !!m_Corpora[1]) }; }
     CHmsCorpus* FindCorpus(const CHmsZone* zone) const;
-    const GmIso4* GetLocation(const CHmsZone* zone = nullptr) const; // null in a zone that it is not in
+    const GmIso4* GetLocation(const CHmsZone* zone = nullptr) const; // null if the item is not in `zone`
     const GmVec3* GetVelocity(const CHmsZone* zone = nullptr) const;
-    void SetLocation(const GmIso4& location, const CHmsZone* zone = nullptr); // it moves alike in the other zone
+    void SetLocation(const GmIso4& location, const CHmsZone* zone = nullptr); // moves the item alike in its other zone
     void ApplyLocalTransform(const GmIso4& transform);
 
     SFlags Flags;
     SGroups Groups;
     u16 VIdFlags = 0;
     CFastArray<CMwNodRef<CHmsPortal>> Portals;
-    CMwNodLink<CHmsZone> ChildZone;    // drawn where the item is
-    CSceneMobil* SceneMobil = nullptr; // which owns the item
-    bool IsSolidSaved = true;          // not one that its owner makes anew
+    CMwNodLink<CHmsZone> ChildZone;    // a zone that is drawn where the item is
+    CSceneMobil* SceneMobil = nullptr; // the mobil that owns this item
+    bool IsSolidSaved = true;          // false if the owner generates the solid itself
     u8 LightMapDensity = 255, DecalDensity = 255;
-    u64 DecalSetMask = ~u64(); // of the decal sets, those that may cover it
+    u64 DecalSetMask = ~u64(); // the decal sets that may cover this item
     CMwNodRef<CHmsItemShadow> ItemShadow;
-    std::array<GmIso4, 2>* LocationMirror = nullptr; // both follow SetLocation
+    std::array<GmIso4, 2>* LocationMirror = nullptr; // SetLocation copies the location into both elements
 
 private:
     friend CHmsZone;

@@ -12,7 +12,7 @@ class CHmsItemShadow : public CMwNod {
     void SetFallOffEnd(float distance) { FallOffEnd = std::max(distance, FallOffStart * 1.01f); }
 
     float Intensity = 1;
-    float FallOffStart = 1000, FallOffEnd = 1100; // it fades between these distances
+    float FallOffStart = 1000, FallOffEnd = 1100; // the shadow fades between these distances
     float VolumeMaxZ = 0;
     CMwNodRef<CHmsShadowGroup> GroupOverride;
 };

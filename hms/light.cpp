@@ -114,7 +114,7 @@ CHmsLight::~CHmsLight()
 
 void CHmsLight::PlaceInZone(CHmsZone* zone, const GmIso4& location)
 {
-    Location = location; // first, for it may be that of the corpus light that goes now
+    Location = location; // copied first, because `location` may belong to the corpus light that is removed next
     if (Zone) Zone->RemoveCorpusLight(*this);
     if (!zone) return;
     zone->RemoveCorpusLight(*this);

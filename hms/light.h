@@ -17,26 +17,27 @@ class CHmsCorpusLight : public CHmsZoneElem {
 
     void SetLocation(const GmIso4& location);
     static float GetRadius(const GxLightBall& ball, ERadius which);
-    std::optional<GmBoxAligned> GetInfluenceBox(ERadius which) const; // none of lights without bounds
-    std::optional<GmVec3> GetDirection() const;                       // of suns and spots
+    std::optional<GmBoxAligned> GetInfluenceBox(ERadius which) const; // none for lights without bounds
+    std::optional<GmVec3> GetDirection() const;                       // only suns and spots have one
 
     CHmsLight* Light = nullptr;
-    CMwNodRef<CHmsCorpusLight> Companion; // its image in the light's mirror
+    CMwNodRef<CHmsCorpusLight> Companion; // the mirror image of this light, if it has one
 
 private:
     friend CHmsZone;
     void AttachLight(CHmsLight& light);
     void Detach();
 
-    GxLight::EKind m_Kind = GxLight::Ambient; // under which the zone lists it
+    GxLight::EKind m_Kind = GxLight::Ambient; // the zone lists the light under this kind
     u32 m_Place = kNoPlace, m_PlaceInAll = kNoPlace;
 };
 
-// A light in a scene. Its zone is the one that it was placed in; others may add it, and it moves alike in all.
+// A light in a scene. `Zone` is the zone in which it was placed. Other zones may add it too, and it moves alike in all
+// of them.
 class CHmsLight : public CHmsPoc {
     MW_CLASS(CHmsLight, CHmsPoc)
 
-    enum EUpdateType : u32 { Static, Dynamic }; // static ones are part of the scenery
+    enum EUpdateType : u32 { Static, Dynamic }; // static lights are part of the scenery
 
     ~CHmsLight() override;
     void PlaceInZone(CHmsZone* zone, const GmIso4& location) override;
@@ -45,17 +46,17 @@ class CHmsLight : public CHmsPoc {
 
     GxLight* GetMainGxLight() const { return MainGxLight.Get(); }
     void SetMainGxLight(GxLight* light);
-    void SetUpdateType(EUpdateType type); // unlike writing the member, it tells the zones' packers
+    void SetUpdateType(EUpdateType type); // also tells the packers of the zones, which writing the member does not
     void SetForceShadowGroup(bool isForced, u32 index);
     CHmsCorpusLight* FindCorpusLight(const CHmsZone* zone) const;
 
     EUpdateType UpdateType = Dynamic;
     CMwNodRef<CPlugBitmap> BitmapFlare, BitmapSprite, BitmapProjector;
-    CFastBuffer<CMwNodRef<CHmsCorpusLight>> CorpusLights; // kept by the zones
-    CMwNodLink<CHmsItem> ItemContainer;                   // which carries the light
+    CFastBuffer<CMwNodRef<CHmsCorpusLight>> CorpusLights; // the zones add and remove them
+    CMwNodLink<CHmsItem> ItemContainer;                   // the moving item that carries the light, if any
     bool ForceShadowGroup = false, NeverSkipShadow = false;
     u32 ForceShadowGroupIndex = 0;
-    bool HasMirrorCompanion = false;       // in the zones that it enters from now on
+    bool HasMirrorCompanion = false;       // applies to zones that the light enters from now on
     GmPlane MirrorPlane{ { 0, 1, 0 }, 0 }; // in the light's own frame
 
 private:

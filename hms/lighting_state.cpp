@@ -6,7 +6,7 @@
 
 void SHmsLightingState::UpdateTime(u32 now, float dt)
 {
-    constexpr u32 kLongestExact = 1 << 24; // shaders get the time as a float
+    constexpr u32 kLongestExact = 1 << 24; // shaders get the time as a float, which is exact up to here
     if (now < StartTime || now - StartTime > kLongestExact) StartTime = now;
     Time = now;
     ElapsedTime = now - StartTime;
@@ -36,7 +36,7 @@ void SHmsLightingState::UpdateWind(SWind& wind, const std::array<float, 8>* effe
 {
     if (!effect) return void(std::fill_n(&wind[4], 4, 0.f));
     const auto& w = *effect;
-    float inverse = 0, velocity = 0; // also when w[5] is 0
+    float inverse = 0, velocity = 0; // both stay 0 when w[5] is 0
     SafeDivide(&inverse, 1, w[5]);
     SafeDivide(&velocity, w[6], w[5]);
     const float angle = w[7] * (2 * kPi), share = ClampReal(w[1], 0, 1);

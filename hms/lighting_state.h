@@ -6,10 +6,10 @@
 #include <bit>
 #include <optional>
 
-// What the shaders of a whole zone get. The zone keeps the clock; weather, clouds, maps and menus write the rest, and
-// only renderers know what the numbered values mean.
+// The values that the shaders of a whole zone get. The zone keeps the clock. Weather, clouds, maps and menus write the
+// rest. Only renderers know what the numbered values mean.
 struct SHmsLightingState {
-    // Fades in while the level is above 1, and out while it is not. Times are those since the clock's start.
+    // `Weight` rises while the level is above 1, and falls while it is not. Times count from the start of the clock.
     struct STransition {
         u32 Duration = 0;
         float LastLevel = 0;
@@ -18,7 +18,7 @@ struct SHmsLightingState {
 
         void Update(float level, u32 time);
     };
-    // For the blocks of a map that carry its number.
+    // The colour and the emblem of one base of a map. The first group belongs to no base.
     struct SGroup {
         float Hue = 0, Intensity = 0;
         std::array<float, 4> AtlasCoords = {};
@@ -27,17 +27,18 @@ struct SHmsLightingState {
     static constexpr SWind kNoWind = { 1, 1, 1, 1, 0, 0, 0, 0, 0, 0, 0, 1 };
 
     void UpdateTime(u32 now, float dt);
-    void UpdateWind(SWind& wind, const std::array<float, 8>* effect) const; // by the weather's, if it has one
+    void UpdateWind(SWind& wind, const std::array<float, 8>* effect) const; // `effect`: the weather's wind, or null
 
     // clang-format off
+    // "From 16" means that the line begins with EnvValues[16].
     std::array<float, 47> EnvValues = {
         0.5f, 0.6f, 0, 1,
         0.15f, 0.15f, 0.15f, 1, 1, 1,                // two colours for the screen
-        0.0196066f, 0.0196066f, 0.0196066f, 1, 1, 1, // and in linear form
-        0.9f, 0, 0, 0, 1, 1, 1, -1, 1, 1, 0.1f,      // from 16
+        0.0196066f, 0.0196066f, 0.0196066f, 1, 1, 1, // the same colours in linear form
+        0.9f, 0, 0, 0, 1, 1, 1, -1, 1, 1, 0.1f, // values from index 16 on
         std::bit_cast<float>(1u),                    // a whole number
-        25000, 50, 0.25f, 5, 0.125f,                 // from 28
-        1, 1, 1, 1, 1, 1, 1, 0, 1, 1, 0.75f, 1, 1, 0 // from 33
+        25000, 50, 0.25f, 5, 0.125f, // values from index 28 on
+        1, 1, 1, 1, 1, 1, 1, 0, 1, 1, 0.75f, 1, 1, 0 // values from index 33 on
     };
     // clang-format on
     SWind WindOnDecal = kNoWind, WindOnTreeSprite = kNoWind;
@@ -53,5 +54,5 @@ struct SHmsLightingState {
     u32 GroupCount = 1;
     std::array<SGroup, 16> Groups = { SGroup{ 0, 1, { 1, 1 } } };
     float AuxReal0 = 0, AuxReal1 = 0;
-    bool SceneFlagA = true, SceneFlagB = true; // not in menus
+    bool SceneFlagA = true, SceneFlagB = true; // false in the scenes of menus
 };

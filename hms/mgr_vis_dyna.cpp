@@ -20,7 +20,7 @@ std::unique_ptr<CHmsSolidVisCst_Dynamic> NewVisCst(EHmsVisKind kind)
     return std::make_unique<CHmsSolidVisCst_Dynamic>();
 }
 
-// The thresholds fall. A model without any has no levels.
+// `thresholds` are in descending order. A model without thresholds has no levels.
 u32 ChooseLod(std::span<const u32> thresholds, u32 value)
 {
     if (value == 0) return 0;
@@ -34,7 +34,9 @@ void RemoveLights(const SHmsDynaInstance& instance, CHmsZone& zone)
     for (const CMwNodRef<CHmsLight>& light : instance.VisCst->Visual.Lights) zone.RemoveCorpusLight(*light);
 }
 
-// Only geometries of exactly one of the first three levels go below a switch, which the first of them brings.
+// Returns the tree below which a geometry belongs. A geometry of exactly one of the first three levels of detail goes
+// below that level of `mip`, which is then added to `root`. All others go directly below `root`, and so does everything
+// if there are no `distances`.
 CPlugTree& GetLevelTree(CPlugTree& root, CPlugTreeVisualMip& mip, std::span<const float> distances, u32 lodMask)
 {
     if (distances.empty() || !std::has_single_bit(lodMask) || lodMask > 4) return root;
@@ -76,7 +78,7 @@ u32 CHmsMgrVisDyna::AddModel(CPlugSolid2Model& model)
     return row;
 }
 
-// As this zone and its renderer want them.
+// Loads the materials again, with the parameters of this zone and its renderer.
 void CHmsMgrVisDyna::ReloadMaterials(CPlugSolid2Model& model) const
 {
     using SParam_Id = CSystemFidParameters::SParam_Id;

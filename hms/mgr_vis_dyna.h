@@ -15,7 +15,7 @@ struct SHmsDynaInstance {
     GmIso4 Location;
     std::unique_ptr<CHmsSolidVisCst_Dynamic> VisCst;
     CMwNodLink<CHmsItem> Item;
-    CMwNodRef<CHmsItem> OwnItem; // the same, when none was given
+    CMwNodRef<CHmsItem> OwnItem; // keeps `Item` alive if the caller gave none
     u32 ModelRow = kNoPlace;
 };
 
@@ -27,22 +27,24 @@ class CHmsMgrVisDyna : public CMwNod {
     CHmsMgrVisDyna(CHmsZone& zone, CHmsViewport* viewport) : m_Zone(zone), m_Viewport(viewport) {}
     ~CHmsMgrVisDyna() override;
 
-    u32 AddModel(CPlugSolid2Model& model);            // its row
-    void ReleaseModel(const CPlugSolid2Model& model); // the row stays until the unused ones are released
+    u32 AddModel(CPlugSolid2Model& model);            // returns the model's row
+    void ReleaseModel(const CPlugSolid2Model& model); // the model keeps its row until ReleaseUnusedModels is called
     void ReleaseUnusedModels();
 
-    // The instance's id, which is given again once it is removed. No place for a model that was not added.
+    // Returns the id of the new instance, or kNoPlace if the model was not added. Ids of removed instances are used
+    // again. An instance gets an item of its own if `item` is null.
     u32 AddInstance(u32 row, const GmIso4& location, u32 lodValue = 0, CHmsItem* item = nullptr);
     u32 AddInstanceOfModel(const CPlugSolid2Model& model, const GmIso4& location, u32 lodValue = 0,
                            CHmsItem* item = nullptr);
-    void RemoveInstance(u32* id); // which then names no place
+    void RemoveInstance(u32* id); // sets the caller's id to kNoPlace
     void SetInstanceLocation(u32 id, const GmIso4& location);
     SHmsDynaInstance* FindInstance(u32 id);
 
     const std::vector<SHmsDynaModel>& GetModels() const { return m_Models; }
     const std::vector<SHmsDynaInstance>& GetInstances() const { return m_Instances; }
 
-    // For whoever needs the model as trees. They share its visuals. What is given takes the place of the model's own.
+    // Converts a model into trees, which share its visuals. The second form uses `materials` and `lodDistances` in
+    // place of the model's own.
     static CMwNodRef<CPlugSolid> BuildSolidFromModel(const CPlugSolid2Model& model);
     static CMwNodRef<CPlugSolid> BuildSolidFromModel(const CPlugSolid2Model& model,
                                                      std::span<const CMwNodRef<CPlugMaterial>> materials,
@@ -50,7 +52,7 @@ class CHmsMgrVisDyna : public CMwNod {
 
     // For renderers.
     u8 ShadowTexCounts[2] = {};
-    CMwNodLink<CHmsMgrVisDynaDecal2d> Decals2d; // that cars and shots leave
+    CMwNodLink<CHmsMgrVisDynaDecal2d> Decals2d; // the marks that cars and shots leave
 
 private:
     u32 FindRow(const CPlugSolid2Model* source) const;

@@ -58,7 +58,7 @@ std::vector<CHmsMgrVisDynaDecal2d::SKind>::iterator CHmsMgrVisDynaDecal2d::FindK
 
 void CHmsMgrVisDynaDecal2d::AcquireKind(CPlugDecalModel& model)
 {
-    constexpr size_t kMostKinds = 256; // decals name them by a byte
+    constexpr size_t kMostKinds = 256; // because SHmsDecal2d::Kind is a byte
     if (const auto kind = FindKind(model); kind != m_Kinds.end()) {
         ++kind->RefCount;
     } else if (m_Kinds.size() < kMostKinds) {
@@ -104,7 +104,7 @@ bool CHmsMgrVisDynaDecal2d::AddDecal(const CPlugDecalModel& model, const GmIso4&
     return true;
 }
 
-// A ring only shrinks at its end: its oldest decal takes the place of the one that goes.
+// A ring can only shrink at its end, so its oldest decal takes the place of the removed one.
 void CHmsMgrVisDynaDecal2d::RemoveDecals(std::vector<SDecalRef> decals)
 {
     for (size_t i = 0; i < decals.size(); ++i) {

@@ -8,12 +8,13 @@ struct SHmsDecal2d {
     GmIso4 Location;
     GmVec3 Size;
     u8 Opacity = 0;
-    u8 Kind = 0;        // its place among the manager's kinds
-    u16 Value : 15 = 0; // both for whoever adds it
+    u8 Kind = 0;        // the index of its model in GetKinds() of the manager
+    u16 Value : 15 = 0; // `Value` and `Flag` are those that were given to AddDecal
     bool Flag : 1 = false;
 };
 
-// Keeps the flat decals of a scene in a grid over the map. Each cell has room for a fixed number: its oldest give way.
+// Keeps the flat decals of a scene in a grid over the map. Each cell has room for a fixed number of decals: when it is
+// full, a new one replaces the oldest.
 class CHmsMgrVisDynaDecal2d : public CMwNod {
     MW_CLASS(CHmsMgrVisDynaDecal2d, CMwNod)
 
@@ -24,10 +25,10 @@ class CHmsMgrVisDynaDecal2d : public CMwNod {
         u32 RingCapacity = 64;
     };
     struct SCell {
-        GmBoxAligned Box; // with room for its largest decal; empty for the outside cell
+        GmBoxAligned Box; // the cell, enlarged by the size of its largest decal; empty for `m_Outside`
         float Radius = 0, LargestSize = 0;
-        std::unique_ptr<CFastRingBuffer<SHmsDecal2d>> Ring; // only where decals can be
-        std::vector<u32> CountByKind;                       // ends after the last kind that it has seen
+        std::unique_ptr<CFastRingBuffer<SHmsDecal2d>> Ring; // null where no decals can be
+        std::vector<u32> CountByKind;                       // ends with the last kind that the cell has had
     };
     struct SKind {
         CMwNodRef<CPlugDecalModel> Model;
@@ -43,18 +44,19 @@ class CHmsMgrVisDynaDecal2d : public CMwNod {
     void ResetCellsAndFlag();
     void EnsureRings(GmBoxAligned box, const GmIso4& location);
 
-    // Decals name their kinds by place: once the kinds have changed, the cells have to be reset.
+    // Decals name their kinds by index, so the cells must be reset after the kinds have changed.
     void AcquireKind(CPlugDecalModel& model);
     void ReleaseKind(const CPlugDecalModel& model);
     bool HaveKindsChanged() const { return m_HaveKindsChanged; }
 
-    // False for an unknown kind, or where no decals can be.
+    // Returns false if the model is not among the kinds, or if no decals can be at that place.
     bool AddDecal(const CPlugDecalModel& model, const GmIso4& location, float size, bool flag, u32 value,
                   float opacity);
-    void RemoveDecals(std::vector<SDecalRef> decals); // up to the first that is not in its cell
+    void RemoveDecals(std::vector<SDecalRef> decals); // stops at the first one that is not in its cell
 
-    s32 CellIndex(const GmVec3& point) const; // -1 outside
-    // The cells whose decals may reach into the box: the outside cell first, then by z, y and x.
+    s32 CellIndex(const GmVec3& point) const; // -1 outside the grid
+    // Returns the cells whose decals may reach into the box: first the outside cell, if it is one of them, then the
+    // others by z, y and x.
     std::vector<SCell*> GetCellRange(const GmBoxAligned& box);
 
     std::span<const SKind> GetKinds() const { return m_Kinds; }

@@ -3,16 +3,18 @@
 #include "core/gm/gm_box.h"
 #include "core/nod.h"
 
-// Coloured boxes that a renderer draws over a zone. Whoever owns their source fills the list anew when that changes.
+// Coloured boxes that a renderer draws over a zone. The code that fills `Volumes` does it anew whenever the source of
+// the boxes changes.
 class CHmsMgrVisVolume : public CMwNod {
 public:
     static constexpr u32 kNoStyle = 0xFFFFFFFF;
 
     struct SStyle {
-        std::array<u32, 4> Words = {}; // a renderer's
+        std::array<u32, 4> Words = {}; // only renderers know what they mean
         u32 Key = kNoStyle;
     };
-    // A volume has a style of its own, or names one of the table.
+    // Names the style of a volume: `Style`, or if that is null, the one of the manager's `Styles` that has the key
+    // `StyleKey`.
     struct SSource {
         const SStyle* Style = nullptr;
         u32 StyleKey = kNoStyle;
@@ -24,14 +26,14 @@ public:
     };
 
     void ClearVolumes() { Volumes.clear(); }
-    // Nothing is added without a style.
+    // Adds nothing if the source names no known style.
     void AddVolume(const GmBoxAligned& box, const SSource& source, const GmColor& colorB, const GmColor& colorA);
 
     std::vector<SStyle> Styles;
     bool NeedsRebuild = false;
     std::vector<SVolume> Volumes;
 
-    // For renderers, which show with them where players may not go.
+    // Renderers use these to show where players may not go.
     CMwNodRef<CPlugShader> OffZoneSurfaceShader, OffZoneLayerShader;
     CMwNodRef<CPlugVisual> OffZoneVisual;
 };

@@ -43,7 +43,7 @@ void CHmsParticleNode::AddSpawn(SHmsParticleSpawn spawn)
     if (Accepts(spawn)) Spawns.push_back(spawn);
 }
 
-// The delay is rounded by itself: floats cannot tell the milliseconds of a long game apart.
+// Rounds the delay before `now` is added, because a float cannot tell the milliseconds of a long game apart.
 void CHmsParticleNode::AddSpawnOverInterval(const SHmsParticleSpawn& spawn, u32 now)
 {
     constexpr float kShortestDelay = 0.001f, kLongestDelay = 2000000;

@@ -13,15 +13,15 @@ struct SHmsParticleSlot {
 // Particles to be born at a place in the world.
 struct SHmsParticleSpawn {
     u32 Slot = 0;
-    CPlugParticleGpuSpawn::SParams Params; // of a splash, whose count says how many
+    CPlugParticleGpuSpawn::SParams Params; // must be a splash; its `cParticleSplash` is the number of particles
     GmIso4 Location;
     GmVec4 Context;                   // for the renderer
-    GmVec2 GivenPair{ -1, -1 };       // likewise; with one, the light is the ambient one
+    GmVec2 GivenPair{ -1, -1 };       // for the renderer too; if it is given, `LightColor` is the ambient light
     GmColor GivenColor{ -1, -1, -1 }; // negative: none
     GmVec3 Normal{ -2, -2, -2 };      // of the surface there, if there is one
-    float Interval = 0;               // in seconds: they are spread over the way from the previous position
+    float Interval = 0;               // in seconds; the particles are spread over the way from `PreviousPosition`
     GmVec3 PreviousPosition;
-    GmColor LightColor; // found by the store
+    GmColor LightColor; // set by CHmsParticleNode::Update
 };
 
 // Particles to be born on a skinned mesh.
@@ -51,35 +51,37 @@ class CHmsParticleNode : public CMwNod {
 public:
     class CResetListener {
     public:
-        virtual void OnReset() = 0; // the orders were cleared
+        virtual void OnReset() = 0; // all spawns and discards were cleared
 
     protected:
         ~CResetListener() = default;
     };
 
-    // To replace the emitters, which ends all orders. Null while somebody else does.
+    // Returns the emitters, to be replaced, or null while other code has locked them. UnlockSlots clears all spawns and
+    // discards.
     std::vector<SHmsParticleSlot>* LockSlots();
     void UnlockSlots();
     const std::vector<SHmsParticleSlot>& GetSlots() const { return m_Slots; }
     bool IsBusy() const { return m_IsBusy; }
     void ClearPending();
-    void Clear(); // the emitters too; samplers stay
+    void Clear(); // also removes the emitters, but keeps the samplers
 
-    // Dropped without an emitter or without particles.
+    // AddSpawn and AddSpawnOverInterval ignore spawns without an emitter or without particles.
     void AddSpawn(SHmsParticleSpawn spawn);
-    void AddSpawnOverInterval(const SHmsParticleSpawn& spawn, u32 now); // it waits for the emitter's first births
+    void AddSpawnOverInterval(const SHmsParticleSpawn& spawn, u32 now); // delayed by the emitter's `BirthBegin`
     void AddSkinSpawn(const SHmsParticleSkinSpawn& spawn) { SkinSpawns.push_back(spawn); }
     SHmsParticleDiscard& AddDiscard(const GmVec3& position, float radius, u32 now, u32 duration);
 
-    // Adds the spawns that are due, and gives each the light of its place. The frame's length is in seconds.
+    // Adds the delayed spawns that are due, and sets the `LightColor` of all spawns. `dt` is in seconds.
     void Update(u32 now, float dt);
 
-    // One for each mesh, whoever asks. -1 for a mesh that cannot be sampled, and after the release.
+    // Returns the index of the mesh's sampler, which all callers share, or -1 if the mesh cannot be sampled.
+    // ReleaseSurfaceSampler sets the caller's index to -1.
     s32 GetSurfaceSampler(CPlugVisualIndexed& visual, u32 wordA = 0, u32 wordB = 0);
     void ReleaseSurfaceSampler(s32* index);
     const std::vector<SHmsSurfaceSampler>& GetSamplers() const { return m_Samplers; }
 
-    CHmsZone* Zone = nullptr; // which holds it
+    CHmsZone* Zone = nullptr; // the zone that holds this node
     CResetListener* ResetListener = nullptr;
     std::vector<SHmsParticleSpawn> Spawns;
     std::vector<SHmsParticleSkinSpawn> SkinSpawns;

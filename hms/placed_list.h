@@ -6,8 +6,9 @@
 
 inline constexpr u32 kNoPlace = 0xFFFFFFFF;
 
-// For lists whose elements know their place in them, so that a map is cleared without searching. An element joins at
-// the end, and the last one fills the gap that another leaves. Nothing happens when it is as wanted already.
+// Adds an element to a list, or removes it from there. The element knows its place in the list, so that a whole map can
+// be cleared without searching. A new element goes to the end; the last one fills the gap of a removed one. Does
+// nothing if the element is already listed, or not listed, as wanted.
 template <class List, class T, class Owner> void SetListed(List& list, T& element, u32 Owner::*place, bool isListed)
 {
     const u32 at = element.*place;
@@ -20,5 +21,5 @@ template <class List, class T, class Owner> void SetListed(List& list, T& elemen
     (*list.back()).*place = at;
     element.*place = kNoPlace;
     std::swap(list[at], list.back());
-    list.pop_back(); // last, for it may be the element's end
+    list.pop_back(); // comes last, because it may destroy `element`
 }

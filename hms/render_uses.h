@@ -9,13 +9,13 @@ struct SHmsRenderUses {
     SHmsRenderUses() = default;
     explicit SHmsRenderUses(const CPlugTree& tree) { Add(tree); }
 
-    void Add(const CPlugTree& tree); // its own shader
+    void Add(const CPlugTree& tree); // looks only at the tree's own shader, not at its children
     bool Has(CPlugBitmapRender::EKind kind) const { return m_Kinds >> kind & 1; }
 
 private:
     u32 m_Kinds = 0;
 };
 
-// Of the first tree that samples a bitmap rendered onto its surface. None unless that shows a list of triangles whose
-// first one covers some of the texture.
+// Returns the mapping of the first tree that samples a bitmap rendered onto its surface. Returns none if this tree does
+// not show a list of triangles, or if its first triangle covers nothing of the texture.
 std::optional<SHmsSurfaceMapping> BuildSurfaceMapping(CPlugTree& root);

@@ -9,7 +9,7 @@ class CHmsShadowGroup : public CMwNod {
 
     enum EDepthBiasScale : u32 { Old0, Of2008_07, Of2009_Slope1 };
 
-    struct SGroupFlags { // the word that files hold, without the bits that renderers keep in it
+    struct SGroupFlags { // stored in files as one word, without the bits that renderers keep in it
         bool Enable : 1 = true;
         bool NeedSelfShadow : 1 = false;
         u32 Unnamed : 8 = 0;
@@ -42,7 +42,7 @@ class CHmsShadowGroup : public CMwNod {
     float DepthBiasSlope = 0.75f, DepthBiasConstShaderExtra = 2;
     float LocalIntensity = 1, ShadeSlope = 1, Soft2dSlope = 1;
     GmVec2 SoftSizeInW;
-    u32 RenderState = 0; // a renderer's, which starts anew when a viewport takes the group
+    u32 RenderState = 0; // only for renderers; becomes 0 when a viewport takes the group
 
     // Shadow maps that split the view by distance.
     static inline u32 s_PssmTexelCountX = 1280;

@@ -13,7 +13,7 @@ enum class EHmsVisKind : u32 { Static = 1, Dynamic, SkCar, BoBody };
 // A solid may have two sets of coordinates for its baked light.
 enum class EHmsLightMapSet : u8 { First, Second };
 
-// The constants that the shaders of one instance of a solid get beside those of all others.
+// The shader constants that one instance of a solid has for itself.
 class CHmsSolidVisCst {
 public:
     virtual ~CHmsSolidVisCst() = default;
@@ -22,7 +22,7 @@ public:
     std::span<GmVec4> GetOrAddConstant(EGpuConstant id);         // a new one is all zeros
     std::span<const GmVec4> FindConstant(EGpuConstant id) const; // empty when there is none
 
-    // From the solid's own light-map coordinates to those of the atlas.
+    // The transform from the solid's own light-map coordinates to those of the atlas.
     std::optional<GmScaleOffset2> GetLightMapTransform(EHmsLightMapSet set = EHmsLightMapSet::First) const;
     void SetLightMapTransform(const GmScaleOffset2& transform, EHmsLightMapSet set = EHmsLightMapSet::First);
     // The same for sprites.
@@ -37,7 +37,7 @@ private:
     std::vector<SConstant> m_Constants; // in the order of their first use
 };
 
-// In texels.
+// A size in texels.
 struct SHmsAtlasSize {
     u32 Width = 0, Height = 0;
     bool operator==(const SHmsAtlasSize&) const = default;
@@ -55,23 +55,23 @@ struct SHmsSurfaceMapping {
     GmScaleOffset2 Window = {};
 };
 
-// Those of a corpus, which also knows where its light lies in the atlas.
+// The shader constants of a corpus, and the place of its light in the atlas.
 class CHmsSolidVisCst_Static : public CHmsSolidVisCst {
 public:
     bool IsKind(EHmsVisKind kind) const override { return kind == EHmsVisKind::Static; }
 
-    // Maps that rectangle of the solid's coordinates onto LightMapRect.
+    // Maps `solidRect`, which is in the solid's own coordinates, onto `LightMapRect`.
     void SetLightMapTransformFromRect(SHmsAtlasSize atlas, const GmRect& solidRect,
                                       EHmsLightMapSet set = EHmsLightMapSet::First);
     void SetSceneValue(float value) { SceneValue = value; }
 
     SHmsAtlasRect LightMapRect;
-    float SceneValue = -1; // the hue of a team's object, for instance
-    u32 SplitIndex = 0;    // its low byte tells the objects of a merged mesh apart
+    float SceneValue = -1; // for example the hue of an object that can be captured
+    u32 SplitIndex = 0;    // the low byte marks the vertices of this object in a merged mesh
     std::optional<SHmsSurfaceMapping> SurfaceMapping;
 };
 
-// Those of a moving model.
+// The shader constants of an instance of a moving model.
 class CHmsSolidVisCst_Dynamic : public CHmsSolidVisCst {
 public:
     bool IsKind(EHmsVisKind kind) const override { return kind == EHmsVisKind::Dynamic; }
@@ -91,8 +91,8 @@ public:
 
     float Dirt = 0;
     float LightFront = 0, LightRear = 0, LightSelfIllum = 0; // how bright its lamps look
-    GmVec2 Lighting{ -1, -1 };                               // of the place where it stands, for its dust; -1: unknown
-    GmIso4 PrevLocation;                                     // of the last frame, for the blur of what moves
+    GmVec2 Lighting{ -1, -1 }; // the light where the car stands, for its particles; -1: unknown
+    GmIso4 PrevLocation;       // the location in the last frame, for motion blur
 };
 
 class CHmsSolidVisCst_BoBody : public CHmsSolidVisCst_Dynamic {
@@ -103,8 +103,8 @@ public:
         float EnergyScale = 1;
         bool HasSecondLook = false;
         std::array<GmColor, 2> TeamColors;
-        float TeamGain = 0;      // of the first colour, on all of the body
-        float Teleport = 0;      // from 0 to 1, while it vanishes
+        float TeamGain = 0; // how strongly the first team colour shows on the whole body
+        float Teleport = 0; // from 0 to 1, while the body vanishes
         GmColor Highlight = {};
     } Look;
 };

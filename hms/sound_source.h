@@ -4,14 +4,15 @@
 #include "hms/zone_elem.h"
 #include "plug/sound/audio_environment.h"
 
-// Where a sound comes from, and what its owner wants of it. The audio engine plays those that zones list.
+// A place that a sound comes from, and how its owner wants the sound to be played. The audio engine plays the sources
+// that zones list.
 class CHmsSoundSource : public CHmsPoc {
     MW_CLASS(CHmsSoundSource, CHmsPoc)
 
     static constexpr u32 kNone = 0xFFFFFFFF;
 
     ~CHmsSoundSource() override;
-    void PlaceInZone(CHmsZone* zone, const GmIso4& location) override; // the zone that it leaves no longer lists it
+    void PlaceInZone(CHmsZone* zone, const GmIso4& location) override; // takes the source off its former zone's list
 
     void ResetPlayback();
     bool NeedsUpdate() const { return Play || IsActive || IsBusy; }
@@ -32,7 +33,7 @@ class CHmsSoundSource : public CHmsPoc {
 
     // Kept by the audio engine.
     CMwNodLink<CAudioSound> AudioSoundMain, AudioSoundBacking;
-    std::vector<CMwNodLink<CAudioSound>> SubSounds; // that the resource lists
+    std::vector<CMwNodLink<CAudioSound>> SubSounds; // those that `PlugSound` lists
     bool IsBusy = false;
 
     void ForEachSound(auto use)
@@ -50,8 +51,8 @@ private:
 class CHmsListener : public CHmsPoc {
     MW_CLASS(CHmsListener, CHmsPoc)
 
-    CMwNodRef<CPlugAudioEnvironment> AudioEnvironment; // imposed on it
+    CMwNodRef<CPlugAudioEnvironment> AudioEnvironment; // null unless one is imposed on this ear
     float InsideCoef = 0, EnclosedCoef = 0, UnderwaterCoef = 0;
-    u32 AudioGroupIdOfInterrest = CHmsSoundSource::kNone;                              // none: any
+    u32 AudioGroupIdOfInterrest = CHmsSoundSource::kNone;                              // kNone: all groups
     const CMwNodRef<CPlugAudioEnvironment> OwnEnvironment = new CPlugAudioEnvironment; // the audio engine's
 };

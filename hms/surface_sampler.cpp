@@ -60,7 +60,7 @@ private:
     u32 m_Count = 0;
 };
 
-// For each triangle, which part of the whole area it ends. Empty when there is no area.
+// For each triangle, the share of the whole area that the triangles up to this one cover. Empty if there is no area.
 std::vector<float> BuildAreaTable(const SSkinnedMesh& mesh)
 {
     std::vector<float> table;

@@ -3,23 +3,23 @@
 #include "core/gm/gm.h"
 #include "core/nod.h"
 
-// A point on a skinned mesh, with the three joints that move it most. Fewer joints repeat the last one.
+// A point on a skinned mesh, with the three joints that move it most. If there are fewer, the last one is repeated.
 struct SHmsSurfaceSample {
     GmVec3 Position, Normal;
     std::array<u8, 3> Joints = {};
-    std::array<float, 2> Weights = {}; // the third is what they leave of 1
+    std::array<float, 2> Weights = {}; // the third weight is 1 minus these two
 };
 
 // Random points of a mesh, spread evenly over its area, where particles can be born.
 struct SHmsSurfaceSampler {
     static constexpr u32 kSampleCount = 65536;
 
-    CMwNodRef<CPlugVisualIndexed> Visual; // null in a free one
+    CMwNodRef<CPlugVisualIndexed> Visual; // null if this sampler is free
     u32 RefCount = 0;
-    std::array<u32, 2> Words = {}; // of its first user, for the renderer
+    std::array<u32, 2> Words = {}; // given by the first user, for the renderer
     std::vector<SHmsSurfaceSample> Samples;
 };
 
 float HmsTriangleArea(const GmVec3& p0, const GmVec3& p1, const GmVec3& p2);
-// None of a mesh without area or skin, or whose indices name vertices that it does not have.
+// Returns no samples if the mesh has no area or no skin, or if its indices name vertices that it does not have.
 std::vector<SHmsSurfaceSample> HmsSampleSurface(CPlugVisualIndexed& visual, u32 count);

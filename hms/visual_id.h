@@ -24,14 +24,15 @@ enum EHmsVId : u16 {
 
 inline u16 WithVId(u16 flags, EHmsVId id, bool isSet) { return u16(isSet ? flags | id : flags & ~id); }
 
-// Renderers draw what has, within the mask, the bits of the reference.
+// Renderers draw only what has, within `Mask`, the same bits as `Ref`.
 struct SHmsVIdFilter {
     u16 Mask = kVIdViewDepBump | kVIdViewDepOcclusion | kVIdOnlyRefracted | kVIdHideAlways | kVIdViewDepWindIntens |
                kVIdInvisibleStopBounce;
     u16 Ref = 0;
 };
 
-// A member for each bit of such a word. As with BITS, a class that has to follow changes declares OnBitsSet().
+// Class-table members for the bits of a word of EHmsVId. As with BITS, a class that must react to changes declares
+// OnBitsSet().
 // clang-format off
 #define VID_BIT(prefix, name, word) VALUE(bool, prefix##name, \
     .Get = {[](CMwNod& nod, SMwParamValue& out) { \

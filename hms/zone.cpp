@@ -182,7 +182,7 @@ void CHmsZone::Classify(CHmsCorpus& corpus)
     if (corpus.m_Category) SetSpecialLists(corpus, corpus.Item);
 }
 
-// Without an item, the corpus leaves them all.
+// Without `item`, removes the corpus from all these lists.
 void CHmsZone::SetSpecialLists(CHmsCorpus& corpus, const CHmsItem* item)
 {
     using enum CPlugBitmapRender::EKind;
@@ -227,7 +227,7 @@ void CHmsZone::AddCorpusLight(CHmsLight& light, const GmIso4& location)
 {
     CHmsCorpusLight* corpusLight = light.FindCorpusLight(this);
     if (corpusLight && corpusLight->m_Place != kNoPlace) return;
-    if (!corpusLight) { // else an ambient one that a newer had pushed out
+    if (!corpusLight) { // otherwise it exists unlisted, for example an ambient light that a newer one has replaced
         corpusLight = new CHmsCorpusLight;
         light.CorpusLights.push_back(corpusLight);
         corpusLight->Zone = this;
@@ -254,7 +254,7 @@ void CHmsZone::RemoveCorpusLight(CHmsLight& light)
     if (light.Zone == this) light.Zone = light.CorpusLights.empty() ? nullptr : light.CorpusLights[0]->Zone;
 }
 
-// A light that has no description yet is of no kind.
+// A light without a description has no kind yet, and is not listed.
 void CHmsZone::ListByKind(CHmsCorpusLight& corpusLight)
 {
     const GxLight* description = corpusLight.Light->GetMainGxLight();

@@ -15,8 +15,8 @@ class CHmsZoneVPacker;
 class SHmsGeomBatchSet;
 struct SHmsVPackerParams;
 
-// A space in which things are seen, lit and heard, with the lists that renderers walk. It holds neither items nor
-// lights, sounds or cameras: either side may end first, and takes its links with it.
+// A space in which things are seen, lit and heard, with the lists that renderers walk. The zone does not keep its
+// items, lights, sounds and cameras alive. Either side may be destroyed first, and then removes the links between them.
 class CHmsZone : public CMwNod {
     MW_CLASS(CHmsZone, CMwNod)
 
@@ -25,19 +25,20 @@ class CHmsZone : public CMwNod {
     void CollectDependencies(const CSystemFidParameters& source, CSystemFidParameters& used,
                              std::vector<SFidDependency>&) override;
 
-    // Nothing happens to an item without a solid, or to one that is here or in two other zones. An attached one only
-    // has a place: no list but that of the attached ones names it.
+    // Does nothing if the item has no solid, or if it is in this zone or in two others already. An attached item only
+    // has a place in the zone: the one list that contains it is `AttachedCorpora`.
     void AddItem(CHmsItem& item, const GmIso4& location, bool isAttached = false);
     void RemoveItem(CHmsItem& item);
 
-    // Of the ambient lights only the newest is listed.
+    // Of the ambient lights, a zone lists only the newest.
     void AddCorpusLight(CHmsLight& light, const GmIso4& location);
     void RemoveCorpusLight(CHmsLight& light);
 
     void AddSound(CHmsSoundSource& source);
     void RemoveSound(CHmsSoundSource& source);
 
-    // The packer gets the scenery and the static lights, now and as they come. With scenery, a new one is made.
+    // Gives the packer the scenery and the static lights that are here now, and later those that are added. If the zone
+    // has scenery already, a new packer replaces the old one.
     void SetupVertexPacker(const SHmsVPackerParams& params);
     void DeleteVertexPacker();
     CHmsZoneVPacker* GetVertexPacker() const { return m_VertexPacker.get(); }
@@ -46,16 +47,16 @@ class CHmsZone : public CMwNod {
 
     CHmsMgrVisDyna& GetMgrVisDyna();
     CHmsLightProbePartition& GetLightProbePartition();
-    void SetParticleNode(CHmsParticleNode* node); // not one of another zone
+    void SetParticleNode(CHmsParticleNode* node); // does not take a node that belongs to another zone
     CHmsParticleNode* GetParticleNode() const;
 
     // See SHmsGeomBatchSet. Each frame begins without instances.
     CPlugTree& AddBatchModel(CPlugSolid2Model& model);
     void RemoveBatchModel(const CPlugSolid2Model& model);
     bool AppendBatchInstance(const CPlugSolid2Model& model, const GmIso4& location, const GmVec4& color);
-    void HideEmptyBatches(); // after the frame's last instance
+    void HideEmptyBatches(); // to be called after the frame's last instance
 
-    void SetMRTileH(float height); // the first one that counts finds the water of the corpora that are there
+    void SetMRTileH(float height); // switching it on also finds the water of the corpora that are already here
     void SetMRNormal(GmVec3 normal);
     void UpdateTime(u32 now, float dt); // once a frame, in ms and seconds
     virtual bool ApplyZoneScale(GmVec3&) const { return false; }
@@ -68,9 +69,10 @@ class CHmsZone : public CMwNod {
     CFastBuffer<CHmsSoundSource*> Sounds;
 
     // The corpora that ask for passes of their own.
-    std::vector<CHmsCorpus*> PortalCorpora; // also those that carry a zone
+    std::vector<CHmsCorpus*> PortalCorpora; // also the corpora of items with a `ChildZone`
     std::vector<CHmsCorpus*> ReflectedCorpora, SurfaceMappedCorpora;
-    std::vector<CHmsCorpus*> LightFromMapCorpora, LightOccCorpora, HemisphereCorpora, VehicleCorpora; // if they move
+    // These lists contain only moving corpora.
+    std::vector<CHmsCorpus*> LightFromMapCorpora, LightOccCorpora, HemisphereCorpora, VehicleCorpora;
 
     SGxFogDesc FogDesc;
     CMwNodRef<GxFog> Fog = new GxFog;
@@ -86,12 +88,12 @@ class CHmsZone : public CMwNod {
     bool MRIsForced = false, MRMaskWater = false;
     float MRTileH = -1;
     GmVec3 MRPoint, MRNormal{ 0, 1, 0 };
-    std::vector<GmPlane> WaterPlanes; // they stay when their corpora go
+    std::vector<GmPlane> WaterPlanes; // planes stay when their corpora leave the zone
 
     CMwNodRef<class CHmsMgrVisVolume> VisVolumes; // given by the game
     CSystemFidParameters FidParameters;           // for what the zone loads
     s32 IsNight = 0;
-    CMwNodLink<CSceneSector> UserData; // whose zone it is
+    CMwNodLink<CSceneSector> UserData; // the sector that this zone belongs to
     CMwNodLink<CHmsCorpus> GeomInstancingCorpus;
 
 protected:
@@ -100,7 +102,7 @@ protected:
     virtual void AddCorpus(CHmsCorpus& corpus);
     virtual void RemoveCorpus(CHmsCorpus& corpus);
     virtual void OnCorpusVisibilityChanged(CHmsCorpus&) {}
-    virtual void Classify(CHmsCorpus& corpus); // for the special passes, by what its item is now
+    virtual void Classify(CHmsCorpus& corpus); // updates the lists of corpora that ask for passes of their own
 
 private:
     friend CHmsPoc;
@@ -117,7 +119,7 @@ private:
     GmNat3 GetPackerPowers() const;
     void SetPackerPower(u32 GmNat3::*axis, u32 power);
     void VPackerForceBBoxUpdate();
-    void VPackerLogUsageStats() {} // tools may ask for it
+    void VPackerLogUsageStats() {} // does nothing, but tools may call it
 
     std::unique_ptr<CHmsZoneVPacker> m_VertexPacker;
     std::unique_ptr<CHmsMgrVisDyna> m_MgrVisDyna;
@@ -125,7 +127,7 @@ private:
     std::unique_ptr<SHmsGeomBatchSet> m_GeomBatches;
     CMwNodRef<CHmsParticleNode> m_ParticleNode;
 
-    // Whoever names this zone, listed or not.
+    // The elements that refer to this zone, whether other lists contain them or not.
     std::vector<CHmsPoc*> m_Pocs;
     std::vector<CHmsCorpusLight*> m_AllCorpusLights;
 };

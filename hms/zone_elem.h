@@ -4,7 +4,8 @@
 #include "core/nod.h"
 #include "hms/placed_list.h"
 
-// Whatever has a place in a zone. Files do not hold the place: owners put their elements there again.
+// Anything that has a place in a zone. Files do not store the place: owners put their elements there again after
+// loading.
 class CHmsZoneElem : public CMwNod {
     MW_CLASS(CHmsZoneElem, CMwNod)
 
@@ -19,7 +20,7 @@ class CHmsPoc : public CHmsZoneElem {
 
     ~CHmsPoc() override { SetZone(nullptr); }
 
-    virtual void PlaceInZone(CHmsZone* zone, const GmIso4& location); // null: in none
+    virtual void PlaceInZone(CHmsZone* zone, const GmIso4& location); // null: takes it out of its zone
     virtual void Activate() { IsActive = true; }
     virtual void Deactivate() { IsActive = false; }
     virtual const GmIso4& GetTargetLocation() const { return Location; }

@@ -1,4 +1,5 @@
-// What a zone makes when it is first asked for: the packer of its scenery, its moving models, probes and batches.
+// The parts that a zone creates only when they are needed: the packer of its scenery, its moving models, probes and
+// batches.
 #include "hms/geom_batch_set.h"
 #include "hms/item.h"
 #include "hms/lightmap/probe_partition.h"
@@ -18,7 +19,7 @@ std::vector<CHmsCorpus*> CHmsZone::GetStaticCorpora()
 
 void CHmsZone::SetupVertexPacker(const SHmsVPackerParams& params)
 {
-    const std::vector<CHmsCorpus*> scenery = GetStaticCorpora(); // a copy, for the packer turns some away
+    const std::vector<CHmsCorpus*> scenery = GetStaticCorpora(); // a copy, because the packer may make some dynamic
     if (m_VertexPacker && scenery.empty()) return m_VertexPacker->SetParams(params);
     DeleteVertexPacker();
     m_VertexPacker = std::make_unique<CHmsZoneVPacker>(params);

@@ -42,7 +42,8 @@ MW_CLASS_TABLE(CHmsZoneOverlay) = {
 };
 // clang-format on
 
-// The six numbers as files hold them: of a perspective view its lower and its upper bounds.
+// Returns the six numbers as files hold them. For a perspective view they are its lower and its upper bounds, in the
+// place of a centre and a half size.
 GmBoxAligned CHmsZoneOverlay::GetFrustumValues() const
 {
     if (Frustum.IsOrtho) return Frustum.GetBoundingBox();

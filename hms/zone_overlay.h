@@ -17,9 +17,10 @@ class CHmsZoneOverlay : public CHmsZone {
     enum EPickEnableMode : u32 { Disabled, Foreground, Always };
     enum EAdaptRatio : u32 { None, ReSizeX, ReSizeY }; // which axis follows the shape of the screen
 
-    bool ApplyZoneScale(GmVec3& vector) const override; // by half the size of the view
+    bool ApplyZoneScale(GmVec3& vector) const override; // multiplies the vector by half the size of the view
 
-    // Rectangles to which corpora are clipped, by ClipRectIndex. One turned inside out is free.
+    // Rectangles to which corpora are clipped. CHmsCorpus2d::ClipRectIndex names one of them. A free one is turned
+    // inside out.
     static constexpr GmRect kWholeClipRect{ -2, -2, 2, 2 };
     u32 AllocateClipRect();
     void ReleaseClipRect(u32 index);
@@ -30,7 +31,7 @@ class CHmsZoneOverlay : public CHmsZone {
     bool UseZBuffer = false;
     GmVec2 DrawRectMin{ -1, -1 }, DrawRectMax{ 1, 1 }; // the screen reaches from -1 to 1
     GmFrustum Frustum{ true, -1, -1, -1, 1, 1, 1 };
-    u32 SortOrder = 0; // in the viewport
+    u32 SortOrder = 0; // overlays of a higher order are in front
     SHmsClearDesc Desc;
     CFastBuffer<CHmsCorpus*> CorpusVisibles;
     CMwNodLink<CHmsCamera> In3d_Camera; // for a layer that is shown in space

@@ -35,17 +35,18 @@ const CPlugTree* FindPiece(const CPlugTree& car, std::string_view piece)
     return found == car.GetChilds().end() ? nullptr : found->Get();
 }
 
-// What hangs below these is meant to move with them.
+// Returns whether cars move a part. What hangs below it is meant to move with it.
 bool IsMoving(const CPlugTree& part)
 {
     const CFastString piece = GetPieceName(part);
     return piece.ends_with("Wheel") || std::ranges::count(kVehiclePartNames, std::string_view(piece));
 }
 
-// A mesh of several materials, or of too many vertices, becomes trees below its node. Only nodes have places.
+// Returns whether `tree` was cut off a mesh, which happens if that has several materials or too many vertices. Such
+// trees lie below the node of the mesh, and have no places of their own.
 bool IsCutOff(const CPlugTree& tree) { return tree.Visual && !tree.Flags.UseLocation; }
 
-// Cars are made of what has no parent.
+// Tells which parts hang below `part`: no car shows them, because cars are made of parts without a parent.
 void NoteHangingParts(CPlugTree& part)
 {
     CFastString names;
@@ -65,10 +66,10 @@ void NoteHangingParts(CPlugTree& part)
 
 constexpr std::initializer_list<std::string_view> kWheels = { "FLWheel", "FRWheel", "RLWheel", "RRWheel" };
 
-// What the game moves or lights, and the word by which artists may mean it under another name.
+// Parts that the game moves or lights, and the words by which artists may mean them under other names.
 constexpr struct {
     std::string_view Word;
-    bool IsPiece; // with a letter before the name
+    bool IsPiece; // a letter comes before each of the Names, as in "sLDoor"
     std::initializer_list<std::string_view> Names;
 } kWorkingParts[] = {
     { "wheel", true, kWheels },
@@ -100,7 +101,8 @@ void NoteIdleParts(std::span<const CMwNodRef<CPlugTree>> parts)
     }
 }
 
-// Closed, but with all faces turned inwards: as those of a mirrored part are when its scale is applied.
+// Returns whether a part is closed, but has all its faces turned inwards. This happens to mirrored parts when their
+// scale is applied.
 bool ShowsInside(const CPlugTree& part)
 {
     const auto* const visual = dynamic_cast<const CPlugVisualIndexedTriangles*>(part.Visual.Get());
@@ -120,7 +122,8 @@ bool ShowsInside(const CPlugTree& part)
     return Length(sum) < 0.01f * area && volume < -0.01f * area * Length(box.HalfDiag);
 }
 
-// Wheels turn about the origins of their nodes, and what opens has its hinge there: at an edge, or a little beside it.
+// Checks the origin of a part. Wheels turn about it, and what opens has its hinge there: at an edge, or a little beside
+// it.
 void CheckOrigin(const CPlugTree& part)
 {
     const GmVec3 offset = Abs(part.Location.Transl - part.BBox.Center), half = part.BBox.HalfDiag;
@@ -188,7 +191,7 @@ void CheckHinge(const TiXmlElement& part)
     }
 }
 
-// Without the dents, which may stand beside the car.
+// Returns the box of a car without its dents, which may stand beside it.
 GmBoxAligned GetIntactBox(CPlugTree& car)
 {
     GmBoxAligned box;

@@ -3,7 +3,7 @@
 class CClassicBuffer;
 class CPlugSolid;
 
-// Tells what no car will show, move or light of a skin's solid.
+// Tells which parts of a skin's solid no car will show, move or light.
 void CheckCarBody(const CPlugSolid& solid);
-// The same of its Desc.xml, which says how far doors, hood and trunk open.
+// Tells what no car will read in the skin's Desc.xml, which says how far doors, hood and trunk open.
 void CheckCarDescription(CClassicBuffer& file);

@@ -53,7 +53,8 @@ static std::vector<u8> ReadWholeFile(const CSystemFid& fid)
     return std::move(*bytes);
 }
 
-// Not what stands in "Temp": another skin that is packed at this moment has its own body there, under the same name.
+// Saves the solid again instead of reading its file in "Temp": another skin that is packed at this moment has its own
+// body there, under the same name.
 static std::vector<u8> PackSolid(CPlugSolid& solid)
 {
     CClassicBufferMemory file;
@@ -62,13 +63,13 @@ static std::vector<u8> PackSolid(CPlugSolid& solid)
     return std::move(file.Bytes);
 }
 
-// Tells of what the game will not read.
+// Tells what the game will not read in a file of the skin.
 static void CheckFile(CSystemFid& file, CClassicBuffer& content)
 {
     constexpr const char* kOthers[] = { ".kvz", ".txt", ".xml", ".wav", ".ogg" };
     const auto isOf = [&](const char* ending) { return StringIntEndsWithNoCase(file.FileName, ending); };
     if (std::ranges::any_of(kPictureEndings, isOf)) {
-        // Cars wear only what also looks well from afar.
+        // Cars only wear pictures that also look well from afar, which takes mipmaps.
         const std::optional<SPlugImgLayout> picture = CheckPicture(file, content);
         if (picture && picture->MipCount == 1 && !EqualsNoCase(PathStripAllExtensions(file.FileName), u"Icon"))
             Note(HostPath(file.GetFullFileName()) +
@@ -108,7 +109,7 @@ static CFastStringInt MakeCarSkin(const CFastStringInt& sourceFolder, const CFas
         const bool isOwn = std::ranges::any_of(ownFolders, [&](const CSystemFids* folder) {
             return IsInFolder(file->GetFullFileName(), folder->GetFullDirName());
         });
-        if (!isMesh && (!isOwn || IsPrivate(*file))) { // a mesh is packed as what it shows
+        if (!isMesh && (!isOwn || IsPrivate(*file))) { // only the shape of a mesh is packed, not its file
             Note(ToUtf8(fullName) + " is left out: it leads out of your folder, or is for you alone.");
             continue;
         }

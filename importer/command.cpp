@@ -45,8 +45,8 @@ void CCommandResult::FailAside(std::u16string_view text)
     m_HasFailed = true;
 }
 
-// Names end at the first dot. Of several sources, the second one is refused; from a later run it takes the first one's
-// place.
+// Warns if another file makes an item or solid of the same name, because names end at the first dot. Within one run the
+// second source is refused; in a later run it takes the place of the first.
 static void NoteNamesake(std::u16string_view folder, const CFastStringInt& source)
 {
     const CFastStringInt stem = PathStripAllExtensions(source), ending = PathGetLastExtension(source);
@@ -76,7 +76,7 @@ std::optional<std::vector<CFastStringInt>> FindSources(std::u16string_view folde
 
 void ImporterRunCommand(std::span<const CFastStringInt> arguments, CCommandResult& result)
 {
-    size_t used = 0; // up to here, by the commands so far
+    size_t used = 0; // the end of the arguments that commands have used so far
     CFastString ignored;
     for (size_t i = 0; i < arguments.size(); ++i) {
         const CFastString word = ToUtf8(arguments[i]);

@@ -34,7 +34,7 @@ private:
     bool m_HasFailed = false;
 };
 
-// The files that a command is to import. Nothing when there is no such folder.
+// Finds the files that a command is to import. Returns nothing if there is no such folder.
 std::optional<std::vector<CFastStringInt>> FindSources(std::u16string_view folder, std::u16string_view pattern,
                                                        CCommandResult& result);
 

@@ -1,6 +1,6 @@
-// Converting a big mesh takes lists of many megabytes, one after the other. The host clears all memory that it hands
-// out, which may take half of the time. So the lists lie close together in one place, on the host's large pages, and
-// each takes what others have let go.
+// Converting a big mesh takes lists of many megabytes, one after the other. The operating system clears all memory that
+// it hands out, which may take half of the time. So this heap keeps the lists close together in one place, on large
+// pages, and each list takes the memory that others have let go.
 
 #include <algorithm>
 #include <array>
@@ -14,10 +14,11 @@
 
 namespace {
 
-constexpr size_t kLeastSize = 16 << 10, kGrain = 4 << 10; // of a list in there
-constexpr size_t kMaxBlocks = 4000;                       // to look through for a gap
-constexpr size_t kLargePage = 2 << 20;                    // of the host
-constexpr size_t kRoom = size_t(256) << 30;               // of addresses: the host gives memory where it is used
+// In bytes: smaller lists are not kept here, and sizes are rounded up to kGrain.
+constexpr size_t kLeastSize = 16 << 10, kGrain = 4 << 10;
+constexpr size_t kMaxBlocks = 4000;         // how many blocks are looked through for a gap
+constexpr size_t kLargePage = 2 << 20;      // the size of the operating system's large pages
+constexpr size_t kRoom = size_t(256) << 30; // the size of the address range: memory is only taken where it is used
 
 char* LargePageBelow(char* place) { return place - reinterpret_cast<size_t>(place) % kLargePage; }
 
@@ -54,15 +55,16 @@ private:
         char* Start;
         size_t Size;
         bool IsFree;
-        size_t Used; // so much of its beginning may have memory
+        size_t Used; // only so many of its first bytes may have memory
     };
-    void Join(std::pmr::vector<SBlock>::iterator block) // with the next one
+    void Join(std::pmr::vector<SBlock>::iterator block) // joins a block with the next one
     {
         block->Used = block[1].Used ? block->Size + block[1].Used : block->Used;
         block->Size += block[1].Size;
         m_Blocks.erase(block + 1);
     }
-    // The large pages that gaps have, from their ends. Without them the host gives others.
+    // Moves large pages from the ends of gaps to a new list. If the gaps have none, the operating system gives new
+    // ones.
     void MoveMemoryTo(char* place, char* end)
     {
         place = LargePageBelow(place + kLargePage - 1);
@@ -83,22 +85,23 @@ private:
             mmap(nullptr, kRoom, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
         if (room == MAP_FAILED) return;
         m_Blocks.reserve(kMaxBlocks);
-        madvise(room, kRoom, MADV_HUGEPAGE); // which a host may refuse
+        madvise(room, kRoom, MADV_HUGEPAGE); // the operating system may refuse it
         m_Room = static_cast<char*>(room);
         m_Blocks.push_back({ m_Room, kRoom, true, 0 });
     }
 
     std::mutex m_Mutex;
     char* m_Room = nullptr;
-    std::array<SBlock, kMaxBlocks> m_RoomOfBlocks; // their own list must not lie in there
+    std::array<SBlock, kMaxBlocks> m_RoomOfBlocks; // the list of blocks must not lie in this heap
     std::pmr::monotonic_buffer_resource m_Resource{ m_RoomOfBlocks.data(), sizeof m_RoomOfBlocks };
-    std::pmr::vector<SBlock> m_Blocks{ &m_Resource }; // all of it, by their places
+    std::pmr::vector<SBlock> m_Blocks{ &m_Resource }; // cover the whole room, sorted by their places
 };
 
 CListHeap& GetLists()
 {
     alignas(CListHeap) static char s_Place[sizeof(CListHeap)];
-    static CListHeap& s_Lists = *new (s_Place) CListHeap; // for what is let go at the very end, too
+    // It is never destroyed, because some memory is let go at the very end.
+    static CListHeap& s_Lists = *new (s_Place) CListHeap;
     return s_Lists;
 }
 

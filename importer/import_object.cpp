@@ -45,7 +45,7 @@ CFastString ListNames(std::span<const char* const> all)
     return names;
 }
 
-// Ends the import of a file with a text for its line.
+// Ends the import of a file. The message has the text for its line.
 struct SFailure {};
 
 class CObjectImport {
@@ -83,7 +83,7 @@ private:
     CSystemFids* m_Work = nullptr;
     CSystemFids* m_Blocks = nullptr;
     std::vector<SLibraryMaterial> m_Materials;
-    bool m_HadNoPivots = false; // the item that is there
+    bool m_HadNoPivots = false; // the item that is replaced
 };
 
 void CObjectImport::FindFolders()
@@ -94,7 +94,7 @@ void CObjectImport::FindFolders()
     if (!m_Blocks) Fail(u"Blocks\\ folder not found in user dir");
 }
 
-// The materials that all collections share, and those of the source's own one.
+// Collects the materials that all collections share, and those of the source's own collection.
 void CObjectImport::CollectMaterials(const CFastStringInt& collection)
 {
     for (const CFastStringInt& name : { CFastStringInt(u"Common"), collection }) {
@@ -116,15 +116,15 @@ CMwNodRef<CPlugAnimFile> CObjectImport::LoadAnimation()
     return animation;
 }
 
-// The game's editor saves animations in the item itself. They stay when it is made anew, unless a newer file has
-// others.
+// Finds the animations that the game's editor has saved in the item itself. They stay when the item is made anew,
+// unless a newer file has others.
 CMwNodRef<CPlugMapObjectPhyModel> CObjectImport::FindAnimationsOfTheGame()
 {
     CSystemFid* const file = m_Blocks->GetFidByPath(m_Stem + u".ObjectInfo.kvz");
     if (!file) return {};
     std::vector<CFastStringInt> missing;
     CSystemArchiveNod::CollectFileDependencies(*file, &missing);
-    const CMwNodRef<CPlugSolid2Model> mesh(new CPlugSolid2Model); // for one that is gone: it is made anew
+    const CMwNodRef<CPlugSolid2Model> mesh(new CPlugSolid2Model); // for a mesh file that is gone: it is made anew
     for (const CFastStringInt& path : missing) {
         if (StringIntEndsWithNoCase(path, ".Anim.kvz")) return {}; // the artist has removed them
         if (StringIntEndsWithNoCase(path, ".Solid2Model.kvz"))
@@ -183,7 +183,7 @@ STextureConversion GetConversion(ETextureKind kind)
     }
 }
 
-// Takes what the artist provides. The item does without the rest.
+// Converts a texture if the artist provides it. The item does without the others.
 void CObjectImport::ConvertTexture(const CFastStringInt& folder, const CFastStringInt& base, ETextureKind kind)
 {
     CSystemFids* const sources = m_Work->GetFolderByPath(folder);
@@ -207,7 +207,7 @@ void CObjectImport::ConvertTexture(const CFastStringInt& folder, const CFastStri
         Fail(FormatArgs("Cannot create %1", { folder }));
     }
     CFastStringInt name = source->FileName;
-    PathRemoveLastExtension(name); // no more: "Rock.001_D" and "Rock.001_N" are two textures
+    PathRemoveLastExtension(name); // only one: "Rock.001_D" and "Rock.001_N" are two textures
     const CMwNodRef<CSystemFid> target = targets.GetOrCreateFidByPath(name + u".dds");
     if (!m_Run.ConvertTexture(*source, *target, GetConversion(kind), &m_Message)) Fail();
 }
@@ -232,7 +232,7 @@ void CObjectImport::ConvertTextures(const CPlugSolid2Model& solid)
     }
 }
 
-// Other games take such meshes to collide with, and show none of them.
+// Warns of meshes that are only meant to collide with. Other games do not show them, but here players see them.
 void NoteCollisionMeshes(CPlugModelTree& model)
 {
     SPlugModelTreeIterator walk(model);
@@ -246,7 +246,8 @@ void NoteCollisionMeshes(CPlugModelTree& model)
     }
 }
 
-// A material whose name says nothing is made of what the one before it is.
+// Makes the surface that players collide with. A material whose name does not tell what it is made of is like the one
+// before it.
 CMwNodRef<CPlugSurface> CObjectImport::MakeSurface(CPlugModelTree& tree)
 {
     const CMwNodRef<CPlugModelMesh> mesh = MergeSurfaceMeshes(CollectModelTreeMeshes(tree), {});
@@ -332,7 +333,7 @@ void CObjectImport::Run()
     NoteCollisionMeshes(*model->ModelTree);
     constexpr float kSwitchDistances[] = { 1 };
     if (!ProcessModelLods(*model->ModelTree, kSwitchDistances, &m_Message)) Fail();
-    CFastStringInt ofDamageParts; // both poses of one that does not fit are in the item
+    CFastStringInt ofDamageParts; // names damaged parts that do not fit the intact ones: both are shown
     model->ModelTree = FlattenModelTree(*model->ModelTree, '_', &ofDamageParts);
     Note(ofDamageParts);
     const CMwNodRef<CPlugAnimFile> animation = former ? nullptr : LoadAnimation();

@@ -5,5 +5,6 @@
 // Where artists keep the sources of items, below the user's folder: next to "Blocks", which holds the items.
 inline constexpr const char16_t* kWorkFolder = u"WorkBlocks\\";
 
-// Makes the item of a source that the path names within that folder. The message says what came of it.
+// Makes an item of the source that `path` names within kWorkFolder. `message` tells the result. Returns false if there
+// is no item.
 bool ImportObject(std::u16string_view path, CImportRun& run, CFastStringInt* message);

@@ -6,9 +6,10 @@
 // What a command remembers of the files that it has dealt with.
 class CImportRun {
 public:
-    // Writes an object, but never in place of one that an earlier source has given. False, and why, when it fails.
+    // Writes an object, but never in place of one that an earlier source has given. Returns false, with the reason in
+    // `error`, if that fails.
     bool Save(CMwNod& nod, CSystemFid& target, CFastStringInt* error, CMwNodRef<CMwNod>* lastOwner = nullptr);
-    // Several items may show a texture: it is converted once, and fails all of them or none.
+    // Converts a texture once, though several items may show it. If that fails, it fails for all of them.
     bool ConvertTexture(CSystemFid& source, CSystemFid& target, const STextureConversion& wanted,
                         CFastStringInt* error);
 

@@ -17,7 +17,7 @@
 #include <algorithm>
 #include <set>
 
-// The names of the nodes that have a mesh.
+// Returns the names of the nodes that have a mesh.
 static std::set<u32> FindShown(CPlugModelTree& model)
 {
     std::set<u32> names;
@@ -35,7 +35,7 @@ static CPlugModelMesh* FindOnlyMesh(const CPlugModelTree& node)
     return isOne(meshes) ? meshes[0].Nod.Get() : nullptr;
 }
 
-// Of each corner the vertex that it gets in a solid, then of each vertex the first one in its place.
+// Returns the vertex that each corner gets in a solid, and then, for each vertex, the first one at the same position.
 static std::vector<u32> FindCornerVertices(CPlugModelMesh& mesh)
 {
     const CMwNodRef<CPlugModelMesh> part = CMeshPartsForVisuals(mesh, {}, 1).Next();
@@ -50,8 +50,9 @@ static std::vector<u32> FindCornerVertices(CPlugModelMesh& mesh)
     return vertices;
 }
 
-// The game shows "@sDoor" as the damaged "sDoor" of a car: the same vertices in the same order. They get another one
-// where dents make edges, or where Blender cuts squares along other diagonals. As "_sDoor" they keep that of the file.
+// The game shows "@sDoor" as the damaged "sDoor" of a car, so both need the same vertices in the same order. The order
+// differs where dents make edges, or where Blender cuts squares along other diagonals. Such a part gets the name
+// "_sDoor", because then it keeps the order of the file.
 static void KeepVertexOrderOfDamagedParts(CPlugModelTree& model)
 {
     SPlugModelTreeIterator walk(model);
@@ -70,7 +71,7 @@ static void KeepVertexOrderOfDamagedParts(CPlugModelTree& model)
         }
 }
 
-// False, with the reason unless the reader has given it already.
+// Returns false if there is no solid. The reason is in `why`, unless the reader has put it into `error`.
 static bool MakeSolid(CSystemFid& source, CSystemFid& target, bool withMaterials, CImportRun& run,
                       CFastStringInt* error, CFastStringInt* why, CMwNodRef<CPlugSolid>* kept)
 {

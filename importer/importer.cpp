@@ -38,7 +38,7 @@ static void Run(std::span<const char* const> arguments, CCommandResult& result)
         if (texts.back().find_first_of(u":<>|\"") != text->npos)
             Note("rename what has one of : < > | \" in its name: " + ToUtf8(texts.back()));
     }
-    // Removed, or named with a character that no engine path can hold.
+    // The folder may have been removed, or have a character in its name that no path of the engine can hold.
     if (!IsDirectory(GetCurrentDirectoryFolder())) return result.Fail(u"Error : cannot work in the current folder.");
     const auto engines = StartEngines();
     CSystemEngine::s_Instance->SetupFileSystem("DrovaSphere");

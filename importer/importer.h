@@ -4,8 +4,8 @@
 
 #include <cstdio>
 
-// The engines of the program, in the order in which they need each other.
+// Starts the engines of the program, in the order in which they need each other.
 std::unique_ptr<CMwEngineMain> StartEngines();
 
-// The program from its arguments to its exit code.
+// Runs the program with its arguments, and returns its exit code.
 int ImporterMain(std::span<const char* const> arguments, std::FILE* output);

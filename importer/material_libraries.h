@@ -10,5 +10,5 @@ struct SMaterialLibrary {
 const std::vector<SMaterialLibrary>& GetMaterialLibraries();
 const SMaterialLibrary* FindMaterialLibrary(std::string_view name);
 
-// For artists: every material with its UV layers and textures.
+// Lists every material with its UV layers and textures, for artists.
 CFastString ListMaterials();

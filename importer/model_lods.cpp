@@ -17,10 +17,10 @@ namespace {
 
 constexpr std::string_view kSuffix = "_lod";
 
-// Without the suffix and what follows it.
+// Returns a name without the suffix and what follows it.
 std::string_view GetPartName(std::string_view name) { return name.substr(0, FindWord(name, kSuffix)); }
 
-// 0 where no number follows; what follows the number does not matter.
+// Returns the level that a name tells, and 0 if no number follows the suffix. What follows the number does not matter.
 std::optional<u32> ParseLodSuffix(std::string_view name)
 {
     const size_t suffix = GetPartName(name).size();
@@ -50,7 +50,8 @@ bool HasUnreadLevel(std::string_view name)
     return beginsWord && (IsNumberAt(name, lod + 3) || IsNumberAt(name, lod + 4));
 }
 
-// One part may miss a level that others beside it have. Where none has both, one mesh stands for all of them afar.
+// Warns of a part that misses a level, if others beside it have both. If none has both, one mesh stands for all of them
+// from afar.
 void NoteHalfShownParts(const CPlugModelTree& node)
 {
     constexpr u32 kNear = 1, kFar = 2, kBoth = 3;
@@ -69,7 +70,8 @@ void NoteHalfShownParts(const CPlugModelTree& node)
                  (own == kNear ? "afar: it has no _LOD1" : "near: it has no _LOD0"));
 }
 
-// Where a damaged part or the intact one has levels, both are shown, one in the other.
+// Warns of damaged parts that are always shown. Without an intact part there is nothing to replace. If either of the
+// two has levels of detail, both are shown, one in the other.
 void NoteDamagedParts(const CPlugModelTree& node)
 {
     std::map<CFastString, bool> hasLevels; // each part
@@ -86,7 +88,8 @@ void NoteDamagedParts(const CPlugModelTree& node)
     }
 }
 
-// A node without a mesh leaves its place empty.
+// Adds the mesh of a node to a level. A node without a mesh leaves its place empty. Returns false if there are several
+// meshes.
 bool AddMesh(SPlugModelLodLevel& level, const CPlugModelTree& node)
 {
     SPlugPlaced<CPlugModelMesh> placed;

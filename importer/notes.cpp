@@ -7,9 +7,9 @@
 #include <set>
 
 static const CNotePlace* s_Innermost = nullptr;
-static std::set<CFastString> s_Told; // while a place lives
+static std::set<CFastString> s_Told; // notes about the present file
 
-// Names in a text are as other programs wrote them.
+// Turns a text into one line of UTF-8. Names in it are as other programs wrote them.
 static CFastString ToOneLine(std::string_view text)
 {
     CFastString line = ToUtf8(FromForeignText(text));

@@ -7,7 +7,7 @@
 void Note(std::string_view text);
 void Note(std::u16string_view text);
 
-// While one lives, notes are about this place: a file, a node in it, a material of that.
+// While it lives, notes are about its place: a file, a node in the file, or a material of the node.
 class CNotePlace {
 public:
     explicit CNotePlace(std::string_view place);

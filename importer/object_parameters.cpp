@@ -10,7 +10,8 @@
 
 #include <algorithm>
 
-// False; what is there, but cannot be read, changes nothing.
+// Warns if an attribute is there, but cannot be read: it changes nothing then. Returns false, so that callers can
+// return it.
 static bool NoteUnread(const TiXmlElement& element, const char* name)
 {
     if (const char* const text = element.Attribute(name))
@@ -19,7 +20,7 @@ static bool NoteUnread(const TiXmlElement& element, const char* name)
     return false;
 }
 
-// Names count with their case.
+// Warns of elements and attributes that are not known. Upper and lower case matter.
 static void NoteUnknown(const TiXmlElement& element)
 {
     constexpr std::pair<const char*, std::string_view> kKnown[] = { { "Pivots", "Gen" },
@@ -38,7 +39,8 @@ static bool ReadFloat(const TiXmlElement& element, const char* name, float* valu
     return XmlGetAttributeFloat(element, name, value) || NoteUnread(element, name);
 }
 
-// Maps hold the numbers of pivots: an item that loses them no longer stands where it stood.
+// Adds a pivot at the middle of each side of the item's box, but only names them if the item has an animation file.
+// Maps hold the numbers of pivots, so an item that loses them no longer stands where it stood.
 static void AddBoxPivots(CGameCtnObjectInfo& item)
 {
     const auto* const animated = dynamic_cast<const CPlugMapObjectVisModel*>(item.VisModelStatic.Get());

@@ -2,6 +2,6 @@
 
 #include "game/map/object_info.h"
 
-// Takes over what the artist's XML file beside the source says of an item: pivots, cube, grid and author. False, and
-// why, when it cannot be read.
+// Reads the artist's XML file beside the source into the item: pivots, cube, grid and author. Returns false, with the
+// reason in `message`, if that fails.
 bool LoadObjectXml(const CSystemFid& file, CGameCtnObjectInfo& item, CFastStringInt* message);

@@ -2,5 +2,6 @@
 
 #include <string_view>
 
-// Where a name that an artist has given to a part holds a word of small letters, whatever its own case; npos: nowhere.
+// Finds a word in the name that an artist has given to a part. `word` has to be in small letters, `name` need not.
+// Returns npos if it is not there.
 size_t FindWord(std::string_view name, std::string_view word);

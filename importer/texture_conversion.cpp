@@ -15,7 +15,7 @@
 #include <bit>
 #include <cstring>
 
-// Not the object that others may have loaded from the file: this one changes on its way.
+// Makes a new object for a picture, because others may have loaded the file, too, and this object changes on its way.
 static CMwNodRef<CPlugFileImg> MakeImage(CSystemFid& fid)
 {
     const u32 classId = fid.GetContentClassId();
@@ -23,7 +23,7 @@ static CMwNodRef<CPlugFileImg> MakeImage(CSystemFid& fid)
     return nod && nod->IsKindOf(ClassIdOf<CPlugFileImg>) ? static_cast<CPlugFileImg*>(nod.Get()) : nullptr;
 }
 
-// The artist's own files may grow as they like: plain areas take a hundredth of their pixels.
+// Reads a picture, however large it gets: in an artist's own file, plain areas may take a hundredth of their pixels.
 static bool ReadImage(CPlugFileImg& image, const CSystemFid& file, CClassicBuffer& content)
 {
     CBudgetedBuffer bytes(content.ReadRest(), std::make_shared<CFileBudget>(CFileBudget::Unlimited()));

@@ -5,7 +5,7 @@
 
 #include <optional>
 
-// What artists may give, the best first.
+// The pictures that artists may provide, the best first.
 inline constexpr const char* kPictureEndings[] = { ".dds", ".tga" };
 
 inline constexpr u32 kAnyTextureSize = 0xFFFFFFFF;
@@ -16,10 +16,11 @@ struct STextureConversion {
     bool IsSwizzled = false; // keeps red and green, and moves blue to alpha
 };
 
-// A whole file. Nothing, and a note, while another program is saving it, or where that has ended too early.
+// Reads a whole file. Returns nothing, with a note, while another program is saving the file, or if that has ended too
+// early.
 std::optional<std::vector<u8>> ReadSavedFile(const CSystemFid& file);
 
-// What a picture's file holds. One that the game cannot show is told of, and gives nothing.
+// Reads what a picture's file holds. Returns nothing, with a note, if the game cannot show it.
 std::optional<SPlugImgLayout> CheckPicture(CSystemFid& file, CClassicBuffer& content);
 
 // Makes the texture file that items use from the one that an artist provides. A .dds file is taken as it is.

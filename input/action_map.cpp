@@ -15,8 +15,8 @@ bool CanTakeValue(const SInputDesc& input, EInputValueKind kind)
     return input.Kind == kind || (isAxis(input.Kind) && isAxis(kind));
 }
 
-// Replays number the inputs in the order of the bindings, and once it came of how they were kept: making room for one
-// turned the list of each later device.
+// Adds a binding, and moves the first binding of each later device to the end of that device's list. Replays number the
+// inputs in the order of the bindings, and this order comes from the way in which bindings were once stored.
 void SInputActionMap::Add(const SInputDesc* input, u32 device, u32 object)
 {
     if (device >= Bindings.size()) return;
@@ -125,7 +125,7 @@ void CInputPort::ApplyDefaultTextBindings(SInputActionMap& map)
 {
     static constexpr struct {
         SInputKey First, Last;
-        SInputName Name; // of the first; the others follow in order
+        SInputName Name; // of the first key; the others follow in order
     } kRuns[] = {
         { "1", "ABNT_C1", "_1" },
         { "ADD", "APOSTROPHE", "_NumpadAdd" },
@@ -155,7 +155,8 @@ void CInputPort::ApplyDefaultTextBindings(SInputActionMap& map)
         { "W", "W", "_W" },
         { "X", "Y", "_X" },
         { "Z", "XXXMouseMid", "_Z" },
-        { "0", "0", "_0" }, // last, for replays; the key next to the right Shift has long meant it too
+        // The last row, because replays depend on the order. ABNT_C1, next to the right Shift, means _0 as well.
+        { "0", "0", "_0" },
     };
     ForEachDevice(*this, EInputDeviceKind::Keyboard, [&](u32 device) {
         for (const auto& [first, last, name] : kRuns)

@@ -2,13 +2,13 @@
 
 #include "input/desc.h"
 
-// What the objects of the devices mean.
+// An object of a device, such as a key, and the input that it stands for.
 struct SInputBinding {
     const SInputDesc* Input;
     u32 ObjectIndex;
 };
 
-// Whether an object with such values can stand for the input.
+// Returns true if an object with values of this kind can stand for the input.
 bool CanTakeValue(const SInputDesc& input, EInputValueKind kind);
 
 class SInputActionMap {
@@ -21,7 +21,7 @@ public:
     CFastString Name;
     bool KeyboardShared = false, KeyboardExclusive = false;
     bool MousePointer = false;  // the mouse moves a pointer
-    bool MouseCaptured = false; // or is held in the window, without one
+    bool MouseCaptured = false; // the mouse stays in the window, and has no pointer
     bool PointerAutoHide = false;
     std::vector<std::vector<SInputBinding>> Bindings; // for each device of the port
 };

@@ -14,23 +14,25 @@ struct SInputBindingsEntry {
         bool operator==(const SAction&) const = default;
     };
     SAction Action;
-    u32 ActionIndex = 0xFFFFFFFF; // none while the game does not know the action
+    u32 ActionIndex = 0xFFFFFFFF; // 0xFFFFFFFF while the game does not know the action
     CMwId DeviceId;
-    u32 Param = 0; // the game's
+    u32 Param = 0; // a number whose meaning only the game knows
     u32 ObjectIndex = 0;
 };
 
-// The key assignments of a player. Those of the parent hold where there are none.
+// The key assignments of a player. Actions that a parent knows have their assignments there.
 class CInputBindingsConfig : public CMwNod {
     MW_CLASS(CInputBindingsConfig, CMwNod)
 
-    // The game names its actions anew; then the assignments of those that are gone can go too.
+    // Forgets the actions, so that the game can add them anew. ResolveLoadedActions then removes the assignments of
+    // actions that are gone.
     void ResetActions();
-    void AddAction(const SInputDesc* action); // ignored where the parents have it
+    void AddAction(const SInputDesc* action); // ignored if a parent has it
     void ResolveLoadedActions();
     const SInputDesc* GetAction(u32 index) const { return index < m_Actions.size() ? m_Actions[index] : nullptr; }
 
-    // An object of a device triggers one action. No device means any.
+    // Assigns an object of a device to an action, in place of the action that it had. Unbind, RemoveDevice and
+    // GetBindings take an unassigned id for all devices.
     void Bind(const SInputDesc* action, const CInputDevice& device, u32 param, u32 object);
     void Unbind(const SInputDesc* action, CMwId device, u32 param);
     void RemoveDevice(CMwId device);
@@ -38,7 +40,7 @@ class CInputBindingsConfig : public CMwNod {
     std::vector<SInputBindingsEntry> GetBindings(const SInputDesc* action, CMwId device, u32 param) const;
     const SInputDesc* FindActionForObject(CMwId device, u32 object, u32* param) const;
 
-    // All that is assigned here and in the parents, for who may go back to it.
+    // All that is assigned here and in the parents, so that a menu can go back to it.
     struct SKeys {
         std::vector<SInputBindingsEntry> Bindings;
         std::vector<CMwId> DeviceIds;

@@ -3,18 +3,19 @@
 #include "input/desc.h"
 #include "input/keys.h"
 
-// How every screen and editor reads its events:
-// - What is shown on top gets an event first, and who uses it ends its way. What is hidden gets nothing.
-// - The focus goes where a hand has moved it. The pointer takes it by moving, not by lying still when something appears
-//   there; a press works all the same.
-// - An event may bring others to listen: what follows it is theirs, however long the frame lasts.
-// - A quick second press is a press, but for those few to whom a double click means something else: AsClick.
-// - Who moves something while a key or button is held knows that by the events which have reached him: CHeldInputs. The
-//   port's state is for modifiers and the end of a drag.
-// - A key with a modifier is another key: what the key does alone does not happen then. Shift counts where a table says
-//   so.
+// How screens and editors read their events:
+// - An event goes first to what is shown on top, and ends at the first reader that uses it. What is hidden gets none.
+// - The focus goes where the player has moved it. The pointer takes the focus by moving, not by lying still when
+//   something appears below it. A press works all the same.
+// - An event may change who reads the events. The new readers get all that follow it, also those of the same frame.
+// - The second press of a double click is a press, except for the few readers that know double clicks: see AsClick.
+// - Code that moves something while a key or button is held goes by the events that have reached it: see CHeldInputs.
+//   The port's state is for modifiers and for the end of a drag.
+// - A key with a modifier is another key: what the key does alone does not happen then. Shift only counts as a modifier
+//   where a table says so.
 
-// The second press of a double click comes in place of an ordinary one. This is for those to whom each click is one.
+// The second press of a double click comes as `_MouseDoubleClick`. This turns it into an ordinary press, for readers
+// that do not know double clicks.
 inline SInputValue AsClick(const SInputValue& event)
 {
     return event.Input == Input("_MouseDoubleClick") ? SInputValue{ Input("_MouseButLeft"), event.Value } : event;

@@ -7,7 +7,7 @@
 
 enum class EInputValueKind : u32 { Button, Axis, Pov, RelativeAxis, Integer, Internal };
 
-// Something that can have a value: a key, an axis, an action of the game. It is known by its address.
+// Something that can have a value: a key, an axis, an action of the game. Inputs are compared by their addresses.
 struct SInputDesc {
     EInputValueKind Kind = EInputValueKind::Button;
     CFastString Name = {};
@@ -16,19 +16,19 @@ struct SInputDesc {
 
 struct SInputValue {
     const SInputDesc* Input = nullptr;
-    u32 Value = 0; // a button's, a number's, or the bits of the real that axes and hats have
+    u32 Value = 0; // for axes and hats the bits of a float, otherwise a number
 
     float AsReal() const { return std::bit_cast<float>(Value); }
 };
 inline SInputValue RealInput(const SInputDesc* input, float value) { return { input, std::bit_cast<u32>(value) }; }
 
-constexpr float kHatCentred = -1; // else degrees, clockwise from the top
+constexpr float kHatCentred = -1; // the value of a hat at rest; others are degrees, clockwise from the top
 
-// As event stores and ghosts keep a value: 24 bits.
+// Convert a value to the 24 bits that an event store keeps, and back.
 u32 PackInputValue(EInputValueKind kind, u32 value);
 u32 UnpackInputValue(EInputValueKind kind, u32 bits);
 
-// The system's own inputs. Runs of keys are bound by their order here.
+// The system's own inputs. Their order matters, because runs of keys are bound by it.
 inline constexpr std::string_view kInputNames[] = {
     "Internal",
     "_TextChar",

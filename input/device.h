@@ -16,7 +16,7 @@ struct SInputObjectInfo {
 };
 
 struct SInputRumbleRequest {
-    u32 EndTime = 0; // of the clock in ms; 0: until the game takes it back
+    u32 EndTime = 0; // clock time in ms; 0: until the game removes the request
     float Intensity = 0, Frequency = 0;
 };
 
@@ -33,7 +33,8 @@ class CInputDevice : public CMwNod {
     virtual SInputObjectInfo GetObjectInfo(u32 index) const = 0;
     virtual u32 FindObject(EInputObjectKind kind, u32 instance) const = 0;
     virtual bool HasAxes() const { return true; }
-    virtual bool IsPluggedIn() const { return true; } // the port keeps others, so that they find their place again
+    // The port keeps devices that are not plugged in, so that they find their place again.
+    virtual bool IsPluggedIn() const { return true; }
 
     virtual void ReadHardwareCurState() = 0;
     virtual u32 GetObjectState(u32 index) const = 0; // a value as SInputValue has it, of the object's value kind
@@ -49,7 +50,7 @@ class CInputDevice : public CMwNod {
 
     bool InputNotAvailable = true;
     bool MustBePolled = true;
-    bool Disabled = true; // the window has no focus
+    bool Disabled = true; // the window has no focus, or an input method takes the keys
     CFastStringInt DeviceModelName, InstanceName;
     CMwId DeviceModelId, InstanceId;
     bool CanRumble = false;
@@ -59,7 +60,7 @@ protected:
     CInputPort& Port;
 };
 
-// Also knows the pointer, and how fast it flicks what it drags.
+// A mouse. It also knows where the pointer is, and how fast something goes on scrolling after a drag.
 class CInputDeviceMouse : public CInputDevice {
     MW_CLASS(CInputDeviceMouse, CInputDevice)
 

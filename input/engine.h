@@ -3,13 +3,13 @@
 #include "core/engine.h"
 #include "input/port.h"
 
-// Owns the port through which the program hears its user.
+// Owns the port that delivers the player's input.
 class CInputEngine : public CMwEngine {
 public:
     CInputEngine() : CMwEngine(0x13) {}
     void Shutdown() override { Port = {}; }
 
-    // Null where nobody listens: on servers, and while assets are imported.
+    // Returns null if the program reads no input, such as a server or the importer.
     static CInputPort* GetPort()
     {
         const CMwEngineMain* const engines = CMwEngineMain::s_Instance;

@@ -12,7 +12,7 @@ bool SInputEventIterator::Next(SInputEvent* event)
         const u64 index = m_Next - m_Store->m_DroppedCount;
         if (index >= m_Store->m_Entries.size() || m_Store->m_Entries[index].Time > m_To) return false;
         *event = m_Store->Unpack(m_Store->m_Entries[index]);
-        if (!event->Input) continue; // known by name alone
+        if (!event->Input) continue; // only the name of this input is known
         m_Store->m_ReadCount = ++m_Next;
         return true;
     }
@@ -170,12 +170,12 @@ void SInputEventStore::CopyFrom(const SInputEventStore& other)
     m_StateFrame = 0;
 }
 
-// The names of the inputs that occur, the newest first; then the events, the oldest first.
+// Reads or writes the names of the inputs that occur, the newest first, then the events, the oldest first.
 void SInputEventStore::Archive(CClassicArchive& archive)
 {
     constexpr u32 kStoredEntry = 9;
     std::vector<CMwId> names;
-    std::vector<u32> places(kMaxSlots, kNone); // writing: of a slot's name; reading: of a name's slot
+    std::vector<u32> places(kMaxSlots, kNone); // writing: the place of a slot's name; reading: the slot of a name
     if (archive.IsWriting)
         for (auto entry = m_Entries.rbegin(); entry != m_Entries.rend(); ++entry) {
             const u32 slot = entry->Packed >> 24;

@@ -35,20 +35,20 @@ public:
     {
     }
 
-    void Clear();      // the events; inputs keep their slots
-    void ResetSlots(); // everything
-    // Gives the slot of that name to the input.
+    void Clear();      // removes the events; inputs keep their slots
+    void ResetSlots(); // removes the events and the slots
+    // Gives the slot of that name to the input. Returns false if there are too many slots.
     bool RegisterInput(const SInputDesc* input, CMwId name);
     void UnbindInputs(); // the slots keep their names, under which inputs are bound again
 
-    // False for an input that has no slot and gets none.
+    // Return false if the input has no slot and gets none.
     bool AddEvent(const SInputValue& value, u32 time);
     bool AddEventIfChanged(const SInputValue& value, u32 time);
-    void SetStateFrame(u32 time) { m_StateFrame = time; } // events no longer enter before it
+    void SetStateFrame(u32 time) { m_StateFrame = time; } // later events are dated at this time at the earliest
 
-    // The last event at that time.
+    // Returns the last event of the input up to `time`.
     SInputEvent GetState(const SInputDesc* input, u32 time = kLatest) const;
-    SInputEventIterator Iterate(u32 from, u32 to) const; // after the one, up to the other
+    SInputEventIterator Iterate(u32 from, u32 to) const; // the events after `from`, up to `to`
     std::vector<const SInputDesc*> GetInputs() const;    // those that have a slot
 
     void CopyFrom(const SInputEventStore& other);
@@ -56,7 +56,7 @@ public:
 
     u32 GetCount() const { return u32(m_Entries.size()); }
     u64 GetTotalCount() const { return m_DroppedCount + m_Entries.size(); } // of all that the store ever had
-    u64 GetReadCount() const { return m_ReadCount; } // up to the event that somebody deals with now; 0: nobody does
+    u64 GetReadCount() const { return m_ReadCount; } // up to the event that is being handled now; 0: none is
     u32 GetLimit() const { return m_Limit; }
 
 private:
@@ -86,7 +86,7 @@ private:
     u64 m_DroppedCount = 0;
     mutable u64 m_ReadCount = 0;
     std::vector<SSlot> m_Slots;
-    std::array<SInputValue, 256> m_Internals; // the last values of that kind, which do not fit into an entry
+    std::array<SInputValue, 256> m_Internals; // the last values of the kind Internal, which do not fit into an entry
     u32 m_InternalCount = 0;
     u32 m_Limit;
     u32 m_StateFrame = 0, m_Generation = 0;

@@ -6,21 +6,22 @@
 
 class SInputActionMap;
 
-// Whether it is held at this moment, whoever it was meant for: for modifiers, and for the end of a drag. Where there is
-// no port, nobody can tell, and each drag ends by its own event.
+// Tell whether a key or button is held at this moment, no matter who got its events. They are for modifiers, and for
+// the end of a drag. Without a port both return false, so that a drag ends only by its own event.
 bool IsInputHeld(const SInputDesc* input);
 bool IsInputReleased(const SInputDesc* input);
 
-// The keys and buttons that are held by presses which have reached its owner: only these may move anything for as long
-// as they last. A key that writes into a text field above him is none. All are let go when the inputs change hands.
+// The keys and buttons whose presses have reached the owner of this object. Only these may move something while they
+// are held: a key that types into a text field above the owner is not among them. The list becomes empty when the port
+// gets another action map.
 class CHeldInputs {
 public:
     void OnInputEvent(const SInputValue& event);
-    void Update(); // each frame: what was let go elsewhere is held no more
+    void Update(); // to be called in each frame: removes what was let go while others got the events
     void Release() { m_Inputs.clear(); }
     bool Has(const SInputDesc* input) const;
 
 private:
     std::vector<const SInputDesc*> m_Inputs;
-    const SInputActionMap* m_ActionMap = nullptr; // that was in force
+    const SInputActionMap* m_ActionMap = nullptr; // the port's map at the last update
 };

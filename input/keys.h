@@ -5,7 +5,8 @@
 #include <algorithm>
 #include <string_view>
 
-// The keys of a keyboard, by their place on an American one. Key assignments and replays keep their numbers.
+// The keys of a keyboard, by their places on an American one. Key assignments and replays depend on their numbers, so
+// the order must not change.
 inline constexpr std::string_view kKeyNames[] = {
     "0", "1", "2", "3", "4", "5", "6", "7", "8", "9", "A", "ABNT_C1", "ABNT_C2", "ADD", "APOSTROPHE", "APPS", "AT",
     "AX", "B", "BACK", "BACKSLASH", "C", "CALCULATOR", "CAPITAL", "COLON", "COMMA", "CONVERT", "D", "DECIMAL", "DELETE",

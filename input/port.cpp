@@ -72,7 +72,7 @@ bool CInputPort::Init(CInputWindow*)
 
 void CInputPort::Update()
 {
-    constexpr u32 kFocusDelayMs = 150; // so that the click into the window does not act on what it hits
+    constexpr u32 kFocusDelayMs = 150; // so that the click that focuses the window does not act on what it hits
     if (m_FocusGainTime != 0 && !m_IsFocused) {
         if (m_FocusGainTime + kFocusDelayMs < MwGetTime(EMwClock::Computer)) {
             m_IsFocused = true;
@@ -198,8 +198,8 @@ static bool IsStronger(SInputValue value, SInputValue than)
     }
 }
 
-// The buttons of the pointer are in no map. One that was let go while nobody listened is not held; one that is held now
-// was pressed for somebody else.
+// Releases the mouse buttons that were let go while nobody read their events. These buttons are in no map. A button
+// that is held now gets no press, because it was pressed for another reader.
 static void ReleasePointerButtons(CInputPort& port, u32 time)
 {
     constexpr SInputName kButtons[] = { "_MouseButLeft", "_MouseButRight", "_MouseButMiddle" };
@@ -264,7 +264,7 @@ CInputPort::SFoundDevice CInputPort::FindDeviceByInstanceId(CMwId id) const
     return {};
 }
 
-// The simulated time was set anew: events of the other time would never come up, or all at once.
+// Clears the store when the game's time has jumped: events with the old time would never be read, or all at once.
 void CInputPort::OnClockJump()
 {
     constexpr u32 kBackMs = 150, kForwardMs = 500;

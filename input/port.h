@@ -13,20 +13,21 @@ class CInputWindow;
 class CMwCmdFastCall;
 class CSystemConfig;
 enum class EInputDeviceKind : u32;
-// Config: to assign a key, each object of the devices that is used gives an event. Its input is of the kind Internal,
-// and has the numbers of the device and the object.
+// Timed events have the game's time, all others the number of the frame. Config is for menus that assign keys: each
+// object of the devices that is used gives an event. Its input is of the kind Internal, and has the numbers of the
+// device and the object.
 enum class EInputsMode : u32 { Timed, NotTimed, Config };
 enum class EMouseVisibility : u32 { Auto, ForceHide, ForceShow };
 
-// The devices of the user, what their keys mean, and what has happened to them. Once a frame the game asks for its
-// events; the port itself never calls the game.
+// The player's input devices, what their keys mean, and what has happened to them. The game asks for the events once a
+// frame; the port does not send them.
 class CInputPort : public CMwNod {
     MW_CLASS(CInputPort, CMwNod)
 
     CInputPort();
     ~CInputPort() override;
 
-    // What the platform adds.
+    // The ports of platforms override these.
     virtual void ApplyConfig(const CSystemConfig&) {}
     virtual void SetAnalogResponse(float /*sensitivity*/, float /*deadZone*/) {}
     virtual bool Init(CInputWindow* window); // false: ErrorText says why
@@ -34,13 +35,13 @@ class CInputPort : public CMwNod {
     virtual void SetPollingEnabled(bool enable) { PollingEnabled = enable; }
     virtual void ReleaseFocus() {}
     virtual bool IsHotPlugPending() const { return false; }
-    virtual bool SyncDeviceActionMaps(); // after devices came; true when any map changed
+    virtual bool SyncDeviceActionMaps(); // to be called after devices were plugged in; true if any map changed
     virtual void Update();
     virtual void PollDevices() {}
 
-    // The events of the frame that ends now: those of a replay while one is played.
+    // Returns the events of the frame that ends now, or those of a replay while one is recorded or played.
     SInputEventIterator NextFrameEvents();
-    SInputEventIterator GetFrameEvents() const; // the same once more, for whoever comes later in the frame
+    SInputEventIterator GetFrameEvents() const; // the same once more, for code that runs later in the frame
     SInputValue GetInputState(const SInputDesc* input) const;
     SInputValue GetFormerState(const SInputDesc* input) const; // before the events of this frame
     u32 GetInputTime() const;                                  // for motion that inputs drive
@@ -51,7 +52,7 @@ class CInputPort : public CMwNod {
     EInputsMode GetInputsMode() const { return InputsMode; }
     bool HasActionMap(const SInputActionMap* map) const; // false once it is destroyed
     void ResetEventStore(bool forceResync);
-    void ResyncInputStates(bool fromReset); // the store agrees with the devices again
+    void ResyncInputStates(bool fromReset); // takes the states of the devices over into the store
     void SetMouseVisibility(EMouseVisibility visibility);
     bool IsMouseCaptured() const; // by the current map
 
@@ -62,10 +63,10 @@ class CInputPort : public CMwNod {
     SFoundDevice FindDeviceByKind(EInputDeviceKind kind, u32 n) const;
     SFoundDevice FindDeviceByInstanceId(CMwId id) const;
 
-    enum class EActionMapKind : u32 { Empty, Menu, Text }; // with which bindings it begins
+    enum class EActionMapKind : u32 { Empty, Menu, Text }; // the bindings that a new map has
     SInputActionMap* CreateActionMap(EActionMapKind kind, std::string_view name);
     void DestroyActionMap(SInputActionMap* map);
-    void AddBinding(SInputActionMap& map, const SInputDesc* input, u32 device, u32 object); // no number: ignored
+    void AddBinding(SInputActionMap& map, const SInputDesc* input, u32 device, u32 object); // kNone: ignored
     void SetMapKeyboardShared(SInputActionMap& map, bool isShared);
     void SetMapMouseMode(SInputActionMap& map, bool hasPointer, bool bindModifiers, bool hidesPointer);
 
@@ -86,21 +87,21 @@ class CInputPort : public CMwNod {
     CFastArray<CMwNodRef<CInputDevice>> ConnectedDevices;
     CInputDeviceMouse* Mouse = nullptr; // the first one
     CMwNodRef<CInputReplay> InputsReplay_Replay;
-    u32 LiveTextChar = 0; // the last one typed, also while a replay is played
+    u32 LiveTextChar = 0; // the last character typed, also while a replay is played
     float RumbleIntensity = 1;
     bool IsDoingIME = false;
-    bool PollingEnabled = false; // in the background, as rumble needs it
+    bool PollingEnabled = false; // polls the devices in the background, which rumble needs
     CFastString ErrorText;       // what the platform could not do last
 
 protected:
-    virtual void KeepUnreadEvents() {} // for whoever listens next
+    virtual void KeepUnreadEvents() {} // leaves them to the next reader
     void ApplyFocus();
     u32 GetEventTime() const; // of an event that happens now
 
     EInputsMode InputsMode = EInputsMode::Timed;
     EMouseVisibility MouseVisibility = EMouseVisibility::Auto;
     bool m_IsFocused = false;
-    u32 m_FocusGainTime = 1; // the window has the focus since then; 0: that is dealt with
+    u32 m_FocusGainTime = 1; // when the window got the focus; 0 once m_IsFocused is up to date
     bool m_IsResyncPending = true;
     u32 m_Frame = 1;
     u32 m_LastPollTime = 0;
@@ -139,7 +140,7 @@ private:
 template <> inline constexpr SMwEnum EnumOf<EInputsMode> = { "", { "Timed", "NotTimed", "Config" } };
 template <> inline constexpr SMwEnum EnumOf<EMouseVisibility> = { "", { "Auto", "ForceHide", "ForceShow" } };
 
-// Where nobody listens.
+// A port without devices.
 class CInputPortNull : public CInputPort {
     MW_CLASS(CInputPortNull, CInputPort)
 };

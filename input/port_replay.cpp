@@ -5,7 +5,7 @@
 
 #include <cmath>
 
-// Inputs that replays know by what they do for the game.
+// Inputs that replays name by what they do in the game.
 static constexpr struct {
     const char* Role;
     SInputName Name;
@@ -51,7 +51,7 @@ bool CInputPort::SetupReplay(SInputActionMap* map)
 {
     m_ReplayMap = map;
     SInputEventStore& store = InputsReplay_Replay->EventStore;
-    store.UnbindInputs(); // of a map that may be gone
+    store.UnbindInputs(); // they belong to a map that may be gone
     std::vector<const SInputDesc*> known;
     for (const auto& [role, name] : kRoles) {
         store.RegisterInput(Input(name), CMwId(role));
@@ -107,7 +107,8 @@ static bool Differ(const SInputValue& a, const SInputValue& b)
     }
 }
 
-// Of the pointer only where it is at the end of the frame. However long nothing happens, it takes one frame.
+// Records the events of a frame. Of the pointer only its last position counts. A time without events takes one frame,
+// however long it is.
 void CInputPort::RecordFrame(u32 frame)
 {
     SInputEventStore& store = InputsReplay_Replay->EventStore;

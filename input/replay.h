@@ -3,7 +3,7 @@
 #include "core/nod.h"
 #include "input/event_store.h"
 
-// Recorded inputs, frame by frame: what the game got, for it to get it again.
+// The inputs that the game got, frame by frame, so that it can get them again.
 class CInputReplay : public CMwNod {
     MW_CLASS(CInputReplay, CMwNod)
 
@@ -13,5 +13,5 @@ private:
     u32 GetNbEvents() const { return EventStore.GetCount(); }
 };
 
-// What old replays held of the inputs' states.
+// Reads past the states of inputs in old replays.
 void SkipLegacyInputStates(CClassicArchive& archive);

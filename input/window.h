@@ -11,7 +11,7 @@ public:
 
     virtual bool HasFocus() const = 0;
     virtual bool HasPointer() const = 0;
-    virtual std::span<const u8> GetHeldKeys() const = 0; // by the host's scan code
+    virtual std::span<const u8> GetHeldKeys() const = 0; // by scan code
     virtual u32 GetHeldButtons() const = 0;              // of the mouse: left 1, middle 2, right 4
     struct SSize {
         s32 Width, Height;
@@ -19,6 +19,6 @@ public:
     virtual SSize GetSize() const = 0;
 
     virtual void ShowCursor(bool show) = 0;
-    virtual void CaptureMouse(bool capture) = 0; // it moves without bounds, and nobody sees it
-    virtual void GrabKeyboard(bool grab) = 0;    // the desktop's own keys too
+    virtual void CaptureMouse(bool capture) = 0; // it then moves without bounds, and has no pointer
+    virtual void GrabKeyboard(bool grab) = 0;    // also the desktop's own keys
 };

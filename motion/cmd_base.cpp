@@ -51,7 +51,8 @@ u32 SMotionRhythm::GetOffsetMs() const
     return TruncateToMs((Phase >= 0 && Phase <= 1 ? Phase : Phase - std::floor(Phase)) * float(GetPeriodMs()));
 }
 
-// Rounded up where it must be: a millisecond short of a period's start, the next frame would count a loop.
+// Rounds up where it must: if the offset were a millisecond short of a period's start, the next frame would count a
+// loop.
 void SMotionRhythm::SetOffsetMs(double offset)
 {
     Phase = float(offset / GetPeriodMs());
@@ -85,7 +86,7 @@ static bool IsSawTooth(EMotionWave type)
     return type == EMotionWave::SawTooth || type > EMotionWave::InverseSawTooth;
 }
 
-// Finds the period that holds the present, and answers how far into it that lies.
+// Finds the present period, and returns how much of it has passed, from 0 to 1.
 float CMotionCmdBase::Locate()
 {
     const u64 position = GetPositionMs();
@@ -129,7 +130,7 @@ void CMotionCmdBase::Run()
         m_IsOver = Player;
         if (Player) Player->ScheduleStop();
     } else if (IsSawTooth(WaveType))
-        m_WrapCount += u32(passed); // or fewer, once the clock was set back
+        m_WrapCount += u32(passed); // fewer again if the clock was set back
     NormedValue = Wave(WaveType, x);
 }
 
@@ -175,7 +176,7 @@ void CMotionCmdBase::ArchiveParams(CClassicArchive& archive)
     if (!archive.IsWriting) SetCmdBaseParams(CmdBaseParams.Get());
 }
 
-// The former class had a length and a speed, and a start within that length.
+// Reads the former class, which had a length and a speed, and a start within that length.
 void CMotionCmdBase::ReadFormer(CClassicArchive& archive, u32 chunk)
 {
     const float length = float(ReadField<u32>(archive)), speed = ReadField<float>(archive);

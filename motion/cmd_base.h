@@ -21,7 +21,7 @@ inline constexpr SMwEnum EnumOf<EMotionTimeUnit> = { "ETimeUnit", { "mSecond", "
 class CMotionCmdBaseParams : public CMwNod {
     MW_CLASS(CMotionCmdBaseParams, CMwNod)
 
-    EMotionTimeUnit TimeUnit = EMotionTimeUnit::Second; // in which tools see the period
+    EMotionTimeUnit TimeUnit = EMotionTimeUnit::Second; // the unit in which tools see the period
     SMotionRhythm Rhythm{ 10000 };
 
 private:
@@ -39,16 +39,16 @@ inline constexpr SMwEnum EnumOf<EMotionWave> = { "EWave",
 class CMotionCmdBase : public CMwCmd {
     MW_CLASS(CMotionCmdBase, CMwCmd)
 
-    void Start() override; // where it stopped, unless the phase is absolute
+    void Start() override; // goes on where it stopped, unless the phase is absolute
     void Stop() override;
     void Run() override;
 
-    // The value goes on from where it is.
+    // The value goes on from where it is when these change.
     void SetClock(EMwClock clock);
     void SetPeriod(u32 ms); // at least 1
     void SetPeriodSeconds(float seconds) { SetPeriod(TruncateToMs(seconds * 1000)); }
 
-    void SetPhase(float phase); // 0 to 1; of a running base only when it is absolute
+    void SetPhase(float phase); // 0 to 1; ignored while the base runs, unless it is absolute
     void SetCmdBaseParams(CMotionCmdBaseParams* params);
 
     u32 GetTime() const { return MwGetTime(m_Clock); }
@@ -56,7 +56,8 @@ class CMotionCmdBase : public CMwCmd {
     float GetPhase() const { return GetRhythm().Phase; }
     float GetNormedValue() const { return NormedValue; }
     float GetValue() const { return NormedValue * GetPeriodSeconds(); }
-    // How often the value has fallen from 1 to 0 to go on from there, as only that of the saw-tooth does.
+    // Returns how often the value has jumped from 1 back to 0 and gone on from there. Only the value of the saw-tooth
+    // does so.
     u32 GetWrapCount() const { return m_WrapCount; }
 
     EMotionWave WaveType = EMotionWave::SawTooth;
@@ -80,7 +81,7 @@ private:
     EMwClock m_Clock = EMwClock::Game;
     u64 m_StoppedAtMs = 0;
     u64 m_PeriodIndex = 0;
-    u32 m_IndexedPeriodMs = 0; // the period which that index counts
+    u32 m_IndexedPeriodMs = 0; // the period that m_PeriodIndex counts
     u32 m_WrapCount = 0;
     bool m_IsOver = false; // played once, and about to be stopped
 };

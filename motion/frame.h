@@ -3,4 +3,4 @@
 #include "core/commands/clock.h"
 #include "core/commands/frame_moments.h"
 
-u32 TruncateToMs(float ms); // the nearest that fits; 0 for what is no number
+u32 TruncateToMs(float ms); // clamped to what fits; 0 for NaN

@@ -2,6 +2,6 @@
 
 #include "motion/motion.h"
 
-// The motion itself, or a player for a track, for keys that move an object or for the function of a light, or what
-// emits particles of a model. Null for other nodes.
+// Returns `nod` itself if it is a motion, a player if it is a track, keys that move an object or the function of a
+// light, and an emitter if it is a model of particles. Returns null for other nodes.
 CMwNodRef<CMotion> CreateMotionFromNode(SMotionOwner* owner, CMwNod* nod);

@@ -29,14 +29,14 @@ class CMotionManaged : public CMotion {
     CMotionManager* GetManager() const { return m_Manager.Get(); }
 
 protected:
-    // Which manager: the copy of a model, else the one of a class, else none.
+    // These choose the manager: the copy of a model, otherwise the scene's manager of a class, otherwise none.
     virtual CMotionManager* GetManagerModel() const { return nullptr; }
     virtual u32 GetManagerClassId() const { return 0; }
 
     SMotionScene* GetScene() const { return m_Scene.Get(); }
 
 private:
-    // How it joined, for it may have to leave without its object.
+    // How the motion joined its manager, because it may have to leave when its object is gone already.
     CMotionLink<SMotionScene> m_Scene;
     CMwNodLink<CMotionManager> m_Manager;
     CMwNodRef<CMotionManager> m_JoinedModel;

@@ -90,7 +90,7 @@ void CMotions::OnAddedToScene(SMotionScene& scene)
     for (const CMwNodRef<CMotion>& motion : m_Motions) motion->OnAddedToScene(scene);
 }
 
-// Lists that each name the next one twice would grow to any number.
+// Throws if there are too many motions: lists that each name the next one twice would grow to any number.
 static void CheckCount(const CMotions& list, u32* left, const CClassicArchive& archive)
 {
     for (const CMwNodRef<CMotion>& motion : list.GetMotions()) {

@@ -20,8 +20,8 @@ class CMotion : public CMwNod {
     virtual CMotion* FindById(CMwId id) { return id.IsAssigned() && id == Id ? this : nullptr; }
     virtual bool IsArchived() const { return IsSaved; } // whether its holder saves it
 
-    // What its object tells it.
-    virtual void SetSceneObject(SMotionOwner* object); // it keeps the one that it has
+    // For the object that holds the motion.
+    virtual void SetSceneObject(SMotionOwner* object); // a single motion keeps the object that it has
     SMotionOwner* GetSceneObject() const { return m_Object.Get(); }
     virtual void ApplyPlayState() {} // after loading
     virtual void OnAddedToScene(SMotionScene&) {}
@@ -35,11 +35,12 @@ protected:
     CMotionLink<SMotionOwner> m_Object;
 };
 
-// Several motions for one object. What the list is told, each of them is.
+// Several motions for one object. The list passes on to each of them what it is told.
 class CMotions : public CMotion {
     MW_CLASS(CMotions, CMotion)
 
-    // Its place in the list. A track gets a player. Other nodes are refused, and so is what holds this list.
+    // Adds a motion and returns its place in the list. A track gets a player. Returns kRefused for other nodes, and for
+    // a list that holds this one.
     static constexpr u32 kRefused = 0xFFFFFFFF;
     u32 AddMotion(CMwNod* nod);
     void RemoveMotion(u32 index);

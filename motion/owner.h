@@ -10,9 +10,9 @@ struct SMotionEmission;
 // A cloud layer as the weather wants it.
 struct SMotionClouds {
     CFuncClouds& Func;
-    std::vector<CMwNodRef<CPlugSolid>> Solids; // to choose from, never none
+    std::vector<CMwNodRef<CPlugSolid>> Solids; // models of clouds to choose from; never empty
     CPlugFxLightning* Lightning;               // null: none
-    bool IsSunSeen;                            // its light comes through them
+    bool IsSunSeen;                            // the sun's light comes through the clouds
 };
 
 // What the weather changes in a scene. The cameras always follow; the rest is only asked for where there is a viewport.
@@ -22,7 +22,7 @@ public:
     virtual void SetCameraFarZ(float farZ) = 0;
     virtual void SetClearColor(const GmColor& color) = 0;
 
-    // Objects that the scene makes when they are first wanted; null: none any more.
+    // The scene makes these objects when they are first wanted. Null: there are none any more.
     virtual void SetClouds(const SMotionClouds* clouds) = 0;
     virtual void SetRain(CPlugBitmap* drop) = 0;
     virtual void SetRainWind(const GmVec3& wind) = 0;
@@ -37,13 +37,13 @@ protected:
 class SMotionSeas {
 public:
     virtual CMwNod* FindSea(CHmsZone* zone) = 0;
-    virtual void SetToHeights(CMwNod& sea, std::span<GmVec3> points) = 0; // their y, by their x and z
+    virtual void SetToHeights(CMwNod& sea, std::span<GmVec3> points) = 0; // sets their y to the height at their x and z
 
 protected:
     ~SMotionSeas() = default;
 };
 
-// By the mobil that draws them.
+// Falling leaves. `leaves` is the mobil that draws them.
 class SMotionLeaves {
 public:
     virtual void AddEmitter(CMwNod& leaves, CMotionEmitterLeaves& emitter) = 0;
@@ -56,7 +56,7 @@ protected:
 class SMotionFlocks {
 public:
     virtual void AddEmitter(CMotionEmitterFlock& emitter) = 0;
-    virtual void UpdateEmitter(CMotionEmitterFlock& emitter) = 0; // its parameters have changed
+    virtual void UpdateEmitter(CMotionEmitterFlock& emitter) = 0; // called when the emitter's parameters change
     virtual void RemoveEmitter(CMotionEmitterFlock& emitter) = 0;
 
 protected:
@@ -65,7 +65,8 @@ protected:
 
 class SMotionParticles {
 public:
-    // At work at once; null: refused. One that its scene has lost may still be written to and given back.
+    // Returns an emitter that works at once, or null if the scene refuses. An emitter that its scene has lost may still
+    // be written to and destroyed.
     virtual std::shared_ptr<SMotionEmission> CreateEmitter(CPlugParticleEmitterModel& model) = 0;
     virtual void DestroyEmitter(SMotionEmission& emitter) = 0;
 
@@ -77,7 +78,7 @@ class SMotionScene {
 public:
     virtual CMwNod& GetNod() = 0;
 
-    // Managers are made at their first use and leave after their last. Null for those that the scene does without.
+    // A manager is made at its first use and leaves after its last. Returns null if the scene does without it.
     virtual CMotionManager* GetMotionManager(u32 classId) = 0;
     virtual void ReleaseMotionManager(u32 classId) = 0;
     // The manager that is a copy of the model; the scene hands it the motion, and takes it away again.
@@ -89,7 +90,7 @@ public:
     virtual void AddManagerObject(CMwNod& object) = 0;
     virtual void RemoveManagerObject(CMwNod& object) = 0;
 
-    // Null where the scene does without. Whoever does the work implements them: a manager, or the scene itself.
+    // Null where the scene does without. The class that does the work implements them: a manager, or the scene itself.
     virtual SMotionSky* GetMotionSky() { return nullptr; }
     virtual SMotionSeas* GetMotionSeas() { return nullptr; }
     virtual SMotionLeaves* GetMotionLeaves() { return nullptr; }
@@ -109,17 +110,17 @@ public:
     virtual void SetLocation(const GmIso4& location) = 0;
 
     virtual CHmsItem* GetItem() const { return nullptr; } // mobils have one
-    virtual GxLight* GetLight() const { return nullptr; } // of a scene light
-    virtual void SetClouds(const SMotionClouds&) {}       // of a cloud layer that has a place of its own
+    virtual GxLight* GetLight() const { return nullptr; } // null unless the object is a scene light
+    virtual void SetClouds(const SMotionClouds&) {}       // implemented by cloud layers with a place of their own
 
-    CPlugTree* GetTree() const; // of a mobil's solid
+    CPlugTree* GetTree() const; // the tree of a mobil's solid, or null
     CPlugTree* FindTree(CMwId name) const;
 
 protected:
     ~SMotionOwner() = default;
 };
 
-// To an owner or a scene, for as long as it lives.
+// A link to an owner or a scene. It is null once that is gone.
 template <class T> class CMotionLink {
 public:
     CMotionLink(T* target = nullptr) : m_Nod(target ? &target->GetNod() : nullptr), m_Target(target) {}

@@ -41,7 +41,7 @@ CMotionPlayer::CMotionPlayer() : m_DeferredStop(new CMwCmdFastCall(MwBind<&CMoti
     m_DeferredStop->SelectBuffer(kMomentDeferredStop);
 }
 
-// Others may still hold the base or a track. The object may be half gone, so the tracks just cease.
+// Other code may still hold the base or a track. The object may be half destroyed, so the tracks only stop running.
 CMotionPlayer::~CMotionPlayer()
 {
     m_DeferredStop->Stop();
@@ -92,7 +92,7 @@ void CMotionPlayer::SetSceneObject(SMotionOwner* object)
     for (const CMwNodRef<CMotionTrack>& track : m_Tracks) track->SetOwner(object);
 }
 
-// Mobils are part of the game, and stand still with it. So is no control, though it is one.
+// Mobils stand still when the game does. Controls do not, although they are mobils.
 void CMotionPlayer::SelectClock()
 {
     using enum EMwClock;

@@ -18,7 +18,7 @@ class CMotionPlayer : public CMotion {
     void Play() override;
     void Pause() override;
     void Stop() override;
-    void ScheduleStop() { m_DeferredStop->Start(); } // once the tracks have had this frame
+    void ScheduleStop() { m_DeferredStop->Start(); } // after the tracks have run in this frame
     bool IsPlaying() const override { return m_State == EMotionPlayState::Playing; }
     bool IsPaused() const override { return m_State == EMotionPlayState::Paused; }
     bool IsStopped() const override { return m_State == EMotionPlayState::Stopped; }
@@ -27,13 +27,13 @@ class CMotionPlayer : public CMotion {
     void ApplyPlayState() override;
     void OnAddedToScene(SMotionScene& scene) override;
 
-    u32 AddTrack(CMotionTrack& track); // its place
+    u32 AddTrack(CMotionTrack& track); // returns its place
     void RemoveTrack(u32 index);
     const CFastArray<CMwNodRef<CMotionTrack>>& GetTracks() const { return m_Tracks; }
     CMotionCmdBase* GetBase() const { return m_Base.Get(); }
-    void SetPhysics(bool isPhysics); // it runs in the steps of the simulation
+    void SetPhysics(bool isPhysics); // true: the player runs in the steps of the simulation
 
-    EMotionPlayState SavePlayState = EMotionPlayState::Stopped; // which it has after loading
+    EMotionPlayState SavePlayState = EMotionPlayState::Stopped; // the state after loading
 
 private:
     void SelectClock();
@@ -51,5 +51,5 @@ private:
     CFastArray<CMwNodRef<CMotionTrack>> m_Tracks;
 };
 
-// With the period of the track, if that has one.
+// Makes a player for a track, with the period of the track if that has one.
 CMwNodRef<CMotionPlayer> CreateMotionPlayer(SMotionOwner* object, CMotionTrack& track);

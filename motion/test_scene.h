@@ -134,7 +134,7 @@ private:
     }
 };
 
-// At the origin of the scene, with an empty tree.
+// A mobil at the origin of the scene, with an empty tree.
 class CTestMobil : public CMwNod, public SMotionOwner {
 public:
     explicit CTestMobil(CTestScene& scene) : Scene(scene)

@@ -3,15 +3,16 @@
 #include <string>
 #include <vector>
 
-// What is asked of OpenAL before a device is open.
+// The functions of OpenAL that are needed before a device is open.
 struct SAudioLibrary {
     char (*IsExtensionPresent)(void* device, const char* name);
     const char* (*GetString)(void* device, int what);
     int (*GetError)(void* device);
 };
-// Loaded when it is first asked for, so that a program without sound does not pay for it. Null when the host has none.
+// Returns the OpenAL library, or null if this machine has none. The first call loads it, so that a program without
+// sound does not pay for it.
 const SAudioLibrary* GetAudioLibrary();
 
-// Each name once; the default device of each kind stands before the others.
+// Returns each name once, with the default device of each kind before the others.
 std::vector<std::string> ListAudioDevices(bool playback, bool capture,
                                           const SAudioLibrary* library = GetAudioLibrary());

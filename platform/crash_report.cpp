@@ -29,10 +29,10 @@ constexpr struct {
 
 // Prepared beforehand: a crashed program may not allocate any more.
 std::string s_CrashFile, s_Launcher, s_CrashArgument, s_ProgramArgument;
-size_t s_PlaceAt = 0; // of the digits in the name
+size_t s_PlaceAt = 0; // where the digits of the file's name begin
 const CCrashNote* s_InnermostNote = nullptr;
 char s_Kept[0x10000];
-size_t s_KeptSize = 0; // of all that was kept; the older part is overwritten
+size_t s_KeptSize = 0; // bytes ever written to `s_Kept`; the latest of them are there
 
 void Write(int file, std::string_view text) { (void)!write(file, text.data(), text.size()); }
 
@@ -52,7 +52,8 @@ struct SCalls {
         if (First == All + count) First = All;
         Count = int(All + count - First);
     }
-    // Where this program was, counted from its beginning, so that the same crash has the same name.
+    // Returns the place of the crash in the code, counted from the beginning of the program, so that the same crash
+    // gives the same file name.
     u64 Place() const
     {
         const auto place = std::find_if(First, First + Count, IsInProgram);
@@ -104,7 +105,7 @@ void LeaveText(const std::string& path, const std::string& text)
     close(file);
 }
 
-// Ends the process after the handler that calls it.
+// Ends the process by `signal`, after the signal handler that calls this.
 void DieOf(int signal)
 {
     ::signal(signal, SIG_DFL);
@@ -169,8 +170,8 @@ void StartCrashReports(const std::string& folder)
     s_ProgramArgument = "/exe=" + path;
 
     void* frame;
-    backtrace(&frame, 1);            // loads what it needs
-    static char s_Stack[kStackSize]; // the usual one may be what has run out
+    backtrace(&frame, 1);            // the first call loads a library
+    static char s_Stack[kStackSize]; // the usual stack may be what has run out
     UseStack(s_Stack);
     struct sigaction action = {};
     action.sa_sigaction = OnCrash;

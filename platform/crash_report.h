@@ -4,12 +4,14 @@
 #include <string>
 #include <string_view>
 
-// When the program crashes from now on, a report goes to standard error and into a file "LogCrash_" + place + ".txt" of
-// the folder; a program beside this one whose name ends in "Launcher" is told of it. The process then dies by the
-// signal that stopped it, so that scripts see the failure.
+// Makes a crash of the program write a report. It goes to standard error and into a file of `folder` whose name is
+// "LogCrash_", the place of the crash in the code, and ".txt". If there is a program beside this one with the same name
+// and "Launcher" at its end, it is started and told of the file. The process then dies by the signal that stopped it,
+// so that scripts see the failure.
 void StartCrashReports(const std::string& folder);
 
-// A stack for the report while one lives, for the threads that StartCrashReports does not know.
+// Gives its thread a stack on which a crash can be reported, as long as this object lives. Threads other than the one
+// that called StartCrashReports need it.
 class CCrashStack {
 public:
     CCrashStack();
@@ -20,11 +22,11 @@ private:
     const std::unique_ptr<char[]> m_Stack;
 };
 
-// The report ends with the last lines of the log.
+// Keeps a line of the log. The report in the file ends with the last of these lines.
 void KeepForCrashReport(std::string_view line);
 
-// Work that a crash would interrupt: while one lives, the report names it. The innermost one may also leave a text in a
-// file, for the next start. One thread at a time.
+// Names work that a crash would interrupt: the report lists the notes that live at that moment. The innermost one can
+// also leave `text` in `file`, for the next start. Only one thread at a time may use notes.
 class CCrashNote {
 public:
     explicit CCrashNote(std::string work, std::string file = {}, std::string text = {});

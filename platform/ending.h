@@ -1,5 +1,5 @@
 #pragma once
 
-// For programs that Ctrl+C, a closed terminal or another program may end: the files that they have not finished writing
-// go first. To be called before there are other threads.
+// Deletes files that are not completely written when Ctrl+C, a closed terminal or the request of another program ends
+// this one. Call this before there are other threads.
 void RemoveUnfinishedFilesWhenEnded();

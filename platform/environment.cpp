@@ -24,7 +24,7 @@ static std::string GetHome()
     return user ? user->pw_dir : "";
 }
 
-// The folder that a variable names, else one below the home folder.
+// Returns the folder that a variable names, or else one below the home folder.
 static std::string GetXdgFolder(const char* variable, const char* belowHome)
 {
     if (std::string folder = GetVariable(variable); folder.starts_with('/')) return folder;

@@ -4,17 +4,19 @@
 
 #include <string>
 
-// Where the program runs, and for whom. Folders and files are host names in the engine's texts, separated by '/';
-// empty when the host does not tell.
+// Where the program runs, and for which user. Folders and files are named as in the operating system, which is called
+// the host here, with '/' between the names. A value is empty if the host does not tell it.
 
 std::u16string GetHostProgramPath();
 std::u16string GetHostCurrentFolder();
 std::u16string GetHostHomeFolder();
 std::u16string GetHostDocumentsFolder();
-std::u16string GetHostDataFolder(); // of the programs; a normal user can write to none that all users share
+// The folder for the data of programs. It belongs to this user, because a normal user can write to none that all users
+// share.
+std::u16string GetHostDataFolder();
 
-std::string GetHostId(); // no other installation of the host has it
+std::string GetHostId(); // no other installation of the operating system has it
 std::u16string GetHostLoginName();
 std::string GetHostLanguage();          // such as "en_GB.UTF-8"
 s32 GetHostTimeZone();                  // minutes that local time is ahead of UTC now
-s32 GetHostTimeZoneAt(s64 unixSeconds); // then: clocks are changed twice a year
+s32 GetHostTimeZoneAt(s64 unixSeconds); // the same at another time, because clocks are changed twice a year

@@ -50,7 +50,8 @@ bool IsReadOnly(const std::string& path)
 
 std::string FolderOf(const std::string& path) { return path.substr(0, path.rfind('/') + 1); }
 
-// Makes a new file whose name begins with the path given, which receives the rest of it. -1 when it cannot be made.
+// Makes a new file whose name begins with `path`, and adds the rest of the name to `path`. Returns -1 if the file
+// cannot be made.
 template <class Make> int MakeNumbered(std::string& path, Make make)
 {
     static u32 s_Number = u32(getpid()) << 8;
@@ -71,14 +72,15 @@ int CreateNumbered(std::string& path, mode_t mode = 0666)
                         [mode](const char* name) { return open(name, O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, mode); });
 }
 
-// Files under temporary names, and who may give or take these: the program never ends in between.
+// The files that still have temporary names. `Naming` is locked while a file gets or loses such a name, so that the
+// program never ends in between.
 struct SUnfinished {
     std::mutex Naming;
     std::set<std::string> Paths;
 };
 SUnfinished& GetUnfinished()
 {
-    static SUnfinished& s_Unfinished = *new SUnfinished; // which may be asked for to the very end
+    static SUnfinished& s_Unfinished = *new SUnfinished; // never destroyed, because it may be needed to the very end
     return s_Unfinished;
 }
 
@@ -90,7 +92,8 @@ int CreateUnfinished(std::string& path, mode_t mode = 0666)
     return file;
 }
 
-// Under its own name. What is whole, and cannot get there, keeps its temporary one. Then errno still tells why.
+// Gives a file its own name in place of the temporary one, or deletes it if it is not whole. A whole file that cannot
+// get its own name keeps the temporary one, and errno tells why.
 bool Finish(const std::string& path, const std::string& target, bool isWhole)
 {
     const bool isDone = isWhole && rename(path.c_str(), target.c_str()) == 0;
@@ -103,12 +106,12 @@ bool Finish(const std::string& path, const std::string& target, bool isWhole)
 
 std::string DescriptorPath(int file) { return "/proc/self/fd/" + std::to_string(file); }
 
-// A file without a name: nothing stays of it when the program is killed. Not every file system has them.
+// Creates a file without a name, of which nothing stays if the program is killed. Not every file system has such files.
 int CreateNameless(const std::string& folder, mode_t mode)
 {
     const int file = open(folder.empty() ? "." : folder.c_str(), O_WRONLY | O_TMPFILE | O_CLOEXEC, mode);
     if (file < 0 || Exists(DescriptorPath(file))) return file;
-    close(file); // it could not be named later
+    close(file); // the nameless file could not get a name later
     return -1;
 }
 
@@ -119,7 +122,8 @@ bool GiveName(int file, std::string& path)
            }) == 0;
 }
 
-// False, with EACCES, where files of others stay although everybody may add some, as in the folder for temporary ones.
+// Returns false, and sets errno to EACCES, if everybody may add files to the folder, but not replace those of others.
+// The folder for temporary files is such a folder.
 bool MayReplace(const std::string& folder, const struct stat& file)
 {
     struct stat status;
@@ -130,7 +134,7 @@ bool MayReplace(const std::string& folder, const struct stat& file)
     return !mayNot;
 }
 
-// What a link leads to, whether or not that exists.
+// Returns what a link leads to, whether or not that exists.
 std::string BehindLinks(std::string path)
 {
     std::error_code error;
@@ -139,10 +143,11 @@ std::string BehindLinks(std::string path)
     return path;
 }
 
-// Also what no disk could hold.
+// Returns true if the error means that there is no such file, also because no disk could hold its name.
 bool IsGone(int error) { return error == ENOENT || error == ENOTDIR || error == ENAMETOOLONG; }
 
-// Exact names first, each then in any case. What is missing stays as it was written.
+// Finds the file that a path means. Each name is looked for as it is written, then in any case. Names that are missing
+// stay as they are written.
 std::string Resolve(const std::string& path)
 {
     if (path.empty() || Exists(path) || errno != ENOENT) return path;
@@ -162,7 +167,8 @@ std::string WrittenPath(std::u16string_view path)
     return host;
 }
 
-// Most files have the very name that they are asked for by, and the host is asked once. Answers its error.
+// Calls `ask` with the path as it is written, because most files have exactly this name. Only if there is none, it asks
+// again for the name that Resolve finds. Returns 0 or the error.
 template <class Ask> int AskHost(std::u16string_view path, Ask ask)
 {
     const std::string written = WrittenPath(path);
@@ -172,7 +178,7 @@ template <class Ask> int AskHost(std::u16string_view path, Ask ask)
     return own == written ? ENOENT : ask(own.c_str()) == 0 ? 0 : errno;
 }
 
-// True when the folder is one of those that the path leads through.
+// Returns true if the folder is one of those that the path leads through.
 bool IsOnTheWay(const struct stat& folder, std::string path)
 {
     for (; !path.empty(); path.resize(path.find_last_of('/', path.size() - 2) + 1)) {
@@ -223,7 +229,8 @@ u64 GetFileUseTime(std::u16string_view path)
     struct stat host;
     if (AskHost(path, [&](const char* name) { return stat(name, &host); }) != 0) return ~0ull;
     const u64 written = ToFileTime(host.st_mtim);
-    return std::max(written <= CurrentFileTime() ? written : 0, ToFileTime(host.st_atim)); // it may be dated ahead
+    // Ignores a write time that lies in the future.
+    return std::max(written <= CurrentFileTime() ? written : 0, ToFileTime(host.st_atim));
 }
 
 bool HasChangedSince(std::u16string_view path, std::u16string_view other)
@@ -291,7 +298,7 @@ static bool IsSamePlace(const std::filesystem::path& a, const std::filesystem::p
     const bool exists = std::filesystem::exists(a, error);
     if (exists != std::filesystem::exists(b, error)) return false;
     if (exists && std::filesystem::is_directory(a, error)) return std::filesystem::equivalent(a, b, error);
-    // Names of what exists are spelt as the host has them: another case is another file.
+    // Names that exist are spelt as on the disk, so a name in another case is another file.
     const std::string name = a.filename(), other = b.filename();
     const bool isSameName = name == other || (!exists && EqualsNoCase(FromHostText(name).value_or(u""),
                                                                       FromHostText(other).value_or(u"/")));
@@ -340,7 +347,7 @@ ECreated CreateFolder(std::u16string_view path)
 bool RemoveFolder(std::u16string_view path, bool withContent)
 {
     std::string host = HostPath(path);
-    while (host.ends_with('/')) host.pop_back(); // a link goes, not what it leads to
+    while (host.ends_with('/')) host.pop_back(); // so that a link is removed, not what it leads to
     if (host.empty() || host == "." || host == ".." || host.ends_with("/.") || host.ends_with("/..")) return false;
     if (!withContent) return rmdir(host.c_str()) == 0;
     std::error_code error;
@@ -354,7 +361,7 @@ bool RenameFile(std::u16string_view source, std::u16string_view target, bool rep
     const std::string from = HostPath(source), to = HostPath(target);
     if (IsReadOnly(to)) return false;
     if (renameat2(AT_FDCWD, from.c_str(), AT_FDCWD, to.c_str(), replace ? 0 : RENAME_NOREPLACE) == 0) return true;
-    // Another disk, or a network folder that cannot promise not to replace.
+    // The target is on another disk, or in a network folder that cannot promise not to replace.
     return (errno == EXDEV || errno == EINVAL) && CopyFile(source, target, replace) && RemoveFile(source);
 }
 
@@ -430,7 +437,7 @@ bool CHostFile::Open(std::u16string_view path, EMode mode)
     m_File = open(host.c_str(), O_WRONLY | O_CLOEXEC | (mode == Appends ? O_CREAT : 0), 0666);
     if (mode == Appends) return IsOpen();
 
-    // What is written stands apart until it is complete. A link stays: the file behind it is replaced.
+    // The new content goes into a file of its own until it is complete. A link stays: the file behind it is replaced.
     const bool exists = IsOpen();
     if (!exists && errno != ENOENT) return false;
     if (exists && fstat(m_File, &old) == 0 && !S_ISREG(old.st_mode)) return true; // a device is written to
@@ -451,7 +458,7 @@ bool CHostFile::Open(std::u16string_view path, EMode mode)
     }
     if (exists) {
         close(former);
-        // Only a super user gives files away, but everybody shares them with his groups.
+        // Only a super user can give a file to another user, but every user can give it to a group that they are in.
         [[maybe_unused]] const bool isShared =
             fchown(m_File, old.st_uid, old.st_gid) == 0 || fchown(m_File, uid_t(-1), old.st_gid) == 0;
         fchmod(m_File, old.st_mode & 07777);
@@ -507,7 +514,7 @@ bool CHostFile::Close()
     }
     // An exception on its way through the owner has cut the data short.
     m_HasFailed |= std::uncaught_exceptions() > m_Exceptions;
-    // The disk has the new content before the old one goes: a power cut leaves one of them.
+    // The new content is on the disk before the old one goes, so that a power cut leaves one of them.
     m_HasFailed = m_HasFailed || (Exists(target) && fdatasync(m_File) != 0);
 
     const std::lock_guard lock(GetUnfinished().Naming);
@@ -524,7 +531,7 @@ void RemoveUnfinishedFilesWhenEnded()
         struct sigaction current;
         if (sigaction(signal, nullptr, &current) == 0 && current.sa_handler == SIG_DFL) sigaddset(&endings, signal);
     }
-    pthread_sigmask(SIG_BLOCK, &endings, nullptr); // for the threads to come, too
+    pthread_sigmask(SIG_BLOCK, &endings, nullptr); // threads that are created later block them, too
     try {
         std::thread([endings] {
             int signal;

@@ -7,11 +7,12 @@
 #include <string_view>
 #include <vector>
 
-// The only place that knows both the engine's paths and the host's files. Paths come in as the engine writes them:
-// separated by '\' or '/', without regard to case. A name that exists as written wins over one in another case.
+// The only place that knows both the engine's paths and the files of the operating system, the host. Paths come in as
+// the engine writes them: separated by '\' or '/', without regard to case. A name that exists as written wins over one
+// in another case.
 
-// What the host calls the file: for libraries that open files themselves, and for messages. Empty when the path
-// has a drive letter.
+// Returns the host's path of a file, for libraries that open files themselves, and for messages. It is empty if the
+// path has a drive letter.
 std::string HostPath(std::u16string_view path);
 
 // Longer paths are cut by the engine, which would turn them into the name of another file.
@@ -33,32 +34,33 @@ struct SFileEntry {
     bool IsReadOnly;
     u64 Size;
     u64 LastWriteTime;
-    std::u16string Twin = {}; // one that is left out, as its name differs from this one's only in case
+    std::u16string Twin = {}; // an entry that is left out, because its name differs from this one only in case
 };
-// Sorted without regard to case. Left out: names that no path of the engine can hold, all but one of several that
-// differ only in case, and links to a folder that the path itself comes through. Nothing when reading fails.
-// The other list receives the host's names of the former, whatever the pattern.
+// Lists a folder, sorted without regard to case. Leaves out names that no path of the engine can hold, all but one of
+// several names that differ only in case, and links to a folder that the path itself leads through. Returns nothing if
+// reading fails. `nameless` receives the names that no path can hold, whatever the pattern.
 std::optional<std::vector<SFileEntry>> ReadFolder(std::u16string_view folder, std::u16string_view pattern = u"*",
                                                   std::vector<std::string>* nameless = nullptr);
 
-bool HasEntries(std::u16string_view folder); // also when nobody can tell
+bool HasEntries(std::u16string_view folder); // also true if the folder cannot be read
 
-// True when both lead to the same file or folder, whether or not it exists.
+// Returns true if both paths lead to the same file or folder, whether or not it exists.
 bool IsSamePlace(std::u16string_view a, std::u16string_view b);
-bool IsInFolder(std::u16string_view path, std::u16string_view folder); // wherever links lead
-bool HasNameIn(std::u16string_view path, std::u16string_view folder);  // the same file, by a hard link
+bool IsInFolder(std::u16string_view path, std::u16string_view folder); // after following links
+bool HasNameIn(std::u16string_view path, std::u16string_view folder);  // if a hard link in the folder is the same file
 
 enum class ECreated { Now, Before, Failed };
 ECreated CreateFolder(std::u16string_view path);
 bool RemoveFolder(std::u16string_view path, bool withContent);
 bool RemoveFile(std::u16string_view path);
 bool RenameFile(std::u16string_view source, std::u16string_view target, bool replace);
-bool CopyFile(std::u16string_view source, std::u16string_view target, bool replace); // with the time of the source
+bool CopyFile(std::u16string_view source, std::u16string_view target, bool replace); // keeps the source's write time
 bool SetReadOnly(std::u16string_view path, bool isReadOnly);
-bool MakePrivate(std::u16string_view path); // for its owner alone; a missing file is made so
+bool MakePrivate(std::u16string_view path); // gives rights to its owner alone; creates a missing file
 bool SetLastWriteTime(std::u16string_view path, u64 time);
 
-// A new empty file: prefix, hexadecimal number, ".tmp". Empty when there is none.
+// Creates an empty file whose name is `prefix`, a hexadecimal number and ".tmp". Returns its path, or an empty text if
+// that fails.
 std::u16string CreateTemporaryFile(std::u16string_view folder, std::string_view prefix);
 
 // An open file, read and written at given places.

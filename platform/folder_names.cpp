@@ -14,7 +14,7 @@
 
 namespace {
 
-// Marks that a Mac writes after the letter, and the letters that others have for both.
+// Marks that a Mac writes after the letter, and the single letters that other systems have for both.
 constexpr struct {
     char16_t Mark;
     std::u16string_view Letters, Marked;
@@ -41,7 +41,7 @@ constexpr struct {
     { 0x309A, u"はひふへほハヒフヘホ", u"ぱぴぷぺぽパピプペポ" },
 };
 
-// False when the two stay apart.
+// Joins `next` to `letter` if there is a single letter for both. Returns false if there is none.
 bool Compose(char16_t& letter, char16_t next)
 {
     if (next < 0x300) return false;
@@ -64,8 +64,8 @@ struct SFolder {
     ino_t Node;
     timespec Time;
     int Watch;
-    bool HasChanged = false; // as the host reported; its time tells of changes made on another computer
-    std::set<std::pair<std::u16string, std::string>> Names = {}; // their keys, and as the host has them
+    bool HasChanged = false; // as the system reported; changes from another computer only show in `Time`
+    std::set<std::pair<std::u16string, std::string>> Names = {}; // the keys of the names, and the names as on the disk
 
     void Add(const char* name)
     {
@@ -79,7 +79,7 @@ struct SFolder {
 
 class CWatchedFolders {
 public:
-    // Null when the folder cannot be read; good until the next call.
+    // Returns null if the folder cannot be found. The result is valid until the next call.
     const SFolder* Get(const char* path)
     {
         struct stat status;
@@ -107,7 +107,7 @@ private:
 
     const SFolder* Read(const char* path, const struct stat& status)
     {
-        // Watched first: what changes while it is read is reported.
+        // The folder is watched before it is read, so that changes during the reading are reported.
         const int watch = inotify_add_watch(m_Events, path, IN_CREATE | IN_DELETE | IN_MOVE | IN_ONLYDIR);
         SFolder& folder = m_Folders.emplace_back(SFolder{ status.st_dev, status.st_ino, status.st_mtim, watch });
         DIR* const handle = opendir(path);
@@ -145,7 +145,7 @@ private:
             }
     }
 
-    const int m_Events = inotify_init1(IN_NONBLOCK | IN_CLOEXEC); // without it every call reads its folder
+    const int m_Events = inotify_init1(IN_NONBLOCK | IN_CLOEXEC); // if this fails, every call reads its folder
     std::vector<SFolder> m_Folders;
 };
 
@@ -170,7 +170,7 @@ std::u16string GetNameKey(std::u16string_view name)
 
 std::string FindNoCase(const std::string& folder, std::string_view name)
 {
-    static std::map<pid_t, CWatchedFolders> s_Folders; // a forked process would take what is reported to its parent
+    static std::map<pid_t, CWatchedFolders> s_Folders; // by process: a forked one would take its parent's reports
     const std::optional<std::u16string> text = FromHostText(name);
     const SFolder* const known = text ? s_Folders[getpid()].Get(folder.empty() ? "." : folder.c_str()) : nullptr;
     if (!known) return {};

@@ -4,12 +4,14 @@
 #include <string>
 #include <string_view>
 
-// Nothing for a name that the engine's texts cannot carry.
+// Converts a name that the operating system gives to a file. Returns nothing if no path of the engine can hold it.
 std::optional<std::u16string> FromHostName(std::string_view name);
 
-// The same for all names that people take for one: in any case, their accents written in any way.
+// Returns a key that is the same for all names that people take for one: in any case, with their accents written in any
+// way.
 std::u16string GetNameKey(std::u16string_view name);
 
-// The folder's entry of that key, the first in byte order; empty when there is none. A folder is read once and then
-// followed through the changes that the host reports, so that a missing name costs no listing.
+// Returns the name in the folder that has the same key as `name`, the first in byte order, or an empty text if there is
+// none. A folder is read once. After that, the operating system reports its changes, so that a search for a missing
+// name does not read the folder again.
 std::string FindNoCase(const std::string& folder, std::string_view name);

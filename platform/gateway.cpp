@@ -35,7 +35,7 @@ const SLibrary* GetLibrary()
     return s_IsWhole ? &s_Functions : nullptr;
 }
 
-// The library puts texts into its requests as they are.
+// Escapes a text for XML, because the library puts texts into its requests as they are.
 std::string EscapeXml(const std::string& text)
 {
     std::string out;

@@ -14,7 +14,7 @@ public:
     virtual bool RemovePortMapping(const char* protocol, u16 port) = 0;
 };
 
-// The library behind it is loaded when it is first asked for.
+// The library behind these functions is loaded by the first call.
 bool CanFindGateways();
 std::unique_ptr<CHostGateway> FindGateway(); // waits for some seconds; null when none answers
 std::unique_ptr<CHostGateway> OpenGateway(const std::string& descriptionUrl);

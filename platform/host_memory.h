@@ -6,7 +6,7 @@
 
 u64 GetHostAllocatedBytes(); // what this program holds of its heap
 
-// Pages straight from the host, beside the heap.
+// Memory that comes directly from the operating system, not from the heap.
 struct SHostBlockRelease {
     void operator()(void* block) const;
     size_t Size;

@@ -4,7 +4,8 @@
 
 #include <dlfcn.h>
 
-// A library that the host may lack. Once loaded it stays, as do the functions found in it.
+// A library that may be missing on this machine. Once loaded it stays loaded, so that the functions found in it stay
+// valid.
 class CHostLibrary {
 public:
     explicit CHostLibrary(const char* fileName) : m_Handle(dlopen(fileName, RTLD_NOW)) { Check(m_Handle); }

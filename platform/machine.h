@@ -5,10 +5,10 @@
 #include <string>
 #include <string_view>
 
-// What the host says of itself; empty or 0 where it says nothing.
+// What the machine and its operating system say of themselves. A value is empty or 0 if they do not tell it.
 
 std::string GetHostSystemName();
-std::string GetHostNetworkAddress(); // of the first real adapter: hexadecimal digits
+std::string GetHostNetworkAddress(); // hardware address of the first real adapter, in hexadecimal digits
 u32 GetHostVolumeSerial();
 
 u64 GetFreeBytes(std::u16string_view folder); // that this program may still write there

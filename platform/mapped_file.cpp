@@ -11,7 +11,7 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
-// The host has no other way to tell that a page of a file is gone than this signal.
+// Handles SIGBUS, because this signal is the only way to learn that a page of a mapped file is gone.
 struct SMissingPages {
     static inline std::mutex s_Mutex;
     static inline std::atomic<CHostMappedFile*> s_First = nullptr;
@@ -29,7 +29,7 @@ struct SMissingPages {
             if (mmap(page, size_t(end - page), PROT_READ, kZeros, -1, 0) == MAP_FAILED) break;
             return;
         }
-        sigaction(SIGBUS, &s_Former, nullptr); // who meets it again
+        sigaction(SIGBUS, &s_Former, nullptr); // the signal comes again, and now goes to the former handler
     }
     static void WatchFor()
     {

@@ -13,9 +13,9 @@ public:
     CHostMappedFile& operator=(const CHostMappedFile&) = delete;
     ~CHostMappedFile();
 
-    bool Open(std::u16string_view path); // once
+    bool Open(std::u16string_view path); // may be called only once
     std::string_view GetBytes() const { return { m_Data, m_Size }; }
-    bool HasChanged() const; // since it was opened, or a part of it could not be read
+    bool HasChanged() const; // since it was opened; also true if a part could not be read
 
 private:
     friend struct SMissingPages;
@@ -25,5 +25,5 @@ private:
     char* m_Data = nullptr;
     size_t m_Size = 0;
     volatile bool m_LacksPages = false;
-    CHostMappedFile* m_Next = nullptr; // of all that are open
+    CHostMappedFile* m_Next = nullptr; // next in the list of all open mapped files
 };

@@ -4,5 +4,5 @@
 
 #include <vector>
 
-// Where a message reaches everybody in one of the networks that this computer is in: one address for each.
+// Returns one address for each network that this computer is in. A message to it reaches everybody in that network.
 std::vector<u32> ListBroadcastAddresses();

@@ -2,5 +2,5 @@
 
 #include "platform/types.h"
 
-// How often the disk, or the network behind it, has failed to give this thread what a file holds.
+// Returns how often this thread could not read from a file, because the disk or the network behind it failed.
 u32 GetReadErrorCount();

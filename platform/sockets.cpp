@@ -63,7 +63,7 @@ std::string InterfaceOfDefaultRoute()
     return {};
 }
 
-// A peer whose computer or line has died is noticed after a minute, not after a quarter of an hour.
+// Makes a stream notice that the other computer or the line has died after a minute, not after a quarter of an hour.
 void NoticeSilence(int stream)
 {
     constexpr int kOptions[][3] = { { SOL_SOCKET, SO_KEEPALIVE, 1 },
@@ -87,7 +87,7 @@ u32 CHostSocket::Open(EKind kind)
 {
     Close();
     m_Handle = socket(AF_INET, (kind == Datagram ? SOCK_DGRAM : SOCK_STREAM) | SOCK_NONBLOCK | SOCK_CLOEXEC, 0);
-    if (kind == Stream && IsOpen()) NoticeSilence(m_Handle); // whom a listener accepts has it from there
+    if (kind == Stream && IsOpen()) NoticeSilence(m_Handle); // accepted connections take it over from the listener
     return Result(IsOpen() ? 0 : -1);
 }
 

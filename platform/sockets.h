@@ -15,7 +15,7 @@ struct SSockAddr {
     auto operator<=>(const SSockAddr&) const = default;
 };
 
-// Errors have the same numbers everywhere: players read them in messages, and scripts compare them.
+// Errors have the same numbers on all systems, because players read them in messages, and scripts compare them.
 constexpr u32 kSocketWouldBlock = 10035, kSocketMessageTooLong = 10040, kSocketAddressInUse = 10048,
               kSocketNoRoom = 10055;
 
@@ -58,12 +58,13 @@ private:
     int m_Handle = -1;
 };
 
-// Which of them have something to read, or an end or an error to tell.
+// Returns for each socket whether it has something to read, or an end or an error to tell.
 std::vector<bool> FindReadableSockets(std::span<const CHostSocket* const> sockets);
 
-bool IsConnectedToNetwork(); // some address is reached through a router
+bool IsConnectedToNetwork(); // true if there is a route to other networks
 
-// The machine's own addresses; those that lead to other networks come first, the machine's very own last.
+// Returns the machine's addresses, with those on the way to other networks first. Addresses that lead nowhere, such as
+// 127.0.0.1, are only listed if there are no others.
 std::vector<u32> ListHostAddresses();
 std::string GetHostName();
 std::vector<u32> ResolveHostName(const std::string& name); // may wait

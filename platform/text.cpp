@@ -5,7 +5,7 @@
 #include <locale.h>
 #include <wctype.h>
 
-// Length of the sequence at the front, or 0 when its bytes do not form one.
+// Returns the length of the UTF-8 sequence at the front, or 0 if its bytes do not form one.
 static size_t SequenceLength(std::string_view text)
 {
     const u8 lead = u8(text[0]);

@@ -6,16 +6,16 @@
 #include <string>
 #include <string_view>
 
-// Takes the first character off the text. False, and nothing taken, when its bytes do not form one.
+// Takes the first character off the text. Returns false, and takes nothing, if the bytes do not form one.
 bool TakeUtf8(std::string_view& text, char32_t* character);
 void AppendUtf8(std::string& text, char32_t character);
 void AppendUtf16(std::u16string& text, char32_t character);
 
-// The one conversion between the engine's texts and what the host calls a file, an argument or a variable.
+// The one conversion between the engine's texts and the operating system's names of files, arguments and variables.
 std::string ToHostText(std::u16string_view text);
-std::optional<std::u16string> FromHostText(std::string_view text); // nothing when it is not UTF-8
+std::optional<std::u16string> FromHostText(std::string_view text); // nothing if it is not UTF-8
 
-// File names are equal when they differ only in case. Tree, listings and disk all ask here.
+// File names are equal if they differ only in case. The file tree, the listings and the disk all use these functions.
 char16_t FoldCase(char16_t c);
 std::u16string FoldCase(std::u16string_view text);
 int CompareNoCase(std::u16string_view a, std::u16string_view b);

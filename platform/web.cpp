@@ -39,7 +39,7 @@ struct SCurl {
     decltype(&curl_free) Free;
 
     CURLM* Multi = nullptr;
-    CURLSH* Cookies = nullptr; // of all requests
+    CURLSH* Cookies = nullptr; // shared by the requests
 };
 
 const SCurl* LoadCurl()
@@ -83,7 +83,7 @@ const SCurl* GetCurl()
     return s_Curl;
 }
 
-// The library reads the names of servers in the letters of the program's locale, which nobody else sets.
+// Makes the library read the names of servers as UTF-8. It takes the letters from the locale, which nothing else sets.
 class CUtf8Names {
 public:
     CUtf8Names()
@@ -125,8 +125,8 @@ u32 ErrorNumber(CURLcode code, long verifyResult)
     case CURLE_SSL_CERTPROBLEM:
         return 12044;
     case CURLE_PEER_FAILED_VERIFICATION:
-        if (verifyResult == 9 || verifyResult == 10) return 12037; // its time has not come, or is over
-        return verifyResult == 1 ? 12038 : 12045;                  // of another name; by nobody known
+        if (verifyResult == 9 || verifyResult == 10) return 12037; // the certificate is not yet, or no longer, valid
+        return verifyResult == 1 ? 12038 : 12045; // the certificate is for another host; its issuer is unknown
     default:
         return 12004;
     }
@@ -138,7 +138,7 @@ bool IsLoopback(const std::string& url)
     return url.compare(host, 4, "127.") == 0 || strncasecmp(url.c_str() + host, "localhost", 9) == 0;
 }
 
-// As the library reads it: a number may have many forms.
+// Returns the host of an address as the library reads it, because a number may be written in many forms.
 std::string GetHost(const SCurl& curl, const char* url)
 {
     std::string host;
@@ -152,7 +152,7 @@ std::string GetHost(const SCurl& curl, const char* url)
     return host;
 }
 
-// Of the environment, as the library chooses it.
+// Returns the proxy that the environment names, chosen in the way of the library.
 const char* FindProxy(const std::string& url)
 {
     const bool isSecure = strncasecmp(url.c_str(), "https", 5) == 0;
@@ -175,7 +175,7 @@ bool IsPrivateAddress(u32 address)
                                [=](const auto& each) { return (address ^ each.Network) >> (32 - each.Bits) == 0; });
 }
 
-// Those that stand for one of the older addresses are as private as that.
+// An IPv6 address that stands for an IPv4 address is as private as that one.
 bool IsPrivateAddress(const in6_addr& address)
 {
     const auto* const bytes = address.s6_addr;
@@ -186,10 +186,10 @@ bool IsPrivateAddress(const in6_addr& address)
     if (IN6_IS_ADDR_V4MAPPED(&address) || std::equal(kTranslated, std::end(kTranslated), bytes))
         return IsPrivateAddress(olderAt(12));
     if (bytes[0] == 0x20 && bytes[1] == 0x02) return IsPrivateAddress(olderAt(2));
-    return (bytes[0] & 0xE0) != 0x20; // all others of the public net begin so
+    return (bytes[0] & 0xE0) != 0x20; // all other public addresses begin with these bits
 }
 
-// How a name may be written.
+// Returns the one form of a host name that may be written in several ways.
 std::string GetBareName(std::string host)
 {
     if (host.starts_with('[') && host.ends_with(']')) host = host.substr(1, host.size() - 2);
@@ -198,8 +198,8 @@ std::string GetBareName(std::string host)
     return host;
 }
 
-// By their names, whether all connections so far have led inside. Who has been outside once may let his name lead
-// anywhere: he stays there.
+// Tells for each host name whether all connections so far have led to private addresses. A name that has led outside
+// once stays outside, because its owner may let it lead anywhere.
 std::unordered_map<std::string, bool> s_AreInside;
 
 class CCurlTransfer : public CWebTransfer {
@@ -216,7 +216,7 @@ private:
     static size_t OnData(char* data, size_t, size_t size, void* transfer);
     std::string GetCurrentHost() const; // after the redirects so far
     void Limit();
-    bool Refuses(const std::string& address); // that it would connect to
+    bool Refuses(const std::string& address); // returns true if the request may not go there
     static curl_socket_t OnOpen(void* transfer, curlsocktype, curl_sockaddr* address);
     static int OnRequest(void* transfer, char* address, char*, int, int);
 
@@ -226,7 +226,7 @@ private:
     curl_slist* m_HeaderList = nullptr;
     std::vector<std::string> m_Answer; // the lines of the latest answer's head
     const std::string m_FirstHost = GetHost(m_Curl, m_Request.Url.c_str());
-    bool m_HasProxy = false; // which stands for all hosts
+    bool m_HasProxy = false; // all connections then lead to the proxy
     bool m_WasOutside = false;
     u32 m_Refusal = 0;
 };
@@ -237,11 +237,11 @@ CCurlTransfer::CCurlTransfer(const SCurl& curl, SWebRequest request)
     Set(CURLOPT_URL, m_Request.Url.c_str());
     Set(CURLOPT_PRIVATE, this);
     Set(CURLOPT_NOSIGNAL, 1L);
-    Set(CURLOPT_QUICK_EXIT, 1L); // whoever ends it does not wait for the name of the server
+    Set(CURLOPT_QUICK_EXIT, 1L); // ending a transfer does not wait for the name of its server
     Set(CURLOPT_CONNECTTIMEOUT, 60L);
     Set(CURLOPT_TCP_KEEPALIVE, 1L); // a server may think for long; a dead one is noticed
     Set(CURLOPT_LOW_SPEED_LIMIT, 1L);
-    Set(CURLOPT_LOW_SPEED_TIME, 120L); // one that never answers would keep others waiting
+    Set(CURLOPT_LOW_SPEED_TIME, 120L); // a server that never answers would keep others waiting
     Set(CURLOPT_HTTP_VERSION, long(CURL_HTTP_VERSION_1_1));
     if (!m_Request.Limits.NoCookies) {
         Set(CURLOPT_SHARE, m_Curl.Cookies);
@@ -263,10 +263,11 @@ CCurlTransfer::CCurlTransfer(const SCurl& curl, SWebRequest request)
         Set(CURLOPT_POSTFIELDSIZE_LARGE, curl_off_t(m_Request.Body.size()));
         Set(CURLOPT_POSTFIELDS, m_Request.Body.c_str());
     }
-    // Not CURLOPT_RESUME_FROM: that fails where a server sends the whole.
+    // CURLOPT_RESUME_FROM is not used, because it fails if a server sends the whole file.
     if (m_Request.RangeStart != 0) Set(CURLOPT_RANGE, (std::to_string(m_Request.RangeStart) + "-").c_str());
     for (const std::string& header : m_Request.Headers) m_HeaderList = m_Curl.ListAppend(m_HeaderList, header.c_str());
-    m_HeaderList = m_Curl.ListAppend(m_HeaderList, "Expect:"); // none: it costs a second, or the answer
+    // Leaves out the header "Expect", because it costs a second, or the answer.
+    m_HeaderList = m_Curl.ListAppend(m_HeaderList, "Expect:");
     Set(CURLOPT_HTTPHEADER, m_HeaderList);
     Set(CURLOPT_HEADERFUNCTION, &CCurlTransfer::OnHeader);
     Set(CURLOPT_HEADERDATA, this);
@@ -290,8 +291,8 @@ std::string CCurlTransfer::GetCurrentHost() const
     return GetHost(m_Curl, url);
 }
 
-// Each connection is looked at when it opens, and each request before it is sent, on whatever connection: neither names
-// nor redirects lead around that.
+// Sets up the checks of the limits. Each connection is checked when it opens, and each request before it is sent, on
+// whatever connection, so that neither names nor redirects lead around the limits.
 void CCurlTransfer::Limit()
 {
     const char* const proxy = IsLoopback(m_Request.Url) ? "" : FindProxy(m_Request.Url);
@@ -341,7 +342,7 @@ int CCurlTransfer::OnRequest(void* transfer, char* address, char*, int, int)
     return static_cast<CCurlTransfer*>(transfer)->Refuses(address) ? CURL_PREREQFUNC_ABORT : CURL_PREREQFUNC_OK;
 }
 
-// Each answer on the way has a head: those that only lead elsewhere are followed first.
+// Each answer on the way has headers. Those that only lead elsewhere are followed first, and do not set HttpStatus.
 size_t CCurlTransfer::OnHeader(char* data, size_t, size_t size, void* transfer)
 {
     CCurlTransfer& self = *static_cast<CCurlTransfer*>(transfer);
@@ -413,7 +414,7 @@ void PerformWebTransfers(int waitMs)
     }
 }
 
-// The jar is emptied by whoever has a hand in it.
+// The shared cookies can only be deleted through a request that shares them.
 void ForgetWebCookies()
 {
     const SCurl* const curl = GetCurl();

@@ -6,12 +6,12 @@
 #include <string>
 #include <vector>
 
-// What a request may not do that comes from somebody whom nobody knows.
+// What a request may not do if a stranger has named its address.
 struct SWebLimits {
-    bool NoCookies = false;        // all others share theirs
+    bool NoCookies = false;        // does not use the cookies that other requests share
     bool NoOtherHost = false;      // redirects stay on the server
-    bool NoPrivateAddress = false; // this machine and its networks, whatever their names are
-    bool NoWayInside = false;      // no public host leads to one of those
+    bool NoPrivateAddress = false; // does not reach this machine and its networks, by whatever name
+    bool NoWayInside = false;      // no public host may lead to one of those
 };
 
 struct SWebRequest {
@@ -28,7 +28,7 @@ struct SWebRequest {
     SWebLimits Limits;
 };
 
-// A request on its way. Nothing happens outside of PerformWebTransfers, and nothing more once it is destroyed.
+// A request on its way. It only goes on during PerformWebTransfers, and ends when this object is destroyed.
 class CWebTransfer {
 public:
     virtual ~CWebTransfer() = default;
@@ -37,19 +37,20 @@ public:
     u32 HttpStatus = 0; // 0 until the headers of the final answer are complete
     std::string Received;
     bool HasEnded = false;
-    u32 Error = 0;                // in the numbers that players and scripts know
-    bool IsShort = false;         // it broke off before the announced end
-    bool IsFromOtherHost = false; // than the one that was asked: that led there
+    u32 Error = 0;                // one of the error numbers that players and scripts know
+    bool IsShort = false;         // the answer broke off before its announced end
+    bool IsFromOtherHost = false; // a redirect led to another host than the one that was asked
 };
 
-// Several go on at the same time; those to one server share their connections. The library behind them is loaded when
-// it is first asked for.
+// Several transfers can go on at the same time; those to the same server share connections. The library behind these
+// functions is loaded by the first call.
 bool IsWebAvailable();
 std::unique_ptr<CWebTransfer> StartWebTransfer(SWebRequest request);
-void PerformWebTransfers(int waitMs = 0); // as long as nothing comes
-void ForgetWebCookies();                  // the next request comes from somebody else
+void PerformWebTransfers(int waitMs = 0); // waits up to `waitMs` for something to arrive
+void ForgetWebCookies();                  // called at sign-out: the next request may come from another player
 
-// "localhost", or a number of this machine, its networks, or nobody's. Other names count once a request has led there.
+// Returns true for "localhost", and for addresses of this machine, of its networks, or of nobody. Any other name counts
+// if there were requests to it, and all of them have led to such addresses.
 bool IsPrivateHost(const std::string& host);
 
 u32 ParseWebDate(const std::string& text); // seconds since 1970; 0 when it is none

@@ -7,7 +7,8 @@
 #include "system/media_files.h"
 #include "system/text_form.h"
 
-// Also kinds that this program cannot read yet: a file knows its class without being loaded.
+// The table also names classes that this program cannot read yet, because a file must know its class before it is
+// loaded.
 static const CSystemFileKind s_FileKinds[] = {
     { ".txt", ClassIdOf<CPlugFileText> },
     { ".xml", ClassIdOf<CPlugFileText> },
@@ -37,7 +38,7 @@ static const CSystemFileKind s_FileKinds[] = {
     { ".Pack.Kvz", ClassIdOf<CPlugFilePack> },
 };
 
-// What these hold never depends on the parameters of a load: images, their fonts, sounds.
+// Bitmap fonts, image files and sound files are barriers: what they hold never depends on the parameters of a load.
 void CPlugEngine::OnRegistered()
 {
     for (u32 classId : { 0x0904E000, 0x09025000, 0x09030000 })

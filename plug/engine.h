@@ -10,14 +10,14 @@ public:
 
     void OnRegistered() override;
 
-    // Null unless the program's engine names a file for it.
+    // Returns null unless `DefaultIcon` has been set.
     static CMwNod* GetDefaultIcon();
     static CPlugResource* GetResource();
-    // The font that the resources name, or else the engine's own.
+    // Loads the font that the resources name as `EditFont_Default`. If they name none, it loads the engine's own font.
     static CMwNodRef<CPlugFont> LoadDefaultFont();
 
-    static inline bool s_NoGraphics = false; // a server: it does not keep what only shows
+    static inline bool s_NoGraphics = false; // true on a server, which does not keep what is only seen
 
-    FidNodRef<CMwNod> DefaultIcon; // shown where a picture is missing
+    FidNodRef<CMwNod> DefaultIcon; // shown by sprites that have no picture
     FidNodRef<CPlugResource> Resource;
 };

@@ -7,10 +7,10 @@
 class CPlugLight : public CPlug {
     MW_CLASS(CPlugLight, CPlug)
 
-    struct SResourceFlags { // the word that files hold
+    struct SResourceFlags { // saved as one word
         bool NightOnly : 1 = true;
         bool ReflectByGround : 1 = false;
-        bool DuplicateGxLight : 1 = false; // each tree shines with a copy of its own
+        bool DuplicateGxLight : 1 = false; // each tree gets its own copy of the light
         bool SceneLightOnlyWhenTreeVisible : 1 = false;
         bool SceneLightAlwaysActive : 1 = false;
         u32 Unnamed : 27 = 0;
@@ -23,23 +23,24 @@ class CPlugLight : public CPlug {
     GxLight* GetLight() const { return Light.Get(); }
     void SetLight(GxLight* light);
 
-    // A light of another kind, with the colour, the intensity and the switches of the one before.
+    // Each of these replaces the light by one of another kind, which keeps the colour, the intensity and the flags.
     void MakePoint();
     void MakeBall();
     void MakeFrustum();
     void MakeSpot();
 
-    // A light that cannot project its image takes the image's average colour.
+    // Gives the light the average colour of `BitmapProjector`, unless it is a frustum light, which can project the
+    // image.
     void UpdateColorFromProjector();
 
     CMwNodRef<CFuncLight> FuncLight;
     CMwNodRef<CPlugBitmap> BitmapFlare, BitmapProjector;
     SResourceFlags ResourceFlags;
-    GmVec3 ProjectorExtra; // goes into the copies of a frustum light
+    GmVec3 ProjectorExtra; // passed on to the copies of a frustum light
 
 private:
     void ArchiveNods(CClassicArchive& archive);
     void ReplaceLight(GxLight* light);
 
-    CMwNodRef<GxLight> Light; // names this resource for as long as it is held here
+    CMwNodRef<GxLight> Light; // its `PlugLight` points back to this resource
 };

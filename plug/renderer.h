@@ -4,8 +4,8 @@
 
 struct SGpuCompiledProgram;
 
-// Whoever draws, as the engine sees it: it hears what changed, compiles programs and tells what its device can do.
-// There is one at most, and none in this program.
+// The interface to a renderer. The engine tells it which resources have changed, lets it compile GPU programs, and asks
+// what its device can do. There is at most one renderer, and this program has none.
 class CPlugRenderer {
 public:
     enum ECap : u32 { kDepthShadows = 0x40, kFilteredShadows = 0x80, kLightMaps = 0x200 };
@@ -21,10 +21,11 @@ public:
         if (s_Instance) s_Instance->OnChanged(resource);
     }
 
-    // Visuals and vertex streams keep a mark besides, and tell nothing more until it is cleared; bitmaps tell each
-    // time.
+    // Called when a resource has changed. Visuals, vertex streams and shaders also set a mark, and do not report the
+    // same change again until the mark is cleared. Bitmaps report every change.
     virtual void OnChanged(CPlug& resource) = 0;
-    virtual bool Compile(const CPlugFileGPU& file, SGpuCompiledProgram* result) = 0; // false: the text is faulty
+    // Returns false if the text is faulty.
+    virtual bool Compile(const CPlugFileGPU& file, SGpuCompiledProgram* result) = 0;
     virtual SDevice GetDevice() const = 0;
 
 protected:

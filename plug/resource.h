@@ -12,10 +12,12 @@ class CPlugResource : public CMwNod {
         BlockShading, MaterialTech3DecalSprite, MaterialTech3DecalSprite_Diffuse, EditFont_Default, DefaultControlStyle;
 };
 
-// Files find theirs by name, so that members can come and go.
+// A reference to a file and the name that it is saved under. Reading finds references by their names, so that members
+// can be added and removed.
 struct SPlugNamedFid {
     const char* Name;
     FidNodRef<CMwNod>* File;
 };
 void ArchiveNamedFids(std::span<const SPlugNamedFid> files, CClassicArchive& archive);
-void ArchiveNamedFids(CMwNod& resource, CClassicArchive& archive); // all its members, each a FidNodRef<CMwNod>
+// For all members in the class table of `resource`. Each must be a FidNodRef<CMwNod>.
+void ArchiveNamedFids(CMwNod& resource, CClassicArchive& archive);

@@ -12,11 +12,12 @@ class CPlugBitmapRenderScene3d : public CPlugBitmapRenderCamera {
     ~CPlugBitmapRenderScene3d() override;
     void OnArchiveRead() override;
 
-    void CreateCamera(); // in place of the one before; also the scene, when there is none
+    // Replaces the earlier camera. Also creates the scene if there is none.
+    void CreateCamera();
     void CreateOverlayCameraSettings();
 
     CMwNodRef<CScene3d> Scene3d;
-    // Of the next camera.
+    // Settings of the camera that CreateCamera makes.
     GmIso4 Location;
     CMwId CameraId;
     GmFrustum Frustum;

@@ -22,11 +22,11 @@ private:
     CMwNodLink<CHmsViewport> m_Target;
 };
 
-// One for each level of graphics devices, as far as the scene has them.
+// The configurations of a scene: one for each level of graphics devices, as far as the scene has them.
 class CSceneConfig : public CMwNod {
     MW_CLASS(CSceneConfig, CMwNod)
 
-    // That of the level, else of the next lower one.
+    // Applies the configuration for `level`, or that of the next lower level that has one.
     void ApplyVision(CHmsViewport& viewport, u32 level = SPlugDeviceLevel::GetCurrent().Major) const;
     void UnapplyAll();
 

@@ -70,7 +70,8 @@ void CSceneMgrMapColoring::ArchiveState(SSceneMapColoringState& state, CClassicA
     state.Mirror = switches & 1;
 }
 
-// Scale and offset, from the coordinates of the emblem to those of the bitmap.
+// Returns the scale and the offset that lead from coordinates in an emblem to those in the whole bitmap, or nothing if
+// the bitmap lacks the emblem.
 static std::optional<std::array<float, 4>> FindEmblem(const CPlugBitmap* bitmap, u32 emblem)
 {
     const CPlugBitmapAtlas* const atlas = bitmap && bitmap->Image ? bitmap->Atlas.Get() : nullptr;

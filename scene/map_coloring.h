@@ -7,19 +7,19 @@
 struct SSceneMapColoringState {
     float Hue = 0, Intensity = 0;
     u16 EmblemIndex = 0; // in the order of the emblems' files
-    bool Mirror = false; // the emblem, of a capturable zone
+    bool Mirror = false; // mirrors the emblem of a capturable zone
     bool operator==(const SSceneMapColoringState&) const = default;
 };
 
-// Colours the bases of a map and what players capture there, and puts their emblems on. Whoever wants colours sets
-// them anew in each frame.
+// Colours the bases of a map and what players capture there, and puts their emblems on. The colours must be set anew in
+// each frame, because BeginFrame resets them.
 class CSceneMgrMapColoring : public CSceneManager {
     MW_CLASS(CSceneMgrMapColoring, CSceneManager)
 
     void Init(u32 baseCount, std::span<CSceneMobil* const> capturables);
     void ResetStates();
-    void AssignBaseHues();    // each its own, while they last
-    void AssignDefaultHues(); // likewise what can be captured: for editors
+    void AssignBaseHues();    // a different one for each, while they last
+    void AssignDefaultHues(); // also to capturable zones: for editors
     void SetEmblems(std::span<CSystemFid* const> files);
 
     static SSceneMapColoringState LerpState(const SSceneMapColoringState& a, const SSceneMapColoringState& b, float t);
@@ -28,7 +28,7 @@ class CSceneMgrMapColoring : public CSceneManager {
     void BeginFrame() override { ResetStates(); }
     void UpdateVis() override;
 
-    CMwNodRef<CPlugBitmap> EmblemBitmap; // with an atlas
+    CMwNodRef<CPlugBitmap> EmblemBitmap; // its atlas holds the emblems
     CFastBuffer<SSceneMapColoringState> BaseStates, CapturableStates;
 
 private:

@@ -2,9 +2,11 @@
 
 #include "scene/vis_item_flags.h"
 
-// Whose a car or a character is: for its shadows, and for whoever mixes what is heard of it.
+// Finds the display flags and the audio group of a car or a character. The audio group tells its sounds from those of
+// the others.
 
-SSceneVisItemFlags* FindVisItemFlags(const CSceneMobil* mobil); // null for all else, and out of a scene
+SSceneVisItemFlags* FindVisItemFlags(const CSceneMobil* mobil); // null for other mobils, and if no scene shows it
 
-void EnsureAudioGroup(u32* group);           // for whoever has none yet, where there is sound at all
-u32 GetAudioGroup(const CSceneMobil* mobil); // none: nobody's in particular
+// Gives `group` a new number if it has none yet and there is an audio port.
+void EnsureAudioGroup(u32* group);
+u32 GetAudioGroup(const CSceneMobil* mobil); // CHmsSoundSource::kNone for other mobils

@@ -11,12 +11,12 @@ class CSceneMood : public CMwNod {
 
     CMwId* GetIdPtr() override { return &Name; }
 
-    void ApplyToScene(CScene3d& scene) const; // lights of sectors that it lacks stay out
+    void ApplyToScene(CScene3d& scene) const; // leaves out lights whose sector `scene` lacks
     void SetFromMoods(const CSceneMoods& moods);
 
     struct SEntry {
         CMwId SectorId;
-        GmIso4 Location; // not that of an ambient light
+        GmIso4 Location; // not saved for an ambient light
         CMwNodRef<CSceneLight> Light;
 
         void Archive(CClassicArchive& archive);
@@ -26,7 +26,7 @@ class CSceneMood : public CMwNod {
     std::vector<SEntry> Entries;
 };
 
-// An older form: several moods, of which a scene takes the first.
+// An older form of CSceneMood: a list of moods, of which only the first is used.
 class CSceneMoods : public CMwNod {
     MW_CLASS(CSceneMoods, CMwNod)
 

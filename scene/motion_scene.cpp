@@ -1,4 +1,4 @@
-// What scenes do for motions: managers, and the objects that they fill a scene with.
+// The part of CScene that serves motions: it creates their managers, and adds the objects that these managers make.
 #include "core/class_registry.h"
 #include "motion/managed.h"
 #include "scene/environment/mgr_flock.h"
@@ -52,7 +52,7 @@ CMotionManager* CScene::GetMotionManager(u32 classId)
 {
     const auto isOfClass = [classId](const auto& model) {
         return model && model->IsKindOf(classId);
-    }; // files go missing
+    }; // a model is null if its file is missing
     CMotionManager* manager = FindMotionManager(classId);
     if (!manager) {
         const CMwClassInfo* const info = GetClassInfoById(classId);

@@ -5,8 +5,8 @@
 #include "scene/scene.h"
 #include "scene/sector.h"
 
-// One of a scene's lists in a file: the objects that are saved with the scene, then where they stand. What hangs on a
-// mobil is saved by its link.
+// Reads or writes one of a scene's lists: first the objects that are saved with the scene, then their places. An object
+// that hangs on a mobil is left out, because the link between them saves it.
 template <class T>
 void ArchiveObjectList(CClassicArchive& archive, CScene& scene, CFastBuffer<CMwNodRef<T>>& list, bool useTable = false)
 {

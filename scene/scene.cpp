@@ -192,11 +192,11 @@ void CScene::Clear()
     RemoveAllObjects(*this, Cameras);
     RemoveAllObjects(*this, Mobils);
     while (!MotionManagers.empty()) DropMotionManager(*MotionManagers.back());
-    while (!m_Managers.empty()) DeleteManager(m_Managers.back()->GetClassId()); // users before what they use
+    while (!m_Managers.empty()) DeleteManager(m_Managers.back()->GetClassId()); // newest first: it may use older ones
     if (SceneConfig) SceneConfig->UnapplyAll();
 }
 
-// The order in which the managers have their turns.
+// The order in which the managers do each step of a frame.
 struct SManagerStep {
     u32 ClassId;
     void (CSceneManager::*Run)();

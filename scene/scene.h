@@ -8,48 +8,52 @@
 
 class CSceneManager;
 
-// What one of the active cameras sees, as the managers ask for it.
+// The view of one active camera, in the forms in which managers need it.
 struct SSceneCameraView {
     SHmsCameraDesc Desc;
-    float Ratio; // of the picture's width to its height
+    float Ratio; // the width of the picture divided by its height
     SHmsCameraLodInfo Lod;
 };
 
-// The objects that stand in it, and a manager for each service that they need. Its owner calls Update once a frame.
+// A scene holds objects, and a manager for each service that they need. Its owner calls Update, or the steps of Update,
+// once a frame.
 class CScene : public CMwNod, public SMotionScene {
     MW_CLASS(CScene, CMwNod)
 
     CScene();
     ~CScene() override;
 
-    // Nothing happens to an object that is here already, but a light joins another sector; and one that is in another
-    // scene is refused.
+    // Adds an object to the scene, and to the default sector if `location` names none of this scene. An object that is
+    // in this scene already is only added to the sector that `location` names. An object of another scene is refused.
     virtual void AddObject(CSceneObject& object, const SSceneLocation& location = {});
     virtual void RemoveObject(CSceneObject& object);
-    virtual CSceneSector* GetDefaultSector() const = 0; // null in a scene that has none yet
+    virtual CSceneSector* GetDefaultSector() const = 0; // null if the scene has no sector yet
     CHmsZone* GetDefaultZone() const;
-    virtual CSceneFxMgr* GetSceneFxMgr() const { return nullptr; } // of a 3D scene that has effects
+    virtual CSceneFxMgr* GetSceneFxMgr() const { return nullptr; } // null if the scene has no effects
 
-    // What each frame does. The steps may be called one by one, with others between them.
+    // Update does the work of one frame. Its three steps, which follow, can also be called one by one, with other work
+    // between them.
     void Update(u32 timeMs, float period);
     void BeginFrame(u32 timeMs, float period);
     void UpdateSim();
     void UpdateVis();
     u32 GetTime() const { return m_Time; }
     float GetPeriod() const { return m_Period; }
-    std::span<const SSceneCameraView> GetCameraViews() const { return m_CameraViews; } // of the first four cameras
+    // The views of the first four active cameras.
+    std::span<const SSceneCameraView> GetCameraViews() const { return m_CameraViews; }
     float GetMaxViewRatio() const { return m_MaxViewRatio; }
 
-    // Null for those that the scene does without. One that is there stays.
+    // GetManager and FindManager return null if the scene has no such manager. CreateManager returns the existing one
+    // if there is one.
     template <class T> T* GetManager() const { return static_cast<T*>(FindManager(ClassIdOf<T>)); }
     CSceneManager* FindManager(u32 classId) const;
     CSceneManager* CreateManager(u32 classId);
     void DeleteManager(u32 classId);
-    void CreateDefaultManagers(); // a server has no sound and no particles
+    void CreateDefaultManagers(); // without those for sound and particles if there are no graphics
 
-    // What motions need: scene/motion_scene.cpp.
+    // Functions for motions, in scene/motion_scene.cpp.
     CMwNod& GetNod() override { return *this; }
-    CMotionManager* FindMotionManager(u32 classId) const; // null: none is in use
+    CMotionManager* FindMotionManager(u32 classId) const; // null if none is in use
     CMotionManager* GetMotionManager(u32 classId) override;
     void ReleaseMotionManager(u32 classId) override;
     CMotionManager* AddManagedMotion(CMotionManager& model, CMotionManaged& motion) override;
@@ -66,16 +70,17 @@ class CScene : public CMwNod, public SMotionScene {
     CFastBuffer<CMwNodRef<CSceneLight>> Lights;
     CFastBuffer<CMwNodRef<CSceneSoundSource>> Sounds;
     CMwNodRef<CSceneConfig> SceneConfig;
-    CMwNodRef<CControlStyleSheet> StyleSheet;                   // of the controls that stand in it
-    CMwNodRef<CScenePhy> ScenePhy;                              // of 3D scenes
+    CMwNodRef<CControlStyleSheet> StyleSheet;                   // of the controls in this scene
+    CMwNodRef<CScenePhy> ScenePhy;                              // null in 2D scenes
     CFastBuffer<CMwNodRef<CMotionManager>> MotionManagerModels; // copied when a manager of their class is asked for
-    CFastArray<u32> ExcludedMotionManagerClasses;               // never made, and no kinds of theirs
+    CFastArray<u32> ExcludedMotionManagerClasses; // neither these nor classes derived from them are created
     CSceneHelpers Helpers;
-    CFastBuffer<u8> FirstPersonOwners; // whose bodies no camera shows in this frame
+    CFastBuffer<u8> FirstPersonOwners; // players through whose eyes a camera looks in this frame
 
 protected:
-    virtual void AdoptSector(CSceneSector&) {} // that old files name beside an object
-    // Puts an object into the list of its kind, or takes it out. False when the scene holds no such objects.
+    // Takes over a sector that an old file names beside an object.
+    virtual void AdoptSector(CSceneSector&) {}
+    // Adds an object to the list of its class, or removes it. Returns false if the scene has no list for that class.
     virtual bool SetObjectListed(CSceneObject& object, bool isListed);
     template <class T> static bool ListAs(CFastBuffer<CMwNodRef<T>>& list, CSceneObject& object, bool isListed)
     {
@@ -83,7 +88,8 @@ protected:
         SetListed(list, static_cast<T&>(object), &CSceneObject::m_PlaceInScene, isListed);
         return true;
     }
-    virtual void Clear(); // the end of all that it holds; its kinds call it first thing in their destructors
+    // Removes everything that the scene holds. Derived classes call it first in their destructors.
+    virtual void Clear();
 
 private:
     template <class Steps> void Run(const Steps& steps);

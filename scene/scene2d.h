@@ -3,7 +3,7 @@
 #include "hms/zone_overlay.h"
 #include "scene/scene.h"
 
-// A layer over the picture of a camera, with one sector: an interface, a text, a display.
+// A layer over the picture of a camera, such as an interface, a text or a display. It has one sector.
 class CScene2d : public CScene {
     MW_CLASS(CScene2d, CScene)
 
@@ -14,9 +14,9 @@ class CScene2d : public CScene {
     CHmsZoneOverlay* GetZone() const { return Zone.Get(); }
     void SetOverlayRect(GmVec2 min, GmVec2 max); // on the screen, which reaches from -1 to 1
 
-    // The mobil "InterfaceRoot" that was added last.
+    // Returns the mobil named "InterfaceRoot" that was added last, or null if it is no longer here.
     CSceneMobil* GetInterfaceRoot() const;
-    void SetVisible(bool isVisible); // the layer and its root
+    void SetVisible(bool isVisible); // shows or hides the layer and its interface root
 
     void AddObject(CSceneObject& object, const SSceneLocation& location = {}) override;
 

@@ -15,7 +15,7 @@
 
 #include <algorithm>
 
-// What follows 0x0A00300E in old files, unless they begin with the mark.
+// Skips settings of old files: seven numbers, or 0xFFFFFFFF in their place, and two more numbers.
 static void ReadOldSettings(CClassicArchive& archive)
 {
     if (ReadField<u32>(archive) != 0xFFFFFFFF) DoFields(archive, std::array<u32, 6>());

@@ -6,7 +6,7 @@
 class CHmsCameraMapArray;
 class CSceneSky;
 
-// A scene in space: sectors, each lit and seen on its own, with physics.
+// A 3D scene with physics. It consists of sectors, which are lit and seen separately.
 class CScene3d : public CScene {
     MW_CLASS(CScene3d, CScene)
 
@@ -23,7 +23,7 @@ class CScene3d : public CScene {
     void SetCameraFarZ(float farZ);
     void SetCameraClearColor(const GmColor& color);
 
-    // The chain of effects behind the cameras; null takes it away.
+    // Sets the root of the effects that are applied to the pictures of the cameras. Null removes the effects.
     void SetFxRoot(CSceneFxNod* root);
     CSceneFxNod* GetFxRoot() const;
     CSceneFxMgr* GetSceneFxMgr() const override;
@@ -34,7 +34,7 @@ class CScene3d : public CScene {
 
     CFastBuffer<CMwNodRef<CSceneSector>> Sectors; // the first one is the default
     CFastBuffer<CMwNodRef<CSceneLocation>> Locations;
-    CMwNodRef<CHmsCameraMapArray> CameraMaps; // null before the first one
+    CMwNodRef<CHmsCameraMapArray> CameraMaps; // null until the first map is added
     float CameraFarZ = 1500;
     GmColor CameraClearColor;
 
@@ -62,7 +62,7 @@ private:
     CMwNodRef<CSceneFxMgr> SceneFxMgr;
     bool m_IsFxEnabled = true;
     u32 m_SectorNameCounter = 0;
-    // The editor's camera, which scenes keep.
+    // The editor's camera, which is saved with the scene.
     GmVec3 m_EdCamPosition, m_EdCamSecond;
     SHmsCameraDesc m_EdCamLens{ .Fov = 90, .DofFocusZ = 10, .DofLensSize = 0.02f };
 };

@@ -9,21 +9,24 @@ class CScenePhy : public CMwNod {
     CScenePhy();
     ~CScenePhy() override;
 
-    // All afresh, each in those that it works in. Only the traffic is given: it needs the lanes of a map.
+    // Replaces all managers by new ones, except MgrTrafficPhy, which is set by other code because it needs the lanes of
+    // a map.
     void CreateManagers();
-    // The collision zone, characters or bullets. Bodies and vehicles that are there go on in a fresh zone.
+    // Replaces the manager for collisions, characters or bullets by a new one. MgrDynamics and MgrVehiclePhy go on with
+    // a new collision zone.
     void CreateManager(u32 classId);
     void DeleteManager(u32 classId);
 
-    // Moves the traffic and all bodies on. From then on the scene's frames show what lies between this step and the one
-    // before.
+    // Moves the traffic and all bodies by one step. Until the next step, the frames of the scene show what lies between
+    // the previous step and this one.
     void Step(const CScene& scene, u32 timeMs, float period);
 
-    CMwNodRef<CHmsCollZone> MgrCollision; // released last, for the others work in it
+    CMwNodRef<CHmsCollZone> MgrCollision; // declared first and so released last, because the others use it
     CMwNodRef<CHmsDynaZone> MgrDynamics;
     CMwNodRef<CSceneMgrTrafficPhy> MgrTrafficPhy;
     CMwNodRef<CSceneMgrVehiclePhy> MgrVehiclePhy;
     CMwNodRef<CSceneMgrCharPhy> MgrCharPhy;
     CMwNodRef<CSceneMgrBulletPhy> MgrBulletPhy;
-    const CMwNodRef<CPlugAnimFile> AnimFile; // of the characters
+    // The clips that states of characters can name.
+    const CMwNodRef<CPlugAnimFile> AnimFile;
 };

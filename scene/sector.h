@@ -13,9 +13,9 @@ class CSceneSector : public CMwNod {
 
     CHmsZone* GetZone() const { return Zone.Get(); }
     void SetZone(CHmsZone* zone);
-    static CSceneSector* OfZone(const CHmsZone& zone); // null for a zone that is in no scene
+    static CSceneSector* OfZone(const CHmsZone& zone); // null if the zone belongs to no sector
 
-    CScene* Scene = nullptr; // which holds it
+    CScene* Scene = nullptr; // the scene that holds this sector
     CMwId Id;
     GmBoxAligned Box{ {}, { -1, -1, -1 } };
 

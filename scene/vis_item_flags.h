@@ -2,15 +2,17 @@
 
 #include "hms/item.h"
 
-// What a car's or a character's visual wants of the item that shows it. The player's settings have the last word.
+// How the item of a car or a character is to be shown. The player's settings can still switch off shadows and
+// occlusion.
 struct SSceneVisItemFlags {
     bool IsVisible = true, HasOcclusion = false, HasShadow = false;
     bool IsLocalPlayer = false;
-    bool HoldsCamera = false; // which looks out of it: so it is hidden, whatever else
+    // A camera looks out of the item, which is then hidden even if IsVisible is set.
+    bool HoldsCamera = false;
 
     struct SShadowCounts {
-        u8 LocalPlayer, Others; // textures into which the item casts its shadow
+        u8 LocalPlayer, Others; // numbers of textures into which the item casts its shadow
     };
     void ApplyToItem(CHmsItem& item, SShadowCounts counts, const CSystemConfig& config) const;
-    void ApplyToItem(CHmsItem& item, const CHmsMgrVisDyna& visuals) const; // as everything is set now
+    void ApplyToItem(CHmsItem& item, const CHmsMgrVisDyna& visuals) const; // with the current settings
 };

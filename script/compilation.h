@@ -13,16 +13,16 @@ struct SScriptClassAlias {
     const char* ScriptName;
 };
 
-// A text that others extend or include, with its file if it has one.
+// A text that scripts extend or include, with its file if it has one.
 struct SScriptSource {
     CFastString Text;
     CSystemFid* File = nullptr;
 };
 
-// What a script may see and do, said by whoever lets it run.
+// What a script may see and do. The code that runs the script decides this.
 struct SScriptCompilationParams {
     u32 ContextClassId = 0;  // the class of the object that the script runs for
-    u32 AccessMask = 0x4000; // members whose tags share a bit with it are there for the script
+    u32 AccessMask = 0x4000; // the script sees members whose tags share a bit with this
     bool AllowSuspension = true;
     bool MetadataWritable = false;
     s32 MaxInstructions = 1'000'000; // between two pauses; -1: any number
@@ -30,18 +30,18 @@ struct SScriptCompilationParams {
     std::span<const SScriptClassAlias> ClassAliases = {};
     bool RequireContextRequired = false;
     bool DebuggerVisible = false;
-    bool OpensDebugger = true; // when it fails: not where those who see it have not written it
+    bool OpensDebugger = true; // when it fails; false if those who see it are not its authors
     bool KeepSource = false;
-    // Of the program's libraries these may be included.
+    // The libraries of the program that the script may include.
     std::vector<CFastString> EngineLibraries = {};
     std::function<const CScriptLibraryDefined*(std::string_view name)> FindLibrary = {}; // set by the engine
-    // Finds a text that is extended or included, by the name that the script gives it.
+    // Finds a text that is extended or included, by the name that the script uses for it.
     std::function<bool(const CFastStringInt& name, SScriptSource* source)> FindText = {};
 };
 
 struct SScriptCompilationMessage {
     CFastStringInt FileName; // empty: the text itself
-    s32 Line, Column;        // after what it is about, both from 1
+    s32 Line, Column;        // behind the faulty element, or behind its first part; both count from 1
     CFastString Text;
     bool IsError;
 };
@@ -55,7 +55,7 @@ struct SScriptCompilationLog {
 };
 
 struct SScriptDependency {
-    CFastStringInt FileName; // as the text that needs it calls it
-    u32 Depth;               // of includes within each other; what a script extends stands at 0 beside it
+    CFastStringInt FileName; // the file's name in the text that needs it
+    u32 Depth;               // how deep the include is nested; 0 for the script itself and for what it extends
     CSystemFid* File;
 };

@@ -16,7 +16,7 @@ template <class T> void AddNewest(std::vector<T>& list, T one)
     list.push_back(std::move(one));
 }
 
-// Takes an element of a list of owners out, which ends it. The last one takes its place.
+// Removes an element from a list of owners, and destroys it. The last element takes its place.
 template <class T> void Take(std::vector<std::unique_ptr<T>>& list, const T* wanted)
 {
     const auto found = std::ranges::find(list, wanted, &std::unique_ptr<T>::get);

@@ -4,21 +4,21 @@
 #include "script/execution_context.h"
 #include "script/library.h"
 
-// The way to all scripts of the program. What a script does to scripts and contexts, its own among them, happens when
-// its slice has returned.
+// Owns the scripts that it compiles, and their contexts. When a running script stops or destroys scripts or contexts,
+// its own among them, this only happens after the current run.
 class CScriptEngine : public CMwEngine {
 public:
     CScriptEngine();
-    static CScriptEngine* Get(); // of the program; null while it has none
+    static CScriptEngine* Get(); // the engine of the program; null if it has none
 
     CScript* CompileScript(std::string_view text, SScriptCompilationParams params, SScriptCompilationLog* log);
-    // The text without a file is "Main".
+    // Lists the text and all that it needs. A text without a file is called "Main".
     std::vector<SScriptDependency> GetScriptDependencies(std::string_view text, CSystemFid* file,
                                                          SScriptCompilationParams params) const;
-    int DestroyScript(CScript* script); // with its contexts; -1 when there is none like it
+    int DestroyScript(CScript* script); // with its contexts; returns -1 if there is no such script
 
     CScriptExecutionContext* CreateContext(CScript& script, CMwNod* thisObject);
-    // Null when no function of the name takes the values.
+    // Returns null if no function of that name takes these values.
     CScriptExecutionContext* CreateContextForFunction(CScript& script, std::string_view function,
                                                       std::vector<CScriptSetting::SValue> startValues,
                                                       CMwNod* thisObject);
@@ -26,11 +26,12 @@ public:
     void DestroyContextsOfScript(CScript& script);
     void ExecuteContext(CScriptExecutionContext& context, u32 nowMs);
     void StopContext(CScriptExecutionContext& context);
-    // Those that a debugger may show, of scripts that see no members but those of the mask.
+    // Returns the contexts that a debugger may show, if their scripts see no other members than those of `accessMask`.
     std::vector<CScriptExecutionContext*> ListDebuggableContexts(u32 accessMask) const;
     CScriptExecutionContext* GetRunningContext() const { return m_Running.empty() ? nullptr : m_Running.back(); }
 
-    // Libraries belong to whoever registers them. Only the first of a name counts; the index is its.
+    // Registers a library, which still belongs to the caller, and returns its index. If there is already one with the
+    // same name, nothing changes, and the index of that one is returned.
     u32 RegisterLibrary(const CScriptLibraryDefined& library);
     void UnregisterLibrary(const CScriptLibraryDefined& library); // stops the scripts that include it
     const CScriptLibraryDefined* GetLibrary(std::string_view name) const;
@@ -42,10 +43,11 @@ public:
     };
     std::vector<SFailure> TakeFailedCompilations() { return std::exchange(m_Failures, {}); } // the newest 100
 
-    // What a debugger would still have heard of a context that is gone: many last for no frame.
+    // What a debugger has not yet seen of a context that is gone. It is kept because many contexts do not last for a
+    // frame.
     struct SLastWords {
-        CFastStringInt Source, Log, Error; // no error: it did not fail
-        s32 Line;                          // of the error in the source; 0: in another text
+        CFastStringInt Source, Log, Error; // `Error` is empty if it did not fail
+        s32 Line;                          // of the error in `Source`; 0 if it is in another text
         bool OpensDebugger;
         std::span<const SScriptClassAlias> ClassAliases;
     };
@@ -56,7 +58,7 @@ private:
     void KeepLastWords(CScriptExecutionContext& context);
 
     std::vector<std::unique_ptr<CScript>> m_Scripts;
-    std::vector<std::unique_ptr<CScriptExecutionContext>> m_Contexts; // end before their scripts
+    std::vector<std::unique_ptr<CScriptExecutionContext>> m_Contexts; // destroyed before their scripts
     std::vector<const CScriptLibraryDefined*> m_Libraries;
     std::vector<SFailure> m_Failures;
     std::vector<SLastWords> m_LastWords;

@@ -34,20 +34,22 @@ public:
     CFastStringInt TakeLog();
     SScriptPosition GetPosition() const; // of what ran last, also after a stop
 
-    CFastStringInt Name; // for who looks for faults in scripts
+    CFastStringInt Name; // for debugging
 
-    // What the program does for a script is not all counted: its processor time is. Runs save up what they do not use.
+    // Not all that the program does for a script counts as work, so its processor time is limited, too. What a run does
+    // not use is saved up for the next ones.
     static inline s64 s_MostTime = 2'000'000'000, s_TimeOfRun = 100'000'000; // ns
 
 private:
     friend void CountScriptWork(u64 amount);
     class CTimed;
-    template <bool ChecksLevels>
-    bool Run(); // false when the run is over, else levels matter no longer, or from here on
+    // Returns false when the run is over. Returns true when the other version must go on, because levels have begun or
+    // ceased to matter.
+    template <bool ChecksLevels> bool Run();
     void CheckLevel(u32 operation) const;
     void Fail(const SScriptFailure& failure);
     CFastString CalledBy(const SScriptOperation& op) const;
-    void KeepPlace(u32 operation, u32 place); // of what ran last before the operation
+    void KeepPlace(u32 operation, u32 place); // sets m_Place to the operation's place, otherwise to `place`
     const SScriptPlace& FindOwnPlace() const;
     u64 AllSteps() const;
     void Work(u64 amount);
@@ -59,14 +61,14 @@ private:
     const SScriptOperation& Leave(const SScriptOperation& op);
     bool NeedsLevels() const;
 
-    // The long operations.
+    // One function for each long operation.
 #define X(name) void name(const SScriptOperation& op);
     SCRIPT_LONG_OPERATIONS(X)
 #undef X
 
     const SScriptType& TypeOf(const SScriptOperation& op) const { return *m_Script.DetailTypes[op.Detail]; }
     SScriptArray& ArrayAt(u32 slot) const { return *static_cast<SScriptArray*>(m_Frame[slot].Held); }
-    SScriptArray& OwnArrayAt(u32 slot);  // which no other slot shares
+    SScriptArray& OwnArrayAt(u32 slot);  // copies the list first if another slot shares it
     bool RemoveAt(u32 array, u32 index); // false for kNotFound
     u32 FindKeyIn(const SScriptArray& array, const SScriptSlot& key, const SScriptType& keyType);
     u32 FindValueIn(const SScriptArray& array, const SScriptSlot& value);
@@ -75,9 +77,10 @@ private:
     void AppendText(const SScriptType& type, const SScriptSlot& value, CFastStringInt& text);
     void AppendListText(const SMwMemberInfo& member, const SScriptSlot& list, CFastStringInt& text);
 
-    // Engine objects are found anew at each use, by their way from the script's own.
+    // Finds an engine object by its path from the script's own object. This is done anew at each use.
     CMwNod* Resolve(const SScriptSlot& object);
-    // Who has left a list reads as Null. Arrays still know him from others: he may come back.
+    // An object that has left a list reads as Null. Arrays still tell it from others by `LostId`, because it may come
+    // back.
     struct SIdentity {
         const CMwNod* Nod = nullptr;
         u32 LostId = 0xFFFFFFFF;
@@ -109,21 +112,21 @@ private:
     CFastStringInt m_ErrorText, m_LogText;
     struct SCall {
         const SScriptFunction* Function;
-        const SScriptOperation* Operation; // that called it
+        const SScriptOperation* Operation; // the operation that called the function
         u32 Frame;                         // its first slot
         u32 Level;
     };
     std::vector<SCall> m_Calls;
     std::vector<SScriptSlot> m_Slots, m_Globals;
-    SScriptSlot* m_Frame = nullptr; // of the newest call
+    SScriptSlot* m_Frame = nullptr; // the slots of the newest call
     u32 m_NextOperation = 0;
-    u32 m_Place = 0; // what ran last, where the code does not tell
+    u32 m_Place = 0; // what ran last, if the code does not tell
     u64 m_StepsLeft = 0;
     u64 m_Work = 0; // since the last pause
     s64 m_TimeLeft = s_MostTime;
-    u64 m_NextLook = 0; // at the time, by the rough clock
+    u64 m_NextLook = 0; // when CheckTime looks at the processor time again, by the rough clock
     const CTimed* m_Timed = nullptr;
     u32 m_Now = 0;
-    SMwMemberPath m_Path;     // room for the one that is looked up
-    CScriptTypes m_ListTypes; // of elements that are printed
+    SMwMemberPath m_Path;     // room for the path that is looked up
+    CScriptTypes m_ListTypes; // types of the elements of lists that are printed
 };

@@ -4,7 +4,8 @@
 
 #include <string>
 
-// Bytes of arbitrary input as a text: those beyond ASCII stand for words of the language, so that more of it parses.
+// Turns bytes of arbitrary input into a text. Bytes beyond ASCII stand for words of the language, so that more of the
+// text parses.
 inline std::string FuzzText(const u8* data, size_t size)
 {
     static constexpr const char* kWords[] = {

@@ -13,16 +13,16 @@ public:
     explicit CScriptLibraryFunction(CFastString name) : Name(std::move(name)) {}
     virtual ~CScriptLibraryFunction() = default;
 
-    // Its type, and those of its parameters, as objects of the script's own table.
+    // Returns the type of the function, and adds those of its parameters, as objects of the script's own table.
     virtual const SScriptType* Declare(CScriptTypes& types, std::vector<const SScriptType*>* parameters) const = 0;
-    // The result has its type's default before.
+    // `result` has the default value of its type before the call.
     virtual void Invoke(CScriptExecutionContext& context, std::span<const SScriptSlot> arguments,
                         SScriptSlot& result) const = 0;
 
     const CFastString Name;
 };
 
-// One that only calculates, with numbers, vectors, cells and enumerations: these fill their slots as they are.
+// A function that only calculates, with numbers, vectors, cells and enumerations: these fill their slots as they are.
 template <class R, class... A> class CScriptCalculation : public CScriptLibraryFunction {
 public:
     CScriptCalculation(CFastString name, R (*run)(A...)) : CScriptLibraryFunction(std::move(name)), m_Run(run) {}
@@ -66,5 +66,5 @@ struct CScriptLibraryDefined {
     std::vector<std::unique_ptr<CScriptLibraryFunction>> Functions = {};
 };
 
-// "MathLib" and "TextLib", which the program always has.
+// Returns "MathLib" or "TextLib", which the program always has, and null for other names.
 const CScriptLibraryDefined* FindCommonScriptLibrary(std::string_view name);

@@ -16,12 +16,12 @@ struct SScriptPlace {
     u32 Operation; // the first that belongs to it
 };
 
-// Its frame begins with the parameters.
+// A function of a script. Its frame begins with the parameters.
 struct SScriptFunction {
     CFastString Name;
     const SScriptType* Type;
     std::vector<const SScriptType*> Parameters = {};
-    const CScriptLibraryFunction* Native = nullptr; // of the program, without operations
+    const CScriptLibraryFunction* Native = nullptr; // set if the function belongs to the program: it has no operations
     bool IsIncluded = false;                        // from a library
     u32 Begin = 0;                                  // its first operation
     u32 FrameSize = 0;
@@ -31,29 +31,30 @@ struct SScriptFunction {
 
 // A variable that belongs to an object.
 struct SScriptTrait {
-    CFastString Name;  // as the object knows it
-    CFastString Alias; // as the script does
+    CFastString Name;  // the name that the object uses
+    CFastString Alias; // the name that the script uses
     const SScriptType* Type;
     EScriptTraitKind Kind;
     bool IsReadOnly;
 };
 
-// A checked program, ready for any number of contexts, which end before it does.
+// A compiled script. Any number of contexts can run it, and must end before it does.
 class CScript {
 public:
     CScript(const SScriptCompilationParams& params) : Params(params) {}
-    u32 MaxLevel() const { return u32(Params.MaxDepth); } // -1: none
+    u32 MaxLevel() const { return u32(Params.MaxDepth); } // -1: no limit
     ~CScript();
     CScript(const CScript&) = delete;
 
     SScriptCompilationParams Params;
-    CFastStringInt Source; // if that is kept
+    CFastStringInt Source; // empty unless Params.KeepSource is set
     std::vector<SScriptOperation> Code;
-    std::vector<u32> CodePlaces; // beside the code: what ran last when it begins; 0 where only the run can tell
+    // For each operation, which of `Places` ran last before it; 0 if the compiler cannot tell.
+    std::vector<u32> CodePlaces;
     std::vector<SScriptPlace> Places = std::vector<SScriptPlace>(1);
     std::vector<CFastStringInt> Files;
     std::vector<SScriptPayload*> Constants;
-    std::vector<const SScriptType*> DetailTypes; // by an operation's Detail
+    std::vector<const SScriptType*> DetailTypes; // indexed by the `Detail` of an operation
     std::vector<const SMwMemberInfo*> Members;
     CScriptTypes Types;
 
@@ -68,10 +69,10 @@ public:
     CScriptMemoryShare InsertedText;
 };
 
-// Null when the text has errors; the log says which.
+// Returns null if the text has errors; the log says which.
 std::unique_ptr<CScript> CompileScript(std::string_view text, const SScriptCompilationParams& params,
                                        SScriptCompilationLog* log);
-// The text itself, what it extends, then what they include, each with its own includes behind it. What is not found or
-// cannot be used is left out.
+// Lists the text itself, the texts that it extends, then those that they include, each followed by its own includes.
+// What is not found or cannot be used is left out.
 std::vector<SScriptDependency> ListScriptDependencies(std::string_view text, CSystemFid* file,
                                                       const SScriptCompilationParams& params);

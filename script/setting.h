@@ -11,13 +11,13 @@ template <>
 inline constexpr SMwEnum EnumOf<EScriptSettingType> = { "Type",
                                                         { "Boolean", "Integer", "Real", "String", "UnsupportedType" } };
 
-// A value of a script that its host may change: the time limit of a game mode.
+// A value that a script offers for change, such as the time limit of a game mode.
 class CScriptSetting : public CMwNod {
     MW_CLASS(CScriptSetting, CMwNod)
 
     struct SValue {
         EScriptType Type = EScriptType::Void;
-        u32 Word = 0; // all but texts
+        u32 Word = 0; // the value, unless it is a text
         CFastStringInt Text = {};
 
         bool operator==(const SValue&) const = default;
@@ -26,7 +26,7 @@ class CScriptSetting : public CMwNod {
     CMwNodRef<CScriptSetting> Copy() const;
     EScriptSettingType GetType() const;
 
-    // Of Value; the host uses the one that fits the type.
+    // Read and write `Value`. Only those that fit its type make sense.
     bool GetBoolean() const { return Value.Word != 0; }
     void SetBoolean(bool value) { Value.Word = value; }
     s32 GetInteger() const { return s32(Value.Word); }
@@ -41,11 +41,12 @@ class CScriptSetting : public CMwNod {
     CFastStringInt Desc;
 };
 
-// Hosts keep lists of their own.
+// The settings of a script, or copies of them with other values.
 using CScriptSettings = std::vector<CMwNodRef<CScriptSetting>>;
-// Settings of a name and type that are there take the new values, others are added.
+// Replaces the settings of `list` that have the same name and type as new ones, and adds the others.
 void MergeScriptSettings(CScriptSettings& list, const CScriptSettings& settings);
-// Copies of those that are there in another way.
+// Returns copies of the settings that have another value in `reference`.
 CScriptSettings CollectChangedScriptSettings(const CScriptSettings& reference, const CScriptSettings& settings);
-// What the script does not have goes, what it has besides comes with its default. No script: all go.
+// Removes the settings that the script does not have, and adds those that are missing, with their defaults. Without a
+// script, all are removed.
 void SyncScriptSettings(CScriptSettings& list, const CScript* script);

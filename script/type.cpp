@@ -13,7 +13,8 @@ bool SScriptType::IsAssignableTo(const SScriptType& target) const
     return *this == target;
 }
 
-// Lists of objects are also searched by an object or its name.
+// Returns true if `array` can be searched by a value of this type. Lists of objects are also searched by an object or
+// its name.
 bool SScriptType::IsKeyOf(const SScriptType& array) const
 {
     if (!array.IsList()) return IsAssignableTo(*array.Key);

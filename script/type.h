@@ -22,20 +22,20 @@ enum class EScriptType : u8 {
     Ident,
 };
 
-// What a value is. Types of one table that are equal are the same object.
+// The type of a value. Types of one table that are equal are the same object.
 struct SScriptType {
     EScriptType Kind = EScriptType::Void;
-    u32 ClassId = 0; // 0: that of Null
+    u32 ClassId = 0; // 0: the type of Null
     const SMwEnum* Enum = nullptr;
-    const SMwMemberInfo* Member = nullptr; // of an engine array
+    const SMwMemberInfo* Member = nullptr; // for ParamArray: the member that is the array
     const SScriptType* Value = nullptr;
     const SScriptType* Key = nullptr; // Void: a list
-    u32 ArrayCount = 0;               // of the arrays that it is made of
+    u32 ArrayCount = 0;               // how many arrays the type is made of
 
     auto operator<=>(const SScriptType&) const = default;
 
     bool IsList() const { return Kind == EScriptType::Array && Key->Kind == EScriptType::Void; }
-    // Whether values are counted objects behind a slot.
+    // Returns true if values are counted objects, to which their slots point.
     bool IsHeld() const
     {
         return Kind == EScriptType::Class || Kind == EScriptType::Text || Kind == EScriptType::Array ||
@@ -61,7 +61,7 @@ public:
     }
     const SScriptType* List(const SScriptType* value) { return Array(value, Get(EScriptType::Void)); }
 
-    // Null for kinds that scripts do not know.
+    // These return null for kinds that scripts do not know.
     const SScriptType* OfMember(const SMwMemberInfo& member);
     const SScriptType* OfElement(const SMwMemberInfo& array);
     const SScriptType* OfArgument(const SMwArgType& argument);

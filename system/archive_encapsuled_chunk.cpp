@@ -8,7 +8,7 @@
 #include <algorithm>
 
 static constexpr u32 kNoClass = 0xFFFFFFFF;
-static constexpr u32 kMaxCount = 1000000; // what is shared is written again wherever it stands
+static constexpr u32 kMaxCount = 1000000; // shared objects count each time, because they are written again
 
 void CSystemArchiveEncapsuledChunk::ReadFrame(CClassicArchive& outer, CClassicBufferMemory& bytes)
 {

@@ -2,15 +2,16 @@
 
 #include "core/archive.h"
 
-// The bytes of something that stands alone, whatever file it is part of: they can be skipped, compared, or read years
-// later. Texts of ids begin anew, an object is written where it stands, and files are left out.
+// An archive within another one, whose bytes do not depend on the file around them: they can be skipped, compared, or
+// read years later. It lists the texts of ids anew, writes each object in full wherever it is named, and leaves out
+// references to files.
 class CSystemArchiveEncapsuledChunk : public CClassicArchive {
 public:
     using CClassicArchive::CClassicArchive;
 
     void DoNodPtr(CMwNod** nod, u32 expectedClass) override;
 
-    // Within another archive: a word 0, the size, then the bytes that the content reads or writes.
+    // Reads or writes such an archive within `outer`: a word 0, the size, then the bytes of `content`.
     template <class F> static void Do(CClassicArchive& outer, F content)
     {
         CClassicBufferMemory bytes;
@@ -29,7 +30,7 @@ private:
     void WriteNod(CMwNod* nod);
     CMwNod* ReadNod(u32 expectedClass);
 
-    std::vector<const CMwNod*> m_Open;     // those whose chunks are being written, outermost first
-    std::vector<CMwNodRef<CMwNod>> m_Read; // held until whoever asked for them has them
+    std::vector<const CMwNod*> m_Open;     // the objects whose chunks are being written, outermost first
+    std::vector<CMwNodRef<CMwNod>> m_Read; // keeps objects alive until the caller holds them
     u32 m_Depth = 0, m_Count = 0;
 };

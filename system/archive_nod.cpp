@@ -13,13 +13,14 @@
 #include <unordered_set>
 
 constexpr u32 kNoNode = 0xFFFFFFFF;
-constexpr u32 kUsualObjectSize = 0x200; // its bytes in the file may be few
+constexpr u32 kUsualObjectSize = 0x200; // counted for each object, because its bytes in the file may be few
 
-// The objects whose chunks are being read or written, the innermost last. Null where one only looks at the next.
+// The objects whose chunks are being read or written, the innermost last. A null means that the next object is only
+// linked, not held.
 static thread_local std::vector<const CMwNod*> t_Open;
 
-// What each object holds, noted once one was met behind a link: it may hold those around it, and is known to others
-// afterwards. Who then takes it in might hold himself.
+// What each object holds. This is noted as soon as an object was met behind a link, because such an object may hold
+// those around it. Objects that are read or written later may then take it in, and so might hold themselves.
 using FHeldNods = std::unordered_map<const CMwNod*, std::vector<const CMwNod*>>;
 static thread_local std::optional<FHeldNods> t_Held;
 
@@ -40,13 +41,14 @@ static void NoteHeld(const CMwNod* nod)
     if (t_Held && !t_Open.empty() && t_Open.back()) (*t_Held)[t_Open.back()].push_back(nod);
 }
 
-// Whether that one, whose chunks may be done, holds the innermost one: itself or through others.
+// Returns whether `nod` holds the innermost object of t_Open, directly or through others. `isOpen` tells whether the
+// chunks of `nod` are still being read or written.
 static bool IsHeldBy(const CMwNod* nod, bool isOpen, CClassicArchive& archive)
 {
-    constexpr u64 kCost = 64; // of each step: a damaged file may lead round and round
+    constexpr u64 kCost = 64; // what each step takes from the budget, because a damaged file may lead round and round
     const auto looked = std::find(t_Open.rbegin(), t_Open.rend(), nullptr);
     if (!t_Held) return isOpen && std::find(t_Open.rbegin(), looked, nod) != looked;
-    if (looked == t_Open.rbegin()) return false; // it only looks
+    if (looked == t_Open.rbegin()) return false; // a CMwNodLink refers to `nod`, and does not hold it
     std::vector<const CMwNod*> reached{ nod };
     std::unordered_set<const CMwNod*> known{ nod };
     bool isAnyOpen = false;
@@ -61,7 +63,7 @@ static bool IsHeldBy(const CMwNod* nod, bool isOpen, CClassicArchive& archive)
             if (known.insert(each).second) reached.push_back(each);
     }
     if (!isAnyOpen)
-        for (const CMwNod* const each : reached) t_Held->erase(each); // they hold nobody who comes later
+        for (const CMwNod* const each : reached) t_Held->erase(each); // none of them can hold a later object
     return false;
 }
 
@@ -132,7 +134,7 @@ void CSystemArchiveNod::SkipHolder(CClassicArchive& archive)
     if (index == kNoNode || !file->m_Nodes[index].IsOpen) file->ReadNod(index, ClassIdOf<CMwNod>);
 }
 
-// Writes the place of an object or file; true when it is met for the first time.
+// Writes the number of an object or file. Returns true if it is met for the first time and must be stored.
 bool CSystemArchiveNod::WritePlace(CMwNod* nod, u32* index)
 {
     *index = kNoNode;

@@ -8,47 +8,51 @@
 
 inline constexpr u32 kMaxNodeCount = CFileBudget::kMaxObjects; // in one file
 
-// How an object is saved. Other files that it refers to are named unless it takes their objects in.
+// How an object is saved. Objects from other files are only named by their file. With kSaveEmbedded, most are saved
+// within the new file.
 enum ESystemSave : u32 {
     kSaveAsText = 1,
     kSaveCompressed = 2,
     kSaveEmbedded = 4,
-    kSaveForReading = 8, // letter R: without what only editors need. Alone: text and compressed as the file id says
+    kSaveForReading = 8, // letter R: without what only editors need. Alone, it uses the file id's Text and Compressed
 };
 
-// A copy with copies of all that the object holds, but for those that both are to share; other files are referred to
-// as the object does. What is copied for a file takes from its budget.
+// Returns a copy of an object and of all objects that it holds. Those in `shared` are not copied, and neither are
+// objects from other files: the copy refers to them, too. If the copy is made for a file that is being read, `budget`
+// is the budget of that file.
 template <class T>
 CMwNodRef<T> CloneNodViaArchive(T& nod, std::span<CMwNod* const> shared = {}, CFileBudget* budget = nullptr);
 
-// An object with all that it holds, as a resource file has it. Every object stands where it is first met; from then
-// on it is named by its place in the file's table of nodes.
+// Reads and writes an object with all that it holds, in the form of a resource file. Each object is stored where it is
+// first met. After that, it is named by its number in the file's table of nodes.
 class CSystemArchiveNod : public CClassicArchive {
 public:
-    // What is loaded already is not read again. Null, and a line in the log, when the file does not give its object.
+    // These functions return the object of a file, or null if the file does not give one. An object that is already
+    // loaded is not read again.
     static CMwNodRef<CMwNod> LoadNodFromFid(CSystemFid& fid);
     static CMwNodRef<CMwNod> LoadNodFromPath(std::u16string_view path, CSystemFids* folder = nullptr);
 
-    // A failed save leaves the old file. If changed: a file that holds the same bytes already is not touched. The owner
-    // of an object that nobody needs any more may lend his reference: it is let go before the file is compressed.
+    // A failed save leaves the old file as it was. With `ifChanged`, a file that already holds the same bytes is not
+    // written. A caller that needs the object no more can pass its last reference as `lastOwner`. It is released before
+    // the file is compressed, to free the memory.
     static bool SaveNodToFid(CSystemFid& fid, CMwNod& nod, u32 options = kSaveForReading, bool ifChanged = false,
                              CMwNodRef<CMwNod>* lastOwner = nullptr);
     static bool SaveNodToFile(std::u16string_view path, CMwNod& nod, CSystemFids* folder = nullptr,
                               u32 options = kSaveForReading, bool ifChanged = false);
 
-    // Both work from the buffer's position on. Files that the object refers to are named as seen from the folder.
+    // Both functions begin at the buffer's position. Files that the object refers to are named relative to `folder`.
     static bool SaveNodToBuffer(CClassicBuffer& buffer, CMwNod& nod, u32 options = kSaveForReading,
                                 CSystemFids* folder = nullptr);
     static CMwNodRef<CMwNod> LoadNodFromBuffer(CClassicBuffer& buffer, CSystemFids* folder = nullptr);
 
-    // The files that a file needs, itself first; the full names of those that are not there go into the other list.
+    // Returns the files that a file needs, itself first. The full names of those that do not exist go into `missing`.
     static std::vector<CMwNodRef<CSystemFid>> CollectFileDependencies(CSystemFid& fid,
                                                                       std::vector<CFastStringInt>* missing);
     static bool ReadHeaderOnly(CClassicBuffer& buffer, u32* classId, SSystemHeaderChunks* chunks);
     static std::span<CSystemFid* const> GetLoadingFiles(); // outermost first
 
-    // Files whose objects are of these classes may refer to each other in a ring: the last gets the first unfinished.
-    // The classes hold such references by links, which keep nothing alive.
+    // Files whose objects are of these classes may refer to each other in a ring. The last one then gets the object of
+    // the first one before that is complete. The classes hold such references by links, which keep nothing alive.
     static inline std::vector<u32> RingClasses = { ClassIdOf<CGameCtnBlockInfo> };
 
     CSystemArchiveNod(CClassicBuffer& buffer, EDirection direction, ELetter letter = R);
@@ -57,11 +61,11 @@ public:
     void DoRoot(CMwNod& root);
     void DoNodPtr(CMwNod** nod, u32 expectedClass) override;
     void DoFid(CMwNodRef<CSystemFid>* fid) override;
-    void DoFids(CMwNodRef<CSystemFids>* folder) override; // named as seen from the data folder
+    void DoFids(CMwNodRef<CSystemFids>* folder) override; // named by their path below the data folder
 
-    // For a class that names its holder: written as none, and dropped when read.
+    // Stands for the reference of an object to its holder. Null is written, and what is read is dropped.
     static void SkipHolder(CClassicArchive& archive);
-    std::shared_ptr<void> MobilTable; // of DoMobilPtr
+    std::shared_ptr<void> MobilTable; // the table that DoMobilPtr keeps for this archive
 
 private:
     template <class T>
@@ -77,7 +81,7 @@ private:
         CMwNodRef<CSystemFid> Fid; // null when there is no such file
         u32 Node;
         bool IsFid;
-        CFastStringInt Path = {}; // of a file that is not there, in full
+        CFastStringInt Path = {}; // the full path of a file that is not there
     };
 
     static CSystemFid* FindLoading(const CSystemFid& fid); // null when the file is not being loaded
@@ -89,7 +93,7 @@ private:
     };
     bool Compose(CMwNod& root, u32 options, CClassicBufferMemory& head, SBody& body,
                  CMwNodRef<CMwNod>* lastOwner = nullptr);
-    CMwNodRef<CMwNod> ReadFile(std::unique_ptr<CClassicBuffer> file = nullptr); // lets go of it when it has all
+    CMwNodRef<CMwNod> ReadFile(std::unique_ptr<CClassicBuffer> file = nullptr); // releases `file` once it has all bytes
     void DoHeader();
     void WriteReferences();
     void ReadReferences();
@@ -103,7 +107,7 @@ private:
     void DoChunks(u32 index);
 
     std::unique_ptr<CClassicBufferMemory> m_Body;
-    CSystemFids* m_Folder = nullptr; // the file's
+    CSystemFids* m_Folder = nullptr; // of the file
     CSystemFid* m_Fid = nullptr;     // of the object being loaded
     bool m_Embeds = false;
 
@@ -115,9 +119,9 @@ private:
     u32 m_NodeCount = kMaxNodeCount;
     std::vector<SNode> m_Nodes;
     std::unordered_map<const CMwNod*, u32> m_Places; // while writing
-    std::vector<CMwNodRef<CMwNod>> m_Read;           // held until the last one that names them was read
+    std::vector<CMwNodRef<CMwNod>> m_Read;           // keeps objects alive while others that name them are read
     std::vector<SReference> m_References;
-    std::vector<CFastStringInt> m_Folders; // that the object refers to, below the data folder
+    std::vector<CFastStringInt> m_Folders; // the folders that the object refers to, below the data folder
     u32 m_Depth = 0;
 
     CLoadDependencies m_Dependencies;
@@ -128,7 +132,7 @@ template <class T> CMwNodRef<T> CloneNodViaArchive(T& nod, std::span<CMwNod* con
     return static_cast<T*>(CSystemArchiveNod::Clone(nod, shared, budget).Get());
 }
 
-// Null as well when the file holds an object of another class.
+// Also returns null if the file holds an object of another class.
 template <class T> CMwNodRef<T> LoadNodRefFromFid(CSystemFid& fid)
 {
     const CMwNodRef<CMwNod> nod = CSystemArchiveNod::LoadNodFromFid(fid);

@@ -13,14 +13,14 @@
 using namespace std::chrono;
 using AsyncIOData = CSystemFile::AsyncIOData;
 
-// Owns its data, so that neither side waits for the other.
+// One operation. It has its own copy of the data, so that neither side waits for the other.
 struct SAsyncJob {
     CHostFile& File;
     std::vector<u8> Data;
     u32 Offset;
     void* ReadInto; // null for a write
     u32 DoneSize = 0;
-    // Only the engine's thread knows the rest.
+    // The members below are used only by the engine's thread.
     bool IsCancelled = false;
     AsyncIOData* Owner = nullptr;
 };
@@ -46,7 +46,7 @@ public:
         m_Changed.notify_all();
     }
 
-    // Afterwards nothing touches the file any more.
+    // Cancels all operations of a file. Afterwards nothing uses the file any more.
     void Cancel(CHostFile& file)
     {
         const auto isOfFile = [&file](const CAsyncJobRef& job) { return job && &job->File == &file; };
@@ -59,7 +59,7 @@ public:
         }
         std::erase_if(m_Waiting, isOfFile);
         m_Changed.wait(lock, [&] { return !isOfFile(m_Running); });
-        if (isCut) file.GiveUp(); // its last write has ended
+        if (isCut) file.GiveUp(); // possible now, because its last write has ended
         for (const CAsyncJobRef& job : m_Finished) job->IsCancelled |= isOfFile(job);
     }
 
@@ -102,7 +102,8 @@ private:
     std::condition_variable_any m_Changed;
     std::deque<CAsyncJobRef> m_Waiting, m_Finished;
     CAsyncJobRef m_Running;
-    std::jthread m_Thread{ [this](const std::stop_token& stop) { Run(stop); } }; // ends before the rest goes
+    // The last member, so that the thread ends before the others are destroyed.
+    std::jthread m_Thread{ [this](const std::stop_token& stop) { Run(stop); } };
 };
 
 } // namespace

@@ -11,11 +11,11 @@
 
 #include <algorithm>
 
-constexpr std::u16string_view kList = u"CorruptedFiles.txt"; // the full path of the last one
+constexpr std::u16string_view kList = u"CorruptedFiles.txt"; // holds the full path of the last damaged file
 
-static CFastStringInt s_Marked; // in this run, the last one: maybe a file in a container
+static CFastStringInt s_Marked; // the last one noted in this run; it may be in a container
 
-// Empty for files that came with the program.
+// Returns an empty path for files that came with the program.
 static CFastStringInt GetListPath(const CSystemFid& fid)
 {
     const bool isUsers =
@@ -60,10 +60,11 @@ void ProcessCorruptedFiles(const CSystemFids& drive)
     CFastStringInt path = FromUtf8(text);
     std::ranges::replace(path, u'/', u'\\');
     if (!EqualsNoCase(path.substr(0, root.size()), root) || !FileExists(path)) return;
-    // The list may come from whoever can write to the drive: it names nothing outside, not even by a link.
+    // Others who can write to the drive might have changed the list. It must not name a file outside the drive, not
+    // even by a link.
     const CFastStringInt name = path.substr(root.size());
     if (!LeadsDown(name) || !IsInFolder(PathGetFolder(path), root)) return;
-    const bool isNew = HasChangedSince(path, listPath); // made anew, or put back: nobody knows yet whether it is good
+    const bool isNew = HasChangedSince(path, listPath); // a new file, or one that was put back, may be good
     if (!isNew) SetReadOnly(path, false);
     const CFastStringInt target = root + u"CorruptedFiles\\" + name;
     const bool isMoved = !isNew && MoveFileEnsuringFolder(path, target);

@@ -3,10 +3,10 @@
 #include "platform/crash_report.h"
 #include "system/fids.h"
 
-// A damaged file of the user would fail again at every start. It is noted when its loading fails or crashes, and the
-// next start moves it to the folder "CorruptedFiles" of its drive, a file in a container with all of that; but not a
-// new one that has taken its place.
+// A damaged file of the user would fail again at every start. It is noted when loading it fails or crashes, and the
+// next start moves it to the folder "CorruptedFiles" of its drive. If it is in a container, the whole container is
+// moved. A new file that has taken its place stays.
 void MarkFileCorrupted(CSystemFid& fid, std::string_view why);
 void UnmarkFileCorrupted(CSystemFid& fid); // it has been loaded after all
 void ProcessCorruptedFiles(const CSystemFids& drive);
-CCrashNote NoteLoading(CSystemFid& fid); // while it lives, a crash is the file's fault
+CCrashNote NoteLoading(CSystemFid& fid); // while this note exists, a crash is the fault of the file

@@ -67,7 +67,8 @@ void CSystemEngine::SynchUpdate()
     AnalyzerHasWrittenDuringPreviousFrame = std::exchange(CSystemFile::s_HasWritten, false);
 }
 
-// A folder of the settings: whole, or below what its first component stands for.
+// Returns the path of a folder from the settings. It may be a whole path, or begin with "~", "{exe}" or `name`, which
+// stands for the folder `named`. Any other path is below `otherwise`.
 static CFastStringInt ExpandFolder(CFastStringInt folder, std::u16string_view name, const CFastStringInt& named,
                                    const CFastStringInt& application, const CFastStringInt& otherwise)
 {

@@ -6,12 +6,13 @@
 
 #include <array>
 
-// The folders of one installation, absolute. Empty: there is none.
+// The folders of one installation, as absolute paths. An empty path means that there is none.
 struct SSystemFolders {
     CFastStringInt Resource, Application, User, Shared;
 };
-// The program's data lies in the current directory. The mode "exe" keeps the user's beside it; any other text but
-// "userdocs" and nothing is the folder to keep it in.
+// Returns the folders of the program, whose own data is in the current directory. Without `userDataMode`, or with
+// "userdocs", the settings tell where the user's data is. With "exe", it is in the current directory, too. Any other
+// text is the path of its folder.
 SSystemFolders ComputeUserFolders(const CSystemSettings& settings, std::string_view applicationName,
                                   std::u16string_view userDataMode = {});
 
@@ -29,8 +30,8 @@ class CSystemEngine : public CMwEngine {
     void CreateDrives(const SSystemFolders& folders); // an empty folder leaves its drive as it was
 
     CSystemFids* GetDataFolder() const { return m_DataFolder.Get(); }
-    CSystemFids* GetUserFolder() const;   // else the data folder
-    CSystemFids* GetSharedFolder() const; // else the user folder
+    CSystemFids* GetUserFolder() const;   // the data folder if there is none
+    CSystemFids* GetSharedFolder() const; // the user folder if there is none
     void SetDataFolder(std::u16string_view relativePath);
     bool IsUserContent(const CSystemFid& fid) const; // the user may change it
 
@@ -38,30 +39,33 @@ class CSystemEngine : public CMwEngine {
     static constexpr const char *kProductName = "DrovaSphere", *kBuildDate = "2012-12-20-xx_xx",
                                 *kBuildInfo = "Date=2012-12-20-xx_xx Svn=48009 GameVersion=3.3.0";
     static inline CFastString s_Version = "3.3.0";                        // tools may set another one
-    const CFastString& GetDistribution() const { return m_Distribution; } // both come from the settings
+    const CFastString& GetDistribution() const { return m_Distribution; } // this and the title come from the settings
     const CFastString& GetWindowTitle() const { return m_WindowTitle; }
     const CSystemSettings& GetSettings() const { return m_Settings; }
 
-    // Once per frame: completes what was read and written beside the engine.
+    // Is called once per frame. Completes what was read and written beside the engine.
     void SynchUpdate();
 
-    // Paths begin with a drive's name or its directory, or lie below the current directory. They lead where the host
-    // says: none finds a file that only the tree, which knows names in any case, would take for the one meant.
+    // Paths begin with a drive's name or its directory, or are relative to the current directory. A path without a
+    // drive's name must lead to the same place on the disk as in the tree. The tree ignores case, and might otherwise
+    // give another file than the one that is meant.
     bool ResolveDrivePath(std::u16string_view path, CSystemFids** root, CFastStringInt* relativePath) const;
     CSystemFid* GetFidByPath(std::u16string_view path) const;
     CSystemFids* GetFolderByPath(std::u16string_view path) const;
-    // Made in the tree, not on the disk; null outside the drives.
+    // These functions create entries in the tree, not on the disk. They return null outside the drives.
     CSystemFid* CreateFidByPath(std::u16string_view path) const;
     CSystemFids* CreateFolderByPath(std::u16string_view path) const;
 
-    // An object that exists in memory alone gets a file's name, for messages and look-ups.
+    // Gives the name of a file to an object that exists only in memory, for messages and look-ups.
     void AttachNodToFakeFid(CMwNod& nod, std::u16string_view name) const;
 
-    // A file of the user's configuration, or a newer one that came with the program.
+    // Returns a file of the user's configuration. If there is none, or the one that came with the program is newer,
+    // returns that one.
     CSystemFid* FindConfigFile(std::u16string_view fileName) const;
     CSystemFid* CreateConfigFile(std::u16string_view fileName) const;
 
-    // Files that others name by a number; null where the number stands for none.
+    // Returns one of the engine's own files, which resource files name by a number. Returns null if there is none of
+    // that number.
     CSystemFid* GetMediaFid(u32 index) const;
 
     static inline CSystemEngine* s_Instance = nullptr;

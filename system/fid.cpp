@@ -41,7 +41,7 @@ MW_CLASS_TABLE(CSystemFidMemory) = {
     .Factory = MwNew<CSystemFidMemory>,
 };
 
-// As it was when it was read; a file that has changed since is read again.
+// A header that was read. It is read again if the file's size or time has changed since.
 struct CSystemFid::SHeader {
     u64 Size, Time;
     u32 ClassId = 0xFFFFFFFF;
@@ -118,7 +118,7 @@ bool CSystemFid::CanWrite()
     if (IsInContainer() || !Folder || !Folder->CreateOnDisk()) return false;
     const CFastStringInt path = GetMaster().GetFullFileName();
     if (!GetReadOnlyAttribute(path)) return true;
-    errno = EACCES; // unless making it writable fails for another reason
+    errno = EACCES; // the reason to report, unless SetReadOnly fails for another one
     const CSystemEngine* const engine = CSystemEngine::s_Instance;
     return (AllowWriteAnyDrive || (engine && engine->IsUserContent(*this))) && SetReadOnly(path, false);
 }

@@ -10,7 +10,7 @@ class CSystemFile;
 
 inline constexpr u32 kNoMedia = 0xFFFFFFFF;
 
-// Has the bytes of a file that is not on the disk, but in a container.
+// Gives the bytes of a file that is not on the disk under its own path, such as a file in a container.
 class CSystemLoader {
 public:
     virtual ~CSystemLoader() = default;
@@ -18,12 +18,12 @@ public:
     virtual std::unique_ptr<CClassicBuffer> Open() const = 0; // null when they are damaged
     virtual CSystemFid* GetContainerFid() const = 0;          // null once that file is not known any more
 
-    SSha256 Checksum = {};                  // of the bytes, once somebody has asked for it: ComputeFidChecksum
-    std::unique_ptr<CSystemLoader> Covered; // of the container whose file this one hides
+    SSha256 Checksum = {};                  // of the bytes; ComputeFidChecksum sets it
+    std::unique_ptr<CSystemLoader> Covered; // the loader that this one hides, of another container
 };
 
-// Stands for one file, whether or not it exists, and knows the object that was loaded from it. Whoever holds a
-// reference keeps it in its folder, also when the file is gone.
+// Stands for one file, whether or not it exists, and knows the object that was loaded from it. As long as something
+// refers to it, it stays in its folder, also when the file is gone.
 class CSystemFid : public CMwNod {
     MW_CLASS(CSystemFid, CMwNod)
 
@@ -32,65 +32,65 @@ class CSystemFid : public CMwNod {
 
     void SetFileName(CFastStringInt name);
     CFastStringInt GetFullFileName(bool withDriveName = false) const; // "\home\ada\Box.kvz" or ":user:\Box.kvz"
-    bool GetRelativePath(const CSystemFids& root, CFastStringInt* path) const; // false for a file elsewhere
+    bool GetRelativePath(const CSystemFids& root, CFastStringInt* path) const; // false for a file outside `root`
 
     // Objects loaded from one file under different parameters have a file id each: the master and its aliases.
     CSystemFid& GetMaster() { return Master ? *Master : *this; }
     const CSystemFid& GetMaster() const { return Master ? *Master : *this; }
 
-    void SetLoader(std::unique_ptr<CSystemLoader> loader);   // null: the disk. What was loaded is no longer this file's
-    void CoverLoader(std::unique_ptr<CSystemLoader> loader); // the former comes back when this one is removed
-    void RemoveLoader(const CSystemLoader* loader);          // perhaps covered by now, or gone
+    void SetLoader(std::unique_ptr<CSystemLoader> loader);   // null: on the disk. Detaches the objects that were loaded
+    void CoverLoader(std::unique_ptr<CSystemLoader> loader); // the former loader comes back when this one is removed
+    void RemoveLoader(const CSystemLoader* loader);          // does nothing if it is already gone
     CSystemLoader* GetLoader() const { return GetMaster().m_Loader.get(); }
     bool IsInContainer() const { return GetLoader() != nullptr; }
     CSystemFid& GetFidOnDisk(); // the master, or the outermost container that holds it
 
     bool Exists() const;
     u64 GetSize() const;
-    bool CanWrite(); // makes the folder, and a read-only file of the user's writable
+    bool CanWrite(); // also creates the folder, and makes the user's read-only files writable
     bool DeleteOnDisk(bool evenReadOnly);
     std::unique_ptr<CClassicBuffer> OpenForReading() const; // null when it cannot be read
     std::unique_ptr<CSystemFile> OpenForWriting() const;    // the old content stays until a successful Close
-    // Everything that a write needs. When it fails the file keeps its old content.
+    // Does everything that a write needs. If it fails, the file keeps its old content.
     bool WriteContent(std::span<const u8> content, std::span<const u8> more = {});
     bool WriteContent(std::string_view text);
     bool CopyContentTo(CSystemFid& target) const;
 
     // What the file tells without loading it.
     u32 GetContentClassId(); // 0xFFFFFFFF for an unknown kind of file
-    // One of the chunks before the body, by itself; null when the file has none of that id.
+    // Returns one of the chunks before the body, or null if the file has none of that id.
     std::unique_ptr<CClassicBufferMemory> OpenHeaderChunk(u32 chunkId);
 
     // Neither the file id nor the object keeps the other alive.
     void AttachNod(CMwNod& nod);
     void UnlinkNod();
-    CMwNod* GetNod(const CSystemFidParameters& parameters); // loaded under what amounts to these parameters
-    CSystemFid& GetUnusedAlias(); // for another object of this file; the master itself when it has none
+    CMwNod* GetNod(const CSystemFidParameters& parameters); // the object that was loaded under equivalent parameters
+    CSystemFid& GetUnusedAlias(); // for another object of this file; the master itself if it has no object
     bool HasLoadedNod() const;    // here or in an alias
 
-    // An object that was loaded without all that the file holds: a newer program wrote it, or something is missing on
-    // this machine. It never replaces the file, even when it belongs to another one by now.
+    // Notes that an object was loaded without all that the file holds, because a newer program wrote it or something is
+    // missing on this machine. Such an object never replaces the file, even if it belongs to another one by now.
     void MarkIncomplete(CMwNod& nod);
     bool HoldsMoreThan(const CMwNod& nod) const;
     void ForgetIncomplete() { GetMaster().m_IncompleteNods.clear(); } // the file has another content
 
-    bool IsHeld() const; // by more than its folder
+    bool IsHeld() const; // whether anything but its folder holds it
 
     CFastStringInt FileName;
-    CSystemFids* Folder = nullptr; // that lists it
+    CSystemFids* Folder = nullptr; // the folder that lists it
     CMwNod* Nod = nullptr;
     CMwNodRef<CSystemFid> Master;
     CFastBuffer<CSystemFid*> Aliases;
-    CSystemFidParameters Parameters{ true }; // that the object depends on
-    u32 ResourceIndex = kNoMedia;            // of the files that others name by a number
-    bool Text = false, Compressed = true;    // how the object is saved when nobody says otherwise
+    CSystemFidParameters Parameters{ true }; // the parameters that the object depends on
+    u32 ResourceIndex = kNoMedia;            // number of one of the engine's own files, see GetMediaFid
+    bool Text = false, Compressed = true;    // how the object is saved unless the caller tells
 
 private:
     struct SHeader;
     const SHeader& GetHeader();
 
-    std::shared_ptr<const void> m_Taken;              // from a container's budget, for the object
-    std::vector<CMwNodLink<CMwNod>> m_IncompleteNods; // of the master, for all
+    std::shared_ptr<const void> m_Taken;              // what the object takes from a container's budget
+    std::vector<CMwNodLink<CMwNod>> m_IncompleteNods; // in the master, for all aliases
     std::unique_ptr<SHeader> m_Header;
     std::unique_ptr<CSystemLoader> m_Loader;
 };
@@ -101,7 +101,7 @@ class CSystemFidFile : public CSystemFid {
 
     using CSystemFid::CSystemFid;
 
-    bool CopyToFileRelative(const CFastStringInt& path); // as seen from its folder
+    bool CopyToFileRelative(const CFastStringInt& path); // `path` is relative to the folder of this file
 
 private:
     u32 GetByteSize() const; // in KiB

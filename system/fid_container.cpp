@@ -24,14 +24,14 @@ public:
     std::vector<u8> ReadStart(u32 size) const { return m_Archive->UnpackStart(m_Entry, size); }
 
 private:
-    const CSystemFidContainer& m_Container; // takes its loaders away before it ends
+    const CSystemFidContainer& m_Container; // removes its loaders before it is destroyed
     const std::shared_ptr<CZipReader> m_Archive;
     const CZipReader::SEntry& m_Entry;
 };
 
 using SFidSet = std::unordered_set<const CSystemFid*>;
 
-// Takes the files out of the tree, and the folders that had nothing else. True when that leaves this one empty.
+// Removes files from the tree, and folders that had nothing else. Returns true if this leaves `folder` empty.
 bool RemoveFids(CSystemFids& folder, const SFidSet& fids)
 {
     const auto removeFiles = [&](bool aliases) {
@@ -67,7 +67,8 @@ bool CSystemFidContainer::OpenArchive(std::unique_ptr<CClassicBuffer> stream, CF
     return true;
 }
 
-// Whoever has it reads it as before. By its name another one is found.
+// Puts a new file id in the place of a file on the disk. Code that holds the old one still reads that file, but its
+// name now leads to the new one.
 static CSystemFid& TakePlaceOf(const CMwNodRef<CSystemFid>& file)
 {
     std::erase(file->Folder->Leaves, file);
@@ -78,7 +79,7 @@ static void GivePlaceBack(const CMwNodRef<CSystemFid>& file)
 {
     CSystemFids& folder = *file->Folder;
     CSystemFid* const other = folder.GetFidByPath(file->FileName, false);
-    if (other == file.Get()) return; // of another container, which it has again
+    if (other == file.Get()) return; // it is in another container, and has its former loader again
     if (other) folder.RemoveFid(*other);
     folder.Leaves.push_back(file);
     folder.Sort();

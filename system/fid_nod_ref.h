@@ -2,7 +2,7 @@
 
 #include "system/archive_nod.h"
 
-// A file and the object in it, which is loaded when somebody first wants it. One that does not load is not tried again.
+// A file and the object in it, which is loaded when it is first needed. A file that does not load is not tried again.
 template <class T> class FidNodRef {
 public:
     FidNodRef() = default;
@@ -20,7 +20,7 @@ public:
         }
         return Nod.Nod();
     }
-    void Set(CMwNod* nod) // one without a file is not kept
+    void Set(CMwNod* nod) // an object without a file is not kept
     {
         Fid = nod ? nod->Fid : nullptr;
         Nod.SetNod(Fid ? nod : nullptr);
@@ -30,7 +30,7 @@ public:
         archive.DoFid(&Fid);
         if (Nod && Nod.Nod()->Fid != Fid.Get()) Nod.SetNod(nullptr);
     }
-    void ArchiveNod(CClassicArchive& archive) // as older files have it: the object
+    void ArchiveNod(CClassicArchive& archive) // older files have the object, not the file
     {
         archive.DoNodRef(&Nod);
         Fid = Nod ? Nod.Nod()->Fid : nullptr;

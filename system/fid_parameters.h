@@ -5,9 +5,9 @@
 
 class CSystemFids;
 
-// What a load is told beside the file's name: a bitmap in place of another, a named value, flags of shaders. The
-// classes that are loaded read what concerns them from the current set, and name what they read in another one:
-// a file loaded twice gives one object as long as the values that it depends on are the same.
+// Parameters for loading a file: a bitmap in place of another, a named value, flags of shaders. Classes that are loaded
+// read those that concern them from the current set, and note in another set what they have read. If a file is loaded
+// twice, and the values that it depends on are the same, both loads give the same object.
 class CSystemFidParameters {
 public:
     class SParam_Fid;
@@ -17,11 +17,11 @@ public:
     public:
         virtual ~SParam() = default;
         virtual bool IsDefault() const = 0;                       // without an effect
-        virtual bool HasSameValue(const SParam& other) const = 0; // of the same class and key
+        virtual bool HasSameValue(const SParam& other) const = 0; // `other` has the same class and key
         bool AppliesTo(u32 classId) const;
 
         const u8 Kind;                  // one for each class of parameters
-        const u64 Key;                  // what it is about
+        const u64 Key;                  // identifies the value, file or folder that it is about
         std::vector<u32> ClassIdFilter; // the classes it applies to; none: all
 
     protected:
@@ -31,7 +31,7 @@ public:
         }
     };
 
-    // Of a set whose defaults count, whoever filled it knows every value that was read.
+    // With `keepDefaults`, a set also keeps parameters with default values, so that it names every value that was read.
     explicit CSystemFidParameters(bool keepDefaults = false) : m_KeepsDefaults(keepDefaults) {}
 
     template <class P>
@@ -39,14 +39,16 @@ public:
     bool SetParam(P param) { return SetParam(std::shared_ptr<const SParam>(new P(std::move(param)))); }
     bool SetParam(std::shared_ptr<const SParam> param); // false when the set had it already
     template <class P> const P* GetParam(u64 key) const { return static_cast<const P*>(Find(P::kKind, key)); }
-    s32 GetIdParamValue(CMwId id) const; // 0 when nobody set it
+    s32 GetIdParamValue(CMwId id) const; // 0 if it is not set
 
-    // Takes the other set's parameters that apply to one of the classes; none given: all of them.
+    // Takes over the parameters of `other` that apply to one of the classes, or all if no classes are given. Returns
+    // whether this set has changed.
     bool MergeFrom(const CSystemFidParameters& other, std::span<const u32> classIds = {});
     void Prune(u32 classId);
-    bool IsDefault() const; // loading under it is loading without parameters
+    bool IsDefault() const; // loading with it is the same as loading without parameters
     bool KeepsDefaults() const { return m_KeepsDefaults; }
-    // Whether an object of that class, loaded under this set, is the one that the other set would give.
+    // Returns whether an object of the class `classId` that was loaded with this set is the one that `other` would
+    // give.
     bool IsEquivalentTo(const CSystemFidParameters& other, u32 classId) const;
 
     static const CSystemFidParameters& GetCurrent();
@@ -67,11 +69,12 @@ private:
 // Makes a set the current one for as long as it lives.
 class CSystemFidParameters::CPush {
 public:
-    // Where both name a key, the given set wins over the outer one, or the outer one over it.
+    // Adds `set` to the current set. If both have a parameter of the same kind and key, that of `set` counts if
+    // `newOverridesOld` is set, and else the other one.
     explicit CPush(const CSystemFidParameters& set, bool newOverridesOld = true);
-    explicit CPush(u32 classId); // of the current set only what applies to the class
+    explicit CPush(u32 classId); // only what applies to the class, of the current set
     CPush();                     // no parameters at all
-    ~CPush();                    // also before an inner one, which keeps what it has taken over
+    ~CPush();                    // may end before an inner one, which keeps what it took over
     CPush(const CPush&) = delete;
 
 private:
@@ -82,7 +85,7 @@ private:
     CPush* m_Outer = std::exchange(s_Innermost, this);
 };
 
-// A named value.
+// A number with a name.
 class CSystemFidParameters::SParam_Id : public SParam {
 public:
     static constexpr u8 kKind = 1;
@@ -99,8 +102,8 @@ public:
     const s32 Value;
 };
 
-// Another file or object stands in for one; without a replacement the parameter says that none does. The two of a
-// replacement are held, so that no other object can come to be taken for them.
+// Puts another file or object in the place of one. Without `replacement`, it says that nothing takes its place. The two
+// objects of a replacement are held, because otherwise a new object at the same address could be taken for one of them.
 class CSystemFidParameters::SParam_Fid : public SParam {
 public:
     static constexpr u8 kKind = 2;
@@ -125,8 +128,8 @@ public:
     explicit SParam_Fids(CMwNod& original, CMwNod* replacement = nullptr) : SParam_Fid(original, replacement, kKind) {}
 };
 
-// A file that shaped an object.
+// A file that an object depends on.
 struct SFidDependency {
     CMwNodRef<CSystemFid> Fid;
-    bool IsNameOnly = false; // not the parameters that the file was loaded by
+    bool IsNameOnly = false; // the object does not depend on the parameters that the file was loaded with
 };

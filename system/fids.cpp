@@ -107,7 +107,8 @@ CSystemFid& CSystemFids::AddFid(CFastStringInt name)
     return fid;
 }
 
-// They may live on: they belong to no file then, and are saved within what refers to them.
+// Detaches the objects that were loaded from a file. They may live on. They belong to no file then, and are saved
+// within the objects that refer to them.
 static void GiveUpObjects(CSystemFid& fid)
 {
     fid.UnlinkNod();
@@ -126,7 +127,7 @@ void CSystemFids::RemoveFid(CSystemFid& fid)
     std::erase_if(Leaves, [&](auto& leaf) { return leaf.Get() == &fid; });
 }
 
-// Goes down the folders of a clean path and leaves its last component, a file's name, to the caller.
+// Follows the folders of a clean path. Its last component is the name of a file, which is left to the caller.
 CSystemFids* CSystemFids::Walk(std::u16string_view path, ELook look)
 {
     CSystemFids* folder = this;
@@ -259,7 +260,7 @@ std::vector<CSystemFid*> CSystemFids::GetAllChildFidByClassId(u32 classId, std::
 bool CSystemFids::CreateOnDisk()
 {
     const CFastStringInt path = GetFullDirName();
-    return IsLegalPath(path) && CreateDirectoryRecursive(path) != ECreated::Failed; // one drive has no disk
+    return IsLegalPath(path) && CreateDirectoryRecursive(path) != ECreated::Failed; // the drive ":temp:" is on no disk
 }
 
 CFastStringInt CSystemFids::MakeNumberedFileName(std::string_view prefix, std::string_view extension,

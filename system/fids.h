@@ -10,34 +10,35 @@ class CSystemFids : public CMwNod {
     ~CSystemFids() override;
 
     virtual CFastStringInt GetFullDirName(bool withDriveName = false) const; // ends with a separator
-    // Empty for the root itself; false when it is no parent.
+    // Gives an empty path for `root` itself. Returns false if `root` is no parent.
     bool GetDirNameRelativeTo(const CSystemFids& root, CFastStringInt* path) const;
     CSystemFids& GetRoot();
     CSystemFids* GetAncestor(u32 steps); // null beyond the drive
     bool IsAncestorOrSelfOf(const CSystemFids& folder) const;
 
-    // Without regard to case. What is only on the disk enters the tree when it is asked for. Paths that climb out
-    // of the folder, or hold characters that no name may have, find nothing.
+    // These functions ignore case. Files and folders that are only on the disk enter the tree when they are asked for.
+    // Paths that climb out of the folder, or hold characters that no name may have, find nothing.
     CSystemFid* GetFidByPath(std::u16string_view path, bool lookOnDisk = true);
     CSystemFids* GetFolderByPath(std::u16string_view path, bool lookOnDisk = true);
-    // The first file of that class, or of one that derives from it, whose name is this one without its extensions.
-    // Without a class, 0xFFFFFFFF, the whole name counts.
+    // Returns the first file of a class, or of one that derives from it, that has the name in `path`. Extensions do not
+    // count. If `classId` is 0xFFFFFFFF, any class fits, but the whole name counts.
     CSystemFid* FindFidByNameAndClass(std::u16string_view path, u32 classId);
-    // Made in the tree, not on the disk. Null for a path without a file's name.
+    // These functions create entries in the tree, not on the disk. The first one returns null for a path without a
+    // file's name.
     CSystemFid* GetOrCreateFidByPath(std::u16string_view path);
     CSystemFids& GetOrCreateFolderByPath(std::u16string_view path);
 
-    // Brings the tree in line with the disk; a folder that cannot be read stays as it was. What goes with it lives on
-    // until the engine's next frame: whoever looked it up may still be at work on it.
+    // Updates the tree from the disk. A folder that cannot be read stays as it was. What is removed lives on until the
+    // engine's next frame, because code that looked it up may still be using it.
     void Browse(bool recursive);
     static void ForgetRemoved();
-    // The files below, without aliases and what the host's file manager leaves behind.
+    // Returns the files below, without aliases and without files named "Thumbs.db" or ".dummy".
     std::vector<CSystemFid*> CollectFids();
-    // Those of a class or of one that derives from it, or of a further one; all for 0xFFFFFFFF. A locator counts as the
-    // file that it stands for.
+    // Returns the files below whose class is `classId`, one of `furtherClassIds`, or derives from one of these. With
+    // 0xFFFFFFFF, returns all. A locator counts as the file that it stands for, unless that file exists.
     std::vector<CSystemFid*> GetAllChildFidByClassId(u32 classId, std::span<const u32> furtherClassIds = {});
     bool CreateOnDisk();
-    // The first free name from "Shot01.jpg" to "Shot99.jpg"; when there is none, that of the oldest file.
+    // Returns the first free name from "Shot01.jpg" to "Shot99.jpg". If there is none, returns that of the oldest file.
     CFastStringInt MakeNumberedFileName(std::string_view prefix, std::string_view extension,
                                         std::string_view suffix = "") const;
 
@@ -53,7 +54,7 @@ class CSystemFids : public CMwNod {
 private:
     enum ELook { InTree, OnDisk, Create };
     CSystemFids* Walk(std::u16string_view path, ELook look);
-    bool IsHeld() const; // by more than its parent, or anything in it
+    bool IsHeld() const; // whether anything but its parent holds it, or anything in it is held
 };
 
 class CSystemFidsFolder : public CSystemFids {

@@ -90,7 +90,7 @@ u32 CSystemFile::Read(void* data, u32 size)
 u32 CSystemFile::Write(const void* data, u32 size)
 {
     s_HasWritten = true;
-    if (size > 0xFFFFFFFF - m_Position) GiveUp(); // nobody could read it
+    if (size > 0xFFFFFFFF - m_Position) GiveUp(); // a larger file could not be read again
     const u32 done = m_File.Write(data, std::min(size, 0xFFFFFFFF - m_Position), m_Position);
     m_Position += done;
     TickAfter(done);
@@ -107,7 +107,7 @@ bool CSystemFile::Close()
 void CSystemFile::SetPosition(u32 position)
 {
     position = std::min(position, GetSize());
-    const u32 forward = position - m_Position; // beyond the bytes at hand when it goes back
+    const u32 forward = position - m_Position; // a step back wraps around, beyond the bytes at hand
     const u32 kept = forward < m_AheadSize ? forward : m_AheadSize;
     m_AheadStart += kept;
     m_AheadSize -= kept;

@@ -3,7 +3,7 @@
 #include "core/stream.h"
 #include "platform/files.h"
 
-// A file on disk as a byte stream, with room for the many small reads of an archive.
+// A file on disk as a byte stream, with a buffer for the many small reads of an archive.
 class CSystemFile : public CClassicBuffer {
 public:
     using EMode = CHostFile::EMode;
@@ -11,9 +11,9 @@ public:
 
     CSystemFile() = default;
     CSystemFile(std::u16string_view path, EMode mode) { Open(path, mode); }
-    ~CSystemFile() override { Close(); } // and cancels what is pending
+    ~CSystemFile() override { Close(); } // also cancels pending reads and writes
 
-    bool Open(std::u16string_view path, EMode mode); // below 4 GiB
+    bool Open(std::u16string_view path, EMode mode); // false for files of 4 GiB and more
     bool IsOpen() const { return m_File.IsOpen(); }
 
     u32 Read(void* data, u32 size) override;
@@ -27,13 +27,13 @@ public:
     void SetPosition(u32 position) override; // beyond the end: the end
     const CFastStringInt* GetFileName() const override { return &m_FileName; }
 
-    // Reads and writes beside the engine, see system/async_io.h. None when the file is not open.
+    // These start a read or write beside the engine, see system/async_io.h. They return null if the file is not open.
     class AsyncIOData;
     std::unique_ptr<AsyncIOData> StartAsyncRead(void* data, u32 size, u32 offset);
     std::unique_ptr<AsyncIOData> StartAsyncWrite(const void* data, u32 size, u32 offset);
     void CancelPendingIO();
 
-    // Told of the bytes read so far, whenever more than that many have come since.
+    // Is told how many bytes were read so far, each time that more than `step` new ones have come.
     class CReadCallback {
     public:
         virtual void OnFileRead(u64 total) = 0;
@@ -42,7 +42,7 @@ public:
         ~CReadCallback() = default;
     };
     static void SetReadCallback(CReadCallback* callback, u32 step);
-    static void RemoveReadCallback(const CReadCallback& callback); // leaves the one of somebody else
+    static void RemoveReadCallback(const CReadCallback& callback); // leaves any other callback
 
     // Whether any file was read or written since the engine last looked.
     static inline bool s_HasRead = false, s_HasWritten = false;

@@ -2,7 +2,8 @@
 
 #include "core/nod.h"
 
-// A kind of file that is not worth failing a load for: when one does not load, another object takes its place.
+// A kind of file that must not make other loads fail: if such a file does not load, CreateFallback gives another object
+// in its place.
 class CSystemFileWithFallback {
 public:
     virtual CMwNodRef<CMwNod> CreateFallback() const = 0;

@@ -2,8 +2,8 @@
 
 #include "core/text/text.h"
 
-// Files that are no resource files are told apart by the ends of their names. The class of such files registers
-// its own beside its table; of several that fit, the longest counts.
+// Files that are not resource files are recognised by the end of their names. Their class registers this ending beside
+// its class table. If several endings fit, the longest one counts.
 struct CSystemFileKind {
     CSystemFileKind(std::string_view ending, u32 classId);
 };

@@ -15,7 +15,7 @@ static bool AppendChunks(const CMwClassInfo& info, CMwNod& nod, std::vector<SSys
     for (const SMwChunkInfo& chunk : info.HeaderChunks) {
         if (!(chunk.Flags & kWrite) || !chunk.Archive.Run) continue;
         CClassicBufferMemory data;
-        CSystemArchiveNod archive(data, CClassicArchive::Writes); // one for each chunk: it is read by itself
+        CSystemArchiveNod archive(data, CClassicArchive::Writes); // one for each chunk, because each is read by itself
         chunk.Archive.Run(nod, archive);
         if (archive.HasWriteFailed) return false;
         if (data.Bytes.empty()) continue;

@@ -2,8 +2,8 @@
 
 #include "core/archive.h"
 
-// What a resource file tells of its object before the body: a few chunks that tools read without loading it.
-// The heavy ones, icons for example, are left in the file until somebody asks.
+// The chunks in the header of a resource file. They tell something of its object, and tools read them without loading
+// it. The heavy ones, icons for example, are left in the file until they are asked for.
 struct SSystemHeaderChunks {
     struct SChunk {
         u32 Id;
@@ -14,7 +14,8 @@ struct SSystemHeaderChunks {
     };
     std::vector<SChunk> Chunks;
 
-    // With the folders that the object refers to. False when it is more than a file can hold.
+    // Makes the chunks of an object. One of them lists the `folders` that it refers to. Returns false if a chunk cannot
+    // be written, or if they are more than a file can hold.
     bool Build(CMwNod& nod, const std::vector<CFastStringInt>& folders);
     void Archive(CClassicArchive& archive);
     const SChunk* Find(u32 chunkId) const; // also by the id that its class had in older files

@@ -17,7 +17,7 @@ void CLoadDependencies::Finish(const CMwNod& nod, CSystemFid& fid)
 {
     const u32 classId[] = { nod.GetClassId() };
     const CSystemFidParameters& current = CSystemFidParameters::GetCurrent();
-    // Sets that name every value first: after one that does not, defaults are no longer taken.
+    // Begins with the sets that name every value. After one that does not, default values are no longer taken over.
     std::stable_partition(m_Loaded.begin(), m_Loaded.end(),
                           [](const auto& file) { return file->Parameters.KeepsDefaults(); });
     for (const auto& file : m_Loaded) m_Used.MergeFrom(file->Parameters, classId);

@@ -2,16 +2,17 @@
 
 #include "system/redirects.h"
 
-// What an object depends on that is being loaded from a file: parameters, and other files with theirs.
+// What an object that is being loaded depends on: parameters, and other files with theirs.
 class CLoadDependencies {
 public:
-    void AddLoaded(CSystemFid& fid) { m_Loaded.push_back(&fid); } // with the object: its parameters count too
+    void AddLoaded(CSystemFid& fid) { m_Loaded.push_back(&fid); } // its object was loaded: its parameters count, too
     void AddNamed(CSystemFid& fid) { m_Named.push_back(&fid); }
-    // What stands in for a file or a folder that the object refers to. That none does counts as well.
+    // These return what takes the place of a file or folder that the object refers to. The object depends on the
+    // parameters that decide this, also if nothing takes its place.
     CSystemFid& Redirect(CSystemFid& fid) { return ApplyFidRedirects(fid, &m_Used); }
     CSystemFids& Redirect(CSystemFids& folder) { return ApplyFolderRedirects(folder, &m_Used); }
-    void Collect(CMwNod& nod, const CSystemFid& fid); // what the object itself says
-    void Finish(const CMwNod& nod, CSystemFid& fid);  // the file id keeps the parameters
+    void Collect(CMwNod& nod, const CSystemFid& fid); // adds what the object itself names
+    void Finish(const CMwNod& nod, CSystemFid& fid);  // stores the parameters in the file id
 
 private:
     CSystemFidParameters m_Used{ true };

@@ -2,5 +2,5 @@
 
 #include "platform/types.h"
 
-// For work on what was loaded: it counts like bytes read from files.
+// Adds to the progress of a load. Work on what was loaded counts like bytes that were read from files.
 void AddLoadProgress(u32 size);

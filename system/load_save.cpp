@@ -20,13 +20,13 @@
 
 static std::vector<CSystemFid*> s_LoadingFiles;
 static std::vector<CMwNodRef<CSystemFid>> s_LoadedFiles; // since the outermost of these began
-static std::vector<const CSystemFid*> s_FilesInRings;    // whose unfinished objects others have already
+static std::vector<const CSystemFid*> s_FilesInRings;    // others already have their unfinished objects
 constexpr size_t kMaxLoadingFiles = 1024;                // files that need files; each takes its share of the stack
 
 namespace {
 
-// A file whose load fails gives nobody its half-read object: that may live on, held by others of its ring, so what was
-// loaded meanwhile is read again as well.
+// A file that is being loaded. If the load fails, the file gives up its half-read object. If it is in a ring, other
+// files may still hold that object. So those that were loaded meanwhile give up theirs as well, and are read again.
 struct SLoadingFile {
     explicit SLoadingFile(CSystemFid& fid) : Fid(fid), Note(NoteLoading(fid))
     {
@@ -64,7 +64,7 @@ CSystemFid* CSystemArchiveNod::FindLoading(const CSystemFid& fid)
     return found == s_LoadingFiles.end() ? nullptr : *found;
 }
 
-// A text form, or a file of the object's own kind.
+// Loads a file that is not a resource file: a text form, or a file of the object's own kind.
 CMwNodRef<CMwNod> CSystemArchiveNod::LoadOtherFile(CSystemFid& fid)
 {
     CSystemFid& master = fid.GetMaster();
@@ -130,7 +130,8 @@ CMwNodRef<CMwNod> CSystemArchiveNod::LoadNodFromFid(CSystemFid& fid)
         UnmarkFileCorrupted(target->GetMaster());
         return nod;
     } catch (const CClassicBufferException& exception) {
-        // That one file of a pack asks for too much says nothing of the others.
+        // If one file of a pack takes too much memory, the other files may still be good. So the pack is not marked as
+        // damaged.
         const bool isTooMuch = exception.Code == CClassicBufferException::kTooMuch;
         if (GetReadErrorCount() != readErrorCount)
             Log("Not loaded, the disk could not be read : " + HostPath(target->GetMaster().GetFullFileName()));
@@ -185,7 +186,7 @@ static bool HoldsExactly(CSystemFid& fid, std::span<const u8> head, std::span<co
 bool CSystemArchiveNod::SaveNodToFid(CSystemFid& fid, CMwNod& nod, u32 options, bool ifChanged,
                                      CMwNodRef<CMwNod>* lastOwner)
 {
-    const CMwNodRef<CSystemFid> held(&fid); // also while its folder is read again
+    const CMwNodRef<CSystemFid> held(&fid); // keeps `fid` alive, also while its folder is read again
     if (fid.HoldsMoreThan(nod) || (fid.Nod == &nod && !fid.Parameters.IsDefault())) {
         Log("Not saved, the file holds other than was loaded : " + HostPath(fid.GetFullFileName()));
         return false;
@@ -195,7 +196,8 @@ bool CSystemArchiveNod::SaveNodToFid(CSystemFid& fid, CMwNod& nod, u32 options, 
         if (fid.Nod != &nod) fid.AttachNod(nod);
         return true;
     }
-    // A picture or a sound is a file of its own kind. As a resource it would be empty, unless its class knows better.
+    // A picture or a sound is saved as a file of its own kind, unless its class has chunks of its own. As a resource
+    // file it would be empty.
     if (nod.IsKindOf(ClassIdOf<CPlugFile>) &&
         nod.GetClassInfo().ChunkIds().size() == CMwNod::ClassInfo.ChunkIds().size())
         return fid.CanWrite() && nod.SaveToFid(fid);
@@ -204,7 +206,7 @@ bool CSystemArchiveNod::SaveNodToFid(CSystemFid& fid, CMwNod& nod, u32 options, 
     CClassicBufferMemory head;
     SBody body;
     const CMadeWith contents;
-    const bool isGone = lastOwner && nod.GetRefCount() == 1; // by then
+    const bool isGone = lastOwner && nod.GetRefCount() == 1; // after Compose has released that reference
     {
         CSystemArchiveNod archive(head, Writes);
         archive.m_Folder = fid.Folder;
@@ -217,7 +219,7 @@ bool CSystemArchiveNod::SaveNodToFid(CSystemFid& fid, CMwNod& nod, u32 options, 
         }
     }
     if (isGone)
-        fid.UnlinkNod(); // from what the file held before
+        fid.UnlinkNod(); // the object that the file held before
     else if (fid.Nod != &nod)
         fid.AttachNod(nod);
     fid.Parameters = CSystemFidParameters(true);
@@ -262,7 +264,7 @@ CMwNodRef<CMwNod> CSystemArchiveNod::Clone(CMwNod& nod, std::span<CMwNod* const>
     const bool mayDiffer = !CSystemFidParameters::GetCurrent().IsDefault();
     for (const SReference& reference : writer.m_References) {
         CMwNod* other = writer.m_Nodes[reference.Node].Nod;
-        if (mayDiffer && !reference.IsFid && other->Fid) { // as a skin wants it, say
+        if (mayDiffer && !reference.IsFid && other->Fid) { // a skin may have put another file in its place
             const CMwNodRef<CMwNod> now = LoadNodFromFidWithRedirects(other->Fid->GetMaster());
             if (now && now->IsKindOf(other->GetClassId())) other = reader.m_Read.emplace_back(now).Get();
         }

@@ -9,7 +9,7 @@ namespace {
 
 struct SLoadedFile {
     CMwNodLink<CSystemFid> Fid;
-    u64 Time; // as of the content in memory
+    u64 Time; // change time of the file, as last noted
 };
 std::unordered_map<const CSystemFid*, SLoadedFile> s_OfUser;
 
@@ -32,7 +32,7 @@ bool HaveLoadedFilesChanged(const CSystemFids& folder)
     for (auto& [key, file] : s_OfUser) {
         if (!file.Fid->Folder || !folder.IsAncestorOrSelfOf(*file.Fid->Folder)) continue;
         const u64 time = GetFileChangeTime(file.Fid->GetFullFileName());
-        const bool isThere = time != ~0ull; // else perhaps later again
+        const bool isThere = time != ~0ull; // a missing file may come back later
         haveChanged |= isThere && std::exchange(file.Time, time) != time;
     }
     return haveChanged;

@@ -2,7 +2,9 @@
 
 #include "system/fids.h"
 
-// The user's files whose objects are in memory. Their makers may write them anew beside the running program.
+// These functions watch the user's files whose objects are in memory. Their authors may write them anew while the
+// program runs.
 void NoteLoadedFile(CSystemFid& fid); // before it is read, and after it was saved
-// Any below that folder, since its object was read. True once for each change.
+// Returns whether any of these files below `folder` has changed since its object was read. Each change is reported
+// once.
 bool HaveLoadedFilesChanged(const CSystemFids& folder);

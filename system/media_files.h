@@ -5,6 +5,6 @@
 // The numbers by which the engine asks for its own files have this bit set.
 inline constexpr u32 kMediaNumberMark = 0x40000000;
 
-// The object of one of those files, whatever the present load's parameters are if it is loaded already. Null for a
-// number without a file.
+// Returns the object of one of those files, or null for a number without a file. If the object is already loaded, the
+// parameters of the current load do not matter.
 CMwNodRef<CMwNod> LoadMediaNod(u32 number);

@@ -3,16 +3,19 @@
 #include "core/archive.h"
 #include "core/nod_link.h"
 
-// Names an object that is looked at, not held: it may hold the one that names it.
+// Reads or writes a link to an object, which does not hold that object. So the object may hold the one that has the
+// link.
 void DoNodLink(CClassicArchive& archive, CMwNodLinkBase& link);
 
-// Nothing in a file holds itself. What has no place among the file's objects, but is read and written beside them, is
-// named here: first while this is done,
+// No object in a file may hold itself. Some objects are read and written beside the file's table of nodes. Code that
+// does so reports them: by a COpenNod while their chunks are read or written, and by TakeNod when another object takes
+// them.
 class COpenNod {
 public:
-    explicit COpenNod(const CMwNod* nod); // null: somebody looks at the next one, and does not hold it
+    explicit COpenNod(const CMwNod* nod); // null: the next object is only linked, not held
     COpenNod(const COpenNod&) = delete;
     ~COpenNod();
 };
-// then when somebody takes it.
+// Reports that the innermost open object holds `nod`. If an object holds itself by this, reading throws and writing
+// fails.
 void TakeNod(CClassicArchive& archive, const CMwNod& nod);

@@ -6,7 +6,7 @@
 struct SPackedDateTime {
     u32 Year : 16 = 0;
     u32 Month : 4 = 0;   // from 1; 0 when unset
-    u32 Weekday : 3 = 0; // from Sunday
+    u32 Weekday : 3 = 0; // 0: Sunday
     u32 Day : 5 = 0;     // from 1; 0 when unset
     u32 SpareDate : 4 = 0;
     u32 Hour : 5 = 0;
@@ -31,7 +31,7 @@ void PackedTimeToFirstOfMonth(SPackedDateTime& time);
 
 void SetPackedTimeUtcNow(SPackedDateTime& time);
 void SetPackedTimeLocalNow(SPackedDateTime& time);
-// File times count 100 ns since 1601. Where there is no such time the answer is false and nothing changes.
+// File times count 100 ns since 1601. These functions return false, and change nothing, if there is no such time.
 bool PackedTimeToFileTime(const SPackedDateTime& time, u64* fileTime);
 bool PackedTimeFromFileTime(SPackedDateTime& time, u64 fileTime);
 bool PackedTimeFromFileTimeAsLocal(SPackedDateTime& time, u64 fileTime);
@@ -41,15 +41,16 @@ inline bool PackedTimeAddSeconds(SPackedDateTime& time, s64 seconds)
 {
     return PackedTimeAddMilliseconds(time, seconds * 1000);
 }
-bool PackedTimeLocalToUtc(SPackedDateTime& time); // by the time zone of today
+bool PackedTimeLocalToUtc(SPackedDateTime& time); // with the difference to UTC that the time zone has now
 bool PackedTimeUtcToLocal(SPackedDateTime& time);
-// On a calendar of equal months of 30 days: exact within a month.
+// Counts all months as 30 days, so the difference is exact only within a month.
 s64 PackedTimeDiffMs(const SPackedDateTime& from, const SPackedDateTime& to);
 
 CFastString FormatPackedTimeDmyHm(const SPackedDateTime& time);                  // 27/12/2012 10:05
 CFastString FormatPackedTimeYmdHms(const SPackedDateTime& time, bool bracketed); // [2012/12/27 10:05:09] with a blank
 CFastString FormatPackedTimeSeparated(const SPackedDateTime& time, const char* separator); // 2012_12_27_10_05_09
 CFastString FormatPackedTimeHmsSeparated(const SPackedDateTime& time, const char* separator);
-// A text that breaks off or holds an impossible number leaves the fields before it changed.
+// If a text breaks off or holds an impossible number, these functions return false, but the fields before that place
+// may have changed.
 bool ParsePackedTimeDigits(SPackedDateTime& time, std::string_view text); // 20121227100509
 bool ParsePackedTimeDmyHm(SPackedDateTime& time, std::string_view text);

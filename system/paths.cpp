@@ -53,7 +53,7 @@ CFastStringInt ResolveDots(std::u16string_view path, bool keepsClimbs)
 CFastStringInt PathSanitize(std::u16string_view path, u32 flags)
 {
     if (flags & kPathUrl) return PathSanitize(WidenLatin1(UrlEncode(path)), flags & ~kPathUrl);
-    if (std::ranges::any_of(path, IsControl)) { // they go first: none may hide the dots behind it
+    if (std::ranges::any_of(path, IsControl)) { // removed first, so that no control character hides dots behind it
         CFastStringInt clean(path);
         std::erase_if(clean, IsControl);
         return PathSanitize(clean, flags);
@@ -111,7 +111,7 @@ SPathParts PathSplit(std::u16string_view path)
 {
     const CFastStringInt copy = WithBackslashes(path);
     std::u16string_view rest(copy);
-    const auto takeUntil = [&rest](size_t end) { // with that character
+    const auto takeUntil = [&rest](size_t end) { // takes the text up to `end`, with the character there
         const std::u16string_view taken = rest.substr(0, end == rest.npos ? 0 : end + 1);
         rest.remove_prefix(taken.size());
         return CFastStringInt(taken);
@@ -272,7 +272,7 @@ bool NormalizeUrlString(CFastString& text)
     text = CFastString(Trim(text));
     std::erase_if(text, [](char c) { return c == '\r' || c == '\n'; });
     const size_t scheme = text.find("://");
-    // Behind the path another address may follow.
+    // The query behind the path may contain another address, whose "//" must stay.
     const CFastString query = text.substr(std::min(text.find_first_of("?#"), text.size()));
     text.resize(text.size() - query.size());
     Replace(text, "//", "/", scheme < text.size() ? u32(scheme + 3) : 0, kAll);

@@ -15,10 +15,10 @@ enum EPathFlag : u32 {
     kPathLong = 0x80,       // not cut to the length every host takes
 };
 
-// Illegal characters become '_' or go; "." and ".." are resolved.
+// Replaces illegal characters by '_' or removes them, and resolves "." and "..".
 CFastStringInt PathSanitize(std::u16string_view path, u32 flags);
 CFastStringInt PathCanonical(std::u16string_view path, bool isFolder = false);
-// Takes the base off the front. Canonical whether or not it was there.
+// Removes `base` from the front of a path, and returns false if it is not there. `out` is canonical in both cases.
 bool PathMakeRelative(std::u16string_view path, std::u16string_view base, CFastStringInt* out);
 
 struct SPathParts {
@@ -34,14 +34,14 @@ CFastStringInt PathGetLastExtension(std::u16string_view path); // with its '.'
 std::vector<CFastStringInt> PathSplitExtensions(std::u16string_view path);
 
 CFastStringInt PathStripAllExtensions(std::u16string_view path);
-// Only those of the list, from its end: ".Solid.kvz" takes ".kvz", then ".Solid".
+// Removes only the extensions of the list, from its end: ".Solid.kvz" removes ".kvz", then ".Solid".
 CFastStringInt PathStripExtensions(std::u16string_view path, std::string_view dottedList);
 void PathRemoveLastExtension(CFastStringInt& path);
 void PathEnsureExtension(CFastStringInt& path, std::string_view suffix);
 
 CFastStringInt PathRemoveLastFolder(CFastStringInt& path);  // returns what it took away
-CFastStringInt PopFirstPathComponent(CFastStringInt& path); // empty, and nothing taken, without a separator
-// Steps over the components; false with the last one, which no separator follows.
+CFastStringInt PopFirstPathComponent(CFastStringInt& path); // without a separator, takes and returns nothing
+// Steps over the components of a path. Returns false for the last one, which no separator follows.
 bool NextPathComponent(std::u16string_view path, std::u16string_view* component, size_t* position);
 struct SPathMatch {
     bool Matches, HasFirstEnded, HasSecondEnded;
@@ -53,10 +53,10 @@ void RemoveTrailingSeparators(CFastStringInt& path);
 
 bool IsFolderPath(std::u16string_view path);
 bool IsValidFileNameText(std::u16string_view text);
-bool IsSingleName(std::u16string_view name);  // of something in a folder: it leads nowhere else
-bool LeadsDown(std::u16string_view path);     // such names, each within the one before
-bool IsLegalPath(std::u16string_view path);   // PathSanitize would make no other file's name of it
-bool IsKvzFileName(std::u16string_view path); // not that of a pack
+bool IsSingleName(std::u16string_view name);  // the name of something in a folder, which leads nowhere else
+bool LeadsDown(std::u16string_view path);     // a path of such names, each within the one before
+bool IsLegalPath(std::u16string_view path);   // PathSanitize would not turn it into another file's name
+bool IsKvzFileName(std::u16string_view path); // the name of a resource file, not of a pack
 bool StringIntEndsWithNoCase(std::u16string_view text, std::string_view suffix);
 
 struct SUrl {

@@ -3,12 +3,13 @@
 #include "core/archive_fields.h"
 #include "system/archive_nod.h"
 
-// What a file tells of its object without loading it. False when it has no such chunk, or a damaged one.
+// Reads a chunk from the header of a file, without loading its object. Returns false if there is no such chunk, or a
+// damaged one.
 template <class Record> bool ReadHeaderChunk(CSystemFid& fid, u32 chunkId, Record& record)
 {
     const std::unique_ptr<CClassicBufferMemory> chunk = fid.OpenHeaderChunk(chunkId);
     if (!chunk) return false;
-    CSystemArchiveNod archive(*chunk, CClassicArchive::Reads); // others step over folders
+    CSystemArchiveNod archive(*chunk, CClassicArchive::Reads); // other archives skip folders
     try {
         DoField(archive, record);
         return true;
@@ -17,7 +18,7 @@ template <class Record> bool ReadHeaderChunk(CSystemFid& fid, u32 chunkId, Recor
     }
 }
 
-// The same for a chunk that begins with its version. An empty record when there is none of that version.
+// The same for a chunk that begins with its version. Returns an empty record if there is none of that version.
 template <class Record> Record ReadVersionedHeaderChunk(CSystemFid& fid, u32 chunkId, u32 version)
 {
     struct {

@@ -2,8 +2,9 @@
 
 #include "system/fids.h"
 
-// Skins put files and folders of their own in the place of others, by parameters of the current set. These answer what
-// stands in, or the given one; the parameters that decided it go into the used set.
+// Skins put their own files and folders in the place of others, by parameters of the current set. These functions
+// return what takes the place of the given file or folder, or that itself. The parameters that decided this go into
+// `used`.
 CSystemFid& ApplyFidRedirects(CSystemFid& fid, CSystemFidParameters* used = nullptr);
 CSystemFids& ApplyFolderRedirects(CSystemFids& folder, CSystemFidParameters* used = nullptr);
 

@@ -2,9 +2,10 @@
 
 #include "core/text/text.h"
 
-// An update lays a new version of a file beside it: "Game.exe.ref" becomes "Game.exe" at the next start, and an
-// empty one removes it.
+// An update puts the new version of a file beside the old one: "Game.exe.ref" becomes "Game.exe" at the next start. If
+// it is empty, the old file is removed.
 CFastStringInt RefFileName(std::u16string_view explicitName, std::u16string_view target);
-// Programs are copied and keep theirs. With force the times do not matter.
+// Installs the new version of `target`, if there is one. Its ".ref" file is then removed, unless it is a program or
+// `keepRef` is set. With `force`, it is installed even if it is older.
 bool InstallRefFile(std::u16string_view target, bool keepRef, std::u16string_view explicitName = {},
                     bool force = false);

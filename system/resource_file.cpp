@@ -17,7 +17,7 @@ enum EReferenceKind : u32 { kDiskFile = 1, kMediaFile = 5 };
 
 namespace {
 
-// A body while it is written: some hold a hundred megabytes.
+// Holds the body of a file while that is written. Some bodies have a hundred megabytes.
 class CBodyBuffer : public CClassicBuffer {
 public:
     u32 Read(void*, u32) override { return 0; }
@@ -38,7 +38,7 @@ private:
     void Grow(size_t size)
     {
         constexpr size_t kSizes[] = { 64 << 10, 4 << 20, 256 << 20, 1 << 30, 0xFFFFFFFF };
-        m_RoomSize = *std::ranges::lower_bound(kSizes, size); // what stays untouched costs next to nothing
+        m_RoomSize = *std::ranges::lower_bound(kSizes, size); // memory that is not touched costs next to nothing
         auto room = std::make_unique_for_overwrite<u8[]>(m_RoomSize);
         std::copy_n(m_Room.get(), m_Size, room.get());
         m_Room = std::move(room);
@@ -51,7 +51,7 @@ private:
 
 } // namespace
 
-// One of two letters; true for the first.
+// Reads or writes one of two letters. Returns true for the first.
 static bool DoLetter(CClassicArchive& archive, bool isFirst, char first, char second)
 {
     char letter = isFirst ? first : second;
@@ -80,7 +80,8 @@ void CSystemArchiveNod::DoHeader()
     if (m_NodeCount > kMaxNodeCount) ThrowCorrupted("Too many objects", CClassicBufferException::kTooMuch);
 }
 
-// Folders are stored as a tree below the deepest one that has all files of the table, and the saved one, in it.
+// The folders are stored as a tree. Its root is the deepest folder that contains all files of the table, and the saved
+// one.
 void CSystemArchiveNod::WriteReferences()
 {
     u32 count = u32(m_References.size());
@@ -185,7 +186,7 @@ void CSystemArchiveNod::ReadReferences()
     };
     readFolders(readFolders, 0, 0, 0);
 
-    // Files are looked for as seen from the file itself, on its own drive; only then from the data folder.
+    // Files are first looked for relative to the file itself, on its own drive, and then from the data folder.
     CSystemEngine* const engine = CSystemEngine::s_Instance;
     CSystemFids* const roots[] = { m_Folder ? m_Folder->GetAncestor(level) : nullptr,
                                    engine ? engine->GetDataFolder() : nullptr };
@@ -231,7 +232,7 @@ void CSystemArchiveNod::LoadReferences()
         CSystemFid& fid = m_Fid ? m_Dependencies.Redirect(*reference.Fid) : *reference.Fid;
         const bool isOther = &fid != reference.Fid.Get();
         CMwNodRef<CMwNod>& nod = m_Read.emplace_back(reference.IsFid ? &fid : nullptr);
-        if (!nod && !(isOther && FindLoading(fid))) nod = LoadNodFromFid(fid); // what stands in must not need itself
+        if (!nod && !(isOther && FindLoading(fid))) nod = LoadNodFromFid(fid); // a replacement must not need itself
         if (!nod && isOther) nod = LoadNodFromFid(*reference.Fid);
         node.Nod = nod.Get();
         if (!node.Nod) ThrowMissing("Cannot load " + HostPath(reference.Fid->GetFullFileName()));
@@ -242,7 +243,7 @@ void CSystemArchiveNod::LoadReferences()
     }
 }
 
-// The body goes first, into memory: what stands before it in the file is known only then.
+// Writes the body first, into memory, because what stands before it in the file is only known then.
 bool CSystemArchiveNod::Compose(CMwNod& root, u32 options, CClassicBufferMemory& head, SBody& body,
                                 CMwNodRef<CMwNod>* lastOwner)
 {
@@ -272,7 +273,7 @@ bool CSystemArchiveNod::Compose(CMwNod& root, u32 options, CClassicBufferMemory&
 
 CMwNodRef<CMwNod> CSystemArchiveNod::ReadFile(std::unique_ptr<CClassicBuffer> file)
 {
-    const std::shared_ptr<CFileBudget> budget = CBudgetedBuffer::Find(*Buffer); // also when the file is let go
+    const std::shared_ptr<CFileBudget> budget = CBudgetedBuffer::Find(*Buffer); // still needed when `file` is released
     DoHeader();
     CMwNodRef<CMwNod> root(CreateNodByClassId(m_ClassId));
     if (!root) ThrowMissing("Object of a class that is not available");
@@ -280,12 +281,12 @@ CMwNodRef<CMwNod> CSystemArchiveNod::ReadFile(std::unique_ptr<CClassicBuffer> fi
     ReadReferences();
     if (m_IsCompressed) {
         m_Body = ReadLzoBlock(*Buffer);
-        if (!m_Body) throw CClassicBufferException(); // it said why
+        if (!m_Body) throw CClassicBufferException(); // ReadLzoBlock has logged why
         TakeFromBudget(m_Body->GetSize());
     } else if (file)
         m_Body = std::make_unique<CClassicBufferMemory>(file->ReadRest());
     if (m_Body) Buffer = m_Body.get();
-    file = nullptr; // others are loaded now, which may be many
+    file = nullptr; // released before others are loaded, which may be many
     LoadReferences();
     DoRoot(*root);
     if (m_Fid) m_Dependencies.Finish(*root, *m_Fid);

@@ -52,20 +52,21 @@ std::vector<CSystemFid*> SSystemStdFolders::ListFids(s32 kind, u32 classId, std:
 {
     Refresh(kind);
     CSystemFids* const user = GetFolder(kOfUser, kind);
-    // All that the program has is never listed as a whole.
+    // For kRoots, only the user's files are listed, and not all that the program has.
     CSystemFids* const data = kind == kRoots ? nullptr : GetFolder(kInData, kind);
     std::vector<CSystemFid*> fids;
     if (user) fids = user->GetAllChildFidByClassId(classId, furtherClassIds);
     if (data && data != user)
         std::ranges::copy(data->GetAllChildFidByClassId(classId, furtherClassIds), std::back_inserter(fids));
-    // Whoever has a file of a pack that is closed keeps its name.
+    // A file of a closed pack stays in the tree while its id is held, but it does not exist any more.
     std::erase_if(fids, [](const CSystemFid* fid) { return fid->IsHeld() && !fid->Exists(); });
     std::ranges::stable_sort(fids, [](auto* a, auto* b) { return CompareNoCase(a->FileName, b->FileName) < 0; });
     return fids;
 }
 
-// Names come from players and their maps. No disk takes one of more bytes, and a longer path is never listed again: the
-// end of such a name goes, and a mark of the whole name keeps it apart from others.
+// Shortens names, which come from players and their maps. No disk takes a name of more than kMostBytes, and a path that
+// is too long is never listed again. The end of such a name is replaced by a checksum of the whole name, which keeps it
+// apart from others.
 static CFastStringInt FitPath(const CSystemFids& folder, std::u16string_view path)
 {
     constexpr size_t kMostBytes = 255;
@@ -79,7 +80,7 @@ static CFastStringInt FitPath(const CSystemFids& folder, std::u16string_view pat
     size_t end = path.size() - PathGetLastExtension(path).size() - (type == 0 ? 0 : type + 1);
     fitting.insert(end, Widen(Format("~%08x", u32(ComputeCrc64(ToUtf8(path.substr(start)))))));
     while (end > start && !fits(fitting)) {
-        const bool isHalf = fitting[--end] >= 0xDC00 && fitting[end] < 0xE000; // of a character
+        const bool isHalf = fitting[--end] >= 0xDC00 && fitting[end] < 0xE000; // second half of a surrogate pair
         fitting.erase(end, 1);
         if (isHalf && end > start) fitting.erase(--end, 1);
     }

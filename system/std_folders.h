@@ -14,7 +14,7 @@ public:
         const char16_t* Path; // below the data or the user's folder
         EPlace Place;
     };
-    static constexpr s32 kNone = -1, kRoots = -2; // in place of a kind: its row in the table
+    static constexpr s32 kNone = -1, kRoots = -2; // in place of a kind, which is a row of the table
 
     // Makes the user's folders on the disk.
     void Register(CSystemFids& dataRoot, CSystemFids& userRoot, std::span<const SDesc> kinds);
@@ -22,18 +22,20 @@ public:
 
     std::u16string_view GetPath(s32 kind) const { return GetKind(kind) ? GetKind(kind)->Path : std::u16string_view(); }
 
-    // Reads the disk again: data once, what the user may change every 30 seconds, or at once when he wants that.
+    // Reads the disk again: the program's data only once, and the user's folder at most every 30 seconds, or at once if
+    // `isWanted` is set.
     void Refresh(s32 kind, bool isWanted = false);
-    std::vector<CSystemFid*> ListFids(s32 kind, u32 classId, std::span<const u32> furtherClassIds = {}); // by name
-    // Created: in the user's folder.
+    std::vector<CSystemFid*> ListFids(s32 kind, u32 classId, std::span<const u32> furtherClassIds = {}); // by file name
+    // With `create`, a file that does not exist gets a file id in the user's folder.
     CSystemFid* FindFid(s32 kind, std::u16string_view path, bool create = false) const;
-    // Outside both roots the path counts as one below the kind's folders.
+    // A path outside both roots counts as one below the folders of `fallbackKind`.
     CSystemFid* FindFidByAbsolutePath(std::u16string_view path, s32 fallbackKind, bool create = false) const;
 
-    // The kind that names most of the path. Exact: only one that names it whole.
+    // Returns the kind whose folder matches most of the path. With `exact`, the path must be that folder itself.
     s32 FindKindOfPath(std::u16string_view path, bool exact = false) const;
-    s32 FindKindOfFid(const CSystemFid& fid) const; // of a file of the user
-    // What players share. Names that come from others may lead to no other file of the user.
+    s32 FindKindOfFid(const CSystemFid& fid) const; // kNone unless the file is below the user's root
+    // Returns whether a path belongs to the files that players share. Names that come from other players may lead to no
+    // other file of the user.
     bool IsSharedName(std::u16string_view path) const;
     bool GetFidRelativePath(const CSystemFid& fid, s32 kind, CFastStringInt* path) const;
 

@@ -4,7 +4,8 @@
 
 inline constexpr u32 kMaxDepth = 1000; // objects within objects; each takes its share of the stack
 
-// What only its owner makes comes back as the class that it extends, unless it has more to store.
+// Returns the class that a file stores for an object. A class without a factory is stored as the class that it extends,
+// unless it has chunks of its own.
 inline u32 GetStoredClassId(const CMwNod& nod)
 {
     const CMwClassInfo* info = &nod.GetClassInfo();

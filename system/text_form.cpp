@@ -36,7 +36,7 @@ static bool TakesPart(const SMwMemberInfo& member, CMwNod& nod, u32 tags)
            (member.GetTags() & tags) && (member.Id() != kObjectName || nod.GetIdPtr());
 }
 
-// The two directions keep what they need on the way down.
+// CWriter and CReader hold what all levels of a document need.
 namespace {
 
 class CWriter {
@@ -193,7 +193,8 @@ private:
         return nod.ParamSetByPath(path, value) == kParamDone || Fail("Cannot set " + name);
     }
 
-    // An object written in place, or the file that holds it: beside this one, or named whole.
+    // Reads an object that is written in place, or the name of the file that holds it: of one in the same folder, or a
+    // whole path.
     bool ReadNod(const TiXmlElement& element, const SMwMemberInfo& member, CMwNodRef<CMwNod>* value)
     {
         const char* const fileName = element.Attribute("FileName");
@@ -234,7 +235,8 @@ private:
         return true;
     }
 
-    // Elements take the place of those that are there: a new object may have some, and lists may be columns of one.
+    // Elements replace those that are already there, because a new object may have some, and several lists may be
+    // columns of one.
     static bool Put(CMwNod& nod, const SMwMemberPath& list, u32 index, const void* value)
     {
         SMwMemberPath element = list;
@@ -262,7 +264,7 @@ private:
             return ValueFromText(kind, XmlReadElementTextInt(&element), member.ValueNames(), &value)
                        ? PutValue(nod, list, index, value.Ptr)
                        : Fail("Invalid xml param value in array");
-        if (const char* const name = element.Attribute("Name")) { // one that is there already
+        if (const char* const name = element.Attribute("Name")) { // an element that is already there
             SMwMemberPath path = list;
             path.PushIdKey(CMwId(name));
             return nod.ParamGetByPath(path, &value) == kParamDone && value.Ptr
@@ -314,7 +316,7 @@ bool WriteXml(CMwNod& nod, CSystemFid& fid, u32 tags)
     CXmlTree old, document;
     const bool isOld = fid.Exists() && ParseFidXml(fid, old) && old.RootElement();
     const CMwClassInfo* const oldClass = isOld ? FindClassInfoByName(old.RootElement()->Value()) : nullptr;
-    if (oldClass && oldClass->IsKindOf(CSystemNodWrapper::ClassInfo.ClassId)) return false; // somebody wrote it
+    if (oldClass && oldClass->IsKindOf(CSystemNodWrapper::ClassInfo.ClassId)) return false; // written by hand
     auto* const root = new TiXmlElement(nod.GetClassInfo().Name);
     document.LinkEndChild(root);
     CFastString errors;

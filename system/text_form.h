@@ -4,24 +4,24 @@
 
 #include <tinyxml.h>
 
-// Objects as people write them: ".kvz.xml" files, which name members instead of holding chunks. Loading goes on after
-// what it cannot read, and says so in the log.
+// Objects in a form that people can write: ".kvz.xml" files, which name members instead of holding chunks. Loading goes
+// on after an error, and writes it into the log.
 
-// Classes that the root of such a file may be of.
+// The classes that the root element of such a file may name.
 inline std::vector<u32> TextFormClasses;
 
-bool IsTextFormName(std::u16string_view fileName); // not where a kind of file has that ending for itself
-// Only members with one of the tags take part.
+bool IsTextFormName(std::u16string_view fileName); // false if another kind of file has that ending for itself
+// Only members with one of the `tags` are written and read.
 bool WriteXml(CMwNod& nod, CSystemFid& fid, u32 tags = 0xFFFFFFFF);
 CMwNodRef<CMwNod> LoadFromXml(CSystemFid& fid, u32 tags = 0xFFFFFFFF);
 u32 ClassIdFromXml(const CSystemFid& fid); // 0xFFFFFFFF when the file holds no such object
 
-// The parts of which the whole is made. An error is a line of the text.
+// These write and read only the members of an object. Each error adds a line to `errors`.
 bool WriteMembersXml(CMwNod& nod, TiXmlElement& element, CFastString* errors, u32 tags = 0xFFFFFFFF);
 bool ReadMembersXml(const TiXmlElement& element, CMwNod& nod, CSystemFids* folder, CFastString* errors,
                     u32 tags = 0xFFFFFFFF);
 
-// What such a file may hold in place of an object: the description of one.
+// The description of an object, which such a file may hold in place of the object itself.
 class CSystemNodWrapper : public CMwNod {
     MW_CLASS(CSystemNodWrapper, CMwNod)
 

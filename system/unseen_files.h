@@ -9,6 +9,6 @@ struct SUnseenFiles {
 SUnseenFiles DescribeUnseenFiles(std::u16string_view folder, const SFolderListing& listing,
                                  std::u16string_view pattern = u"*");
 
-// The game has no other place to say it. Each line comes once, however often the folder is read.
+// The game can only tell this in the log. Each line is written once, however often the folder is read.
 inline bool s_LogsUnseenFiles = false;
 void LogUnseenFiles(std::u16string_view folder, const SFolderListing& listing);

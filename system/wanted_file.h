@@ -2,8 +2,8 @@
 
 #include "system/fids.h"
 
-// A file as it is asked of a skin or of another content: of a class, under one of several names parted by ';'.
-// With a '*' before them, or for ".", a content that is a single file will do whatever its name.
+// A file that is wanted from a skin or from other content: of a class, under one of several names separated by ';'.
+// With a '*' before them, or for ".", a content that is a single file fits under any name.
 struct SSystemWantedFile {
     static constexpr u32 kAnyClass = 0xFFFFFFFF; // then the names are whole, with their extensions
 

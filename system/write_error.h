@@ -2,6 +2,6 @@
 
 #include <string_view>
 
-// Tells that a file cannot be written, and the host's reason. Right after the attempt: whatever else asks the host may
-// leave another one.
+// Logs that a file cannot be written, with the host's reason. This must be called right after the attempt, because any
+// other call to the host may replace the reason.
 void LogWriteError(std::u16string_view path);

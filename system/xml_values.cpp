@@ -12,14 +12,14 @@ static std::string_view GetAttribute(const TiXmlElement& element, const char* na
     return value ? value : "";
 }
 
-// Some write "1,5". Other commas stand between numbers.
+// Some authors write "1,5". A comma at the end of a word, or one of several, separates numbers instead.
 static void ReplaceDecimalComma(CFastString& word)
 {
     const size_t comma = word.find(',');
     if (comma < word.size() - 1 && comma == word.rfind(',')) word[comma] = '.';
 }
 
-// Numbers at the start of a text; more of them may follow.
+// Reads numbers from the start of a text, which may contain more of them.
 static bool ParseReals(std::string_view text, std::span<float> values)
 {
     std::vector<CFastString> words = Split(text, " \t\r\n", true);

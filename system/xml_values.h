@@ -5,8 +5,8 @@
 
 class CSystemFid;
 
-// Typed values in the attributes and texts of XML elements. What is absent or does not parse gives false and leaves
-// the value as it was.
+// These functions read and write typed values in the attributes and texts of XML elements. If an attribute is absent or
+// cannot be read, they return false and leave the value as it was.
 bool XmlGetAttributeInt(const TiXmlElement& element, const char* name, s32* value);
 bool XmlGetAttributeIntInRange(const TiXmlElement& element, const char* name, u32 min, u32 max, u32* value);
 bool XmlGetAttributeFloat(const TiXmlElement& element, const char* name, float* value);
@@ -19,7 +19,7 @@ enum class EXmlEnum { Found, Absent, Unknown };
 EXmlEnum XmlGetAttributeEnum(const TiXmlElement& element, const char* name, std::span<const char* const> names,
                              u32* index);
 
-bool XmlGetTextFloats(const TiXmlElement& element, std::span<float> values); // as many as asked for, no more
+bool XmlGetTextFloats(const TiXmlElement& element, std::span<float> values); // false unless there are exactly as many
 bool XmlGetTextFloatList(const TiXmlElement& element, std::vector<float>* values);
 bool XmlGetTextNaturalList(const TiXmlElement& element, std::vector<u32>* values);
 

@@ -4,8 +4,8 @@
 
 class CSystemFid;
 
-// A header document names files of the data folder. Tools see these files, and pointing at another one changes the
-// text.
+// A header document names files of the data folder. Tools see these files in place of their names, and the text changes
+// when they choose another file.
 
 class CHdrText : public CXmlText {
     MW_CLASS(CHdrText, CXmlText)

@@ -99,7 +99,7 @@ void CXmlAttribute::SetValue(const CFastString& value)
 CMwNodRef<CXmlNod> CreateXmlNodFromTiXml(TiXmlNode* xml)
 {
     constexpr CMwNod* (*kFactories[])() = {
-        // in the order of the library
+        // in the order of TiXmlNode::NodeType
         MwNew<CXmlDocument>, MwNew<CXmlElement>, MwNew<CXmlComment>,
         MwNew<CXmlUnknown>,  MwNew<CXmlText>,    MwNew<CXmlDeclaration>,
     };
@@ -151,7 +151,7 @@ void CXmlNod::Show(CXmlNod& child)
     m_Shown.push_back({ &child, value });
 }
 
-// The child decides what is shown in its place.
+// Asks each child whether it takes the object that a tool has put in its place.
 void CXmlNod::TakeUIChilds(const CFastBuffer<CMwNodLink<CMwNod>>&)
 {
     for (size_t i = 0; i < m_Shown.size(); ++i) {

@@ -20,8 +20,8 @@ private:
     void SetValue(const CFastString& value);
 };
 
-// Stands for one node of an XML document, so that tools can look at it and change it. A change that no reader would
-// take leaves everything as it was.
+// Stands for one node of an XML document, so that tools can look at it and change it. A change that would make the
+// document unreadable has no effect.
 class CXmlNod : public CMwNod {
     MW_CLASS(CXmlNod, CMwNod)
 
@@ -54,7 +54,7 @@ private:
         CMwNodLink<CMwNod> Value;
     };
     CFastBuffer<CMwNodLink<CMwNod>> UIChilds;
-    std::vector<SShown> m_Shown; // the same, and whom they stand for
+    std::vector<SShown> m_Shown; // the same objects, with the children that they stand for
 };
 
 CMwNodRef<CXmlNod> CreateXmlNodFromTiXml(TiXmlNode* xml);
@@ -64,7 +64,7 @@ class CXmlDocument : public CXmlNod {
 
     CXmlDocument();
     ~CXmlDocument() override;
-    void BuildFromTiXml(TiXmlNode* document) override; // which belongs to this one then
+    void BuildFromTiXml(TiXmlNode* document) override; // takes ownership of it
     virtual bool HasError() const;
 
 private:

@@ -5,7 +5,8 @@
 
 static constexpr size_t kMaxAttributes = 500;
 
-// Entities that nobody knows stay as they are; each kind of line end becomes a line feed.
+// Appends a text with its entities decoded. Unknown entities stay as they are; each kind of line end becomes a line
+// feed.
 static void AppendDecoded(CFastString& out, std::string_view text)
 {
     constexpr struct {
@@ -102,7 +103,7 @@ bool XmlReader::Next(CFastString* text)
     }
 }
 
-// What is no element: comments and the like. Marked text counts as text.
+// Skips comments and other markup, and adds the text of CDATA sections to `text`. Returns false for an element.
 bool XmlReader::SkipMarkup(CFastString* text)
 {
     constexpr struct {

@@ -15,20 +15,21 @@ struct ParseException {
 
 class XmlReader;
 
-// What reads an element of that name; without a name, every other one.
+// The function that reads the elements of a name. Without a name, it reads all elements that have no binding of their
+// own.
 template <class T> struct XmlBinding {
     const char* Name;
     void (*Read)(XmlReader& reader, T& target);
 };
 
-// Reads XML as it arrives. A text that ends too early is PrematureEof: it can be read anew once there is more.
-// It keeps no tree, and a view of the input alone.
+// Reads XML as it arrives. If the text ends too early, it throws PrematureEof, and the text can be read anew once there
+// is more. It keeps no tree, and does not copy the input.
 class XmlReader {
 public:
     explicit XmlReader(std::string_view input) : m_Input(input) {}
 
-    // Enters the next element within the current one. False at the end of that one, which is left, and outside of all
-    // elements at the end of the input.
+    // Enters the next element within the current one. Returns false at the end of the current element, which is left,
+    // and at the end of the input if no element is open.
     bool ReadElement() { return Next(nullptr); }
     std::string_view GetName() const { return m_Name; }
     CFastString GetAttribute(std::string_view name, std::string_view defaultValue = {}) const; // before its content
@@ -36,7 +37,8 @@ public:
     void Skip() { SkipTo(m_Depth > 0 ? m_Depth - 1 : 0); }
     size_t GetPosition() const { return m_At; }
 
-    // The elements within the current one, each as the first binding of its name says. Others are skipped.
+    // Reads the elements within the current one, each by the first binding of its name. Elements without a binding are
+    // skipped.
     template <class T> void Parse(std::span<const XmlBinding<T>> table, T& target)
     {
         while (ReadElement()) {
@@ -54,10 +56,11 @@ public:
 
 private:
     struct SAttribute {
-        std::string_view Name, Value; // as it is written
+        std::string_view Name, Value; // before decoding
     };
 
-    bool Next(CFastString* text); // to the next start of an element, or false at an end; adds the text before it
+    // Goes to the next start of an element, or returns false at an end. Adds the text before it to `text`.
+    bool Next(CFastString* text);
     void ReadStartTag();
     void ReadAttribute();
     bool SkipMarkup(CFastString* text);

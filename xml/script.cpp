@@ -97,7 +97,7 @@ static CMwNodRef<CXmlScriptNode> CopyElement(const TiXmlElement& element, u32 nu
 
 static u64 GetMemoryOf(const CXmlScriptNode& node)
 {
-    constexpr u64 kOfReferences = 64; // from the document and the parent, and what each allocation costs
+    constexpr u64 kOfReferences = 64; // for references from the document and the parent, and for allocations
     u64 bytes = sizeof node + kOfReferences + 2 * (node.Name.capacity() + node.TextContents.capacity());
     for (const CXmlScriptNode::SAttribute& each : node.Attributes)
         bytes += sizeof each + 2 * (each.Name.capacity() + each.Value.capacity());
@@ -106,7 +106,7 @@ static u64 GetMemoryOf(const CXmlScriptNode& node)
 
 bool CXmlScriptDocument::Parse(const CFastString& contents)
 {
-    constexpr u64 kWhileParsed = 64; // times the text: a short element takes as much
+    constexpr u64 kWhileParsed = 64; // bytes for each byte of the text, because a short element takes as much
     constexpr u64 kWorkForCharacter = 5, kWorkForNode = 100;
     CountScriptWork(kWorkForCharacter * contents.size());
     CScriptMemoryShare whileParsed;
@@ -115,7 +115,7 @@ bool CXmlScriptDocument::Parse(const CFastString& contents)
     TextContents = contents;
     CXmlTree tree;
     if (!tree.LoadFromMemory(contents) || !tree.RootElement()) return false;
-    std::vector<const TiXmlElement*> elements; // of the nodes, and of their children to come
+    std::vector<const TiXmlElement*> elements; // the elements of `Nodes`, in the same order
     const auto add = [&](const TiXmlElement& element) {
         CountScriptWork(kWorkForNode);
         elements.push_back(&element);

@@ -10,7 +10,7 @@ class CXmlScriptNode : public CMwNod {
     MW_CLASS(CXmlScriptNode, CMwNod)
 
     CMwId* GetIdPtr() override { return &Id; }
-    bool FindChildPath(const CMwNod&, SMwMemberPath*) override { return false; } // the document knows a shorter way
+    bool FindChildPath(const CMwNod&, SMwMemberPath*) override { return false; } // the document gives a shorter path
 
     CXmlScriptNode* GetFirstChild(const CFastString& name) const;
     CFastStringInt GetAttributeText(const CFastStringInt& name, const CFastStringInt& defaultValue) const;

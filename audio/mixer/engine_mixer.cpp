@@ -8,7 +8,7 @@ namespace {
 
 constexpr float kFullGain = 2048;
 
-// Band-pass filters: they take away what does not change, and the very top.
+// Band-pass filters: they remove the constant part of the signal and its highest frequencies.
 struct SThirdOrder {
     static constexpr float kScale = 0.48725587f;
     static float Run(float x, const float* in, const float* out)
@@ -113,7 +113,7 @@ private:
         }
     };
 
-    // Below the length, so that the position is never further than one loop ahead.
+    // Returns a step that is shorter than the loop, so that the position is never further than one loop ahead.
     static u32 StepOf(const SEngineLoopBuffer& buffer, float pitch)
     {
         const double step = std::trunc(double(buffer.RateFactor * pitch));

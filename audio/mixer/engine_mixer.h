@@ -4,22 +4,23 @@
 
 #include <span>
 
-// A recording that is played in a loop, with two layers of samples. Whoever owns it keeps it between blocks.
+// A recording that is played in a loop, with two layers of samples. Its owner keeps it from one `Mix` to the next,
+// because the next one goes on at its position.
 struct SEngineLoopBuffer {
-    const s16* Samples[2] = {}; // by layer: one more than the length, the last as the first
+    const s16* Samples[2] = {}; // by layer: `Length` + 1 samples, the last as the first
     u32 Length = 0;
     u32 Position = 0;     // in 1/256 samples
     s32 Gain[2] = {};     // by layer, in 1/2048; it follows the volume
     float RateFactor = 0; // by how much the position grows with each sample of output, at pitch 1
 };
 
-// What the filter remembers of a stream, the newest last.
+// The last values that went into the filter and came out of it, the newest last.
 struct SEngineMixFilter {
     float In[6] = {}, Out[6] = {};
 };
 
-// Mixes the loops of an engine. Only the loudest count, so that any number of loops costs as much as a few:
-// Reset, AddVoice for each loop, Mix.
+// Mixes the loops of an engine: call Reset, then AddVoice for each loop, then Mix. Only the loudest loops are heard, so
+// that any number of them costs as much as a few.
 class CAudioSoundEngine_Mixer {
 public:
     virtual ~CAudioSoundEngine_Mixer() = default;
@@ -29,6 +30,6 @@ public:
     virtual void Mix(std::span<s16> out, SEngineMixFilter& filter) = 0;
 };
 
-// Shared by all engines. The full one has four voices and a steeper filter, the other two voices.
+// Returns a mixer that all engines share. With `isFull` it has four voices and a steeper filter, otherwise two voices.
 enum class EMixerGains { Integer, Real };
 CAudioSoundEngine_Mixer& GetEngineMixer(EMixerGains gains, bool isFull);

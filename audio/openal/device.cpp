@@ -42,7 +42,7 @@ MW_CLASS_TABLE(COalDevice) = {
 };
 // clang-format on
 
-// From 0xA001 on.
+// The names of the errors from 0xA001 on.
 using FErrorNames = const char* const[5];
 static constexpr FErrorNames kAlcErrors = { "No device", "Invalid context ID", "bad enum", "bad value",
                                             "Out of memory" };
@@ -178,7 +178,7 @@ private:
         if (!context) return nullptr;
         COalDevice* record = nullptr;
         if (m_Oal.alcMakeContextCurrent(context)) {
-            // The plain specifier is the library's name, the same for all.
+            // ALC_DEVICE_SPECIFIER gives the name of the library, which is the same for all devices.
             const bool namesAll = m_Oal.alcIsExtensionPresent(nullptr, "ALC_ENUMERATE_ALL_EXT");
             const SFound found = FindOrAdd(
                 m_Oal.alcGetString(device, namesAll ? ALC_ALL_DEVICES_SPECIFIER : ALC_DEVICE_SPECIFIER), name);
@@ -231,6 +231,6 @@ void EnumerateOalDevices(const SOal& oal, CFastArray<CMwNodRef<COalDevice>>& dev
     ALCcontext* const current = oal.alcGetCurrentContext();
     CEnumeration enumeration(oal, devices);
     for (const std::string& name : ListAudioDevices(true, true)) enumeration.Try(name.c_str());
-    enumeration.Try(nullptr); // the system's own choice
+    enumeration.Try(nullptr); // the system's default device
     oal.alcMakeContextCurrent(current);
 }

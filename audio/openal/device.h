@@ -7,7 +7,7 @@
 
 #include <source_location>
 
-// What a device can do, for the menus that let the player choose one.
+// What a device can do, for the log and for tools.
 class COalDevice : public CMwNod {
     MW_CLASS(COalDevice, CMwNod)
 
@@ -21,10 +21,10 @@ class COalDevice : public CMwNod {
     u32 EFX_VersionMajor = 0, EFX_VersionMinor = 0, EFX_MaxAuxSends = 0;
 };
 
-// Opens each device for a moment. Those of the list are known and stay as they are.
+// Opens each device for a moment, and adds those to `devices` that are not in it yet.
 void EnumerateOalDevices(const SOal& oal, CFastArray<CMwNodRef<COalDevice>>& devices);
 
-// The extensions of a device whose context is current. Both their final and their draft names are known.
+// The extensions of a device whose context is current. Loopback is also found under its draft name.
 struct SOalExtensions {
     bool HasXRam = false, HasEfx = false;
     LPALCLOOPBACKOPENDEVICESOFT LoopbackOpenDevice = nullptr;
@@ -33,9 +33,9 @@ struct SOalExtensions {
 };
 SOalExtensions ProbeOalExtensions(const SOal& oal, ALCdevice* device);
 
-int GetHrtfAttribute(const SOal& oal, ALCdevice* device); // 0 when it has none
+int GetHrtfAttribute(const SOal& oal, ALCdevice* device); // the context attribute for HRTF; 0 if the device has none
 
-// True, and a line in the log, when the call before has failed.
+// Return true, and write a line to the log, if the last call of OpenAL has failed.
 bool HasAlcFailed(const SOal& oal, ALCdevice* device, const char* call,
                   std::source_location place = std::source_location::current());
 bool HasAlFailed(const SOal& oal, const char* call, std::source_location place = std::source_location::current());

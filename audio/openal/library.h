@@ -16,7 +16,8 @@
     X(alSourcei) X(alSourcef) X(alSource3f) X(alSource3i) X(alSourcePlay) X(alSourceStop) X(alGetSourcei) \
     X(alSourceQueueBuffers) X(alSourceUnqueueBuffers) X(alListenerfv) X(alDistanceModel)
 
-// OpenAL, as far as it is used here. Programs without sound run without it.
+// The functions of OpenAL that are used here. They are loaded at run time, so that programs without sound run without
+// the library.
 struct SOal {
 #define OAL_MEMBER(name) decltype(&::name) name;
     OAL_FUNCTIONS(OAL_MEMBER)
@@ -24,4 +25,4 @@ struct SOal {
 };
 // clang-format on
 
-const SOal* GetOal(); // loaded when it is first asked for; null when the host has none
+const SOal* GetOal(); // loaded at the first call; null if this machine has no OpenAL

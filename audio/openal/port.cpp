@@ -50,7 +50,8 @@ COalAudioPort::~COalAudioPort() { CloseDevice(); }
 void COalAudioPort::ApplyConfig(const CSystemConfig& config)
 {
     CAudioPort::ApplyConfig(config);
-    DeviceName = config.AudioDevice_Oal.starts_with('|') ? "" : config.AudioDevice_Oal; // "|Device|Default"
+    // The configuration calls the default device "|Device|Default".
+    DeviceName = config.AudioDevice_Oal.starts_with('|') ? "" : config.AudioDevice_Oal;
     SettingUseEFX = config.AudioUseEFX;
     SettingUseHRTF = config.AudioUseHRTF;
 }
@@ -98,7 +99,7 @@ bool COalAudioPort::OpenDevice(bool isLoopback)
     Manager_MonoSources = ask(ALC_MONO_SOURCES);
     Manager_StereoSources = ask(ALC_STEREO_SOURCES);
 
-    // The port itself says where sounds are seen from the listener, and how loud they are there.
+    // The port itself computes from where and how loud sounds are heard, so OpenAL must not do that again.
     const float forwardAndUp[] = { 0, 0, 1, 0, 1, 0 };
     m_Oal->alListenerfv(AL_ORIENTATION, forwardAndUp);
     m_Oal->alDistanceModel(AL_NONE);
@@ -107,7 +108,7 @@ bool COalAudioPort::OpenDevice(bool isLoopback)
     return true;
 }
 
-// What belongs to the device goes with it; sounds and keepers get new sources and buffers from the next one.
+// Releases all that belongs to the device. Sounds and keepers get new sources and buffers from the next device.
 void COalAudioPort::CloseDevice()
 {
     if (!m_Device) return;
@@ -140,7 +141,7 @@ void COalAudioPort::SetRendersInSteps(bool inSteps)
     if (!OpenDevice(inSteps) && inSteps) OpenDevice(false);
 }
 
-// From one place to another the sound changes within about a second.
+// Blends from one environment to the next within about a second.
 void COalAudioPort::UpdateEnvironment(const CPlugAudioEnvironment* environment, float seconds)
 {
     const bool isFirst = environment && !CurrentEnvironment;
@@ -153,7 +154,8 @@ void COalAudioPort::UpdateEnvironment(const CPlugAudioEnvironment* environment, 
 
 void COalAudioPort::ConnectToRoom(u32 source, EAudioRoomFx send) const
 {
-    if (m_Room) m_Room->Connect(source, CurrentEnvironment ? send : EAudioRoomFx::None); // else in the open
+    // Without an environment, the listener is in the open.
+    if (m_Room) m_Room->Connect(source, CurrentEnvironment ? send : EAudioRoomFx::None);
 }
 
 void COalAudioPort::Render(u32 ms)
@@ -207,7 +209,7 @@ u32 COalAudioBufferKeeper::GetBuffer()
     const bool is16Bit = file.BitsPerSample == 16, isStereo = file.Channels == 2;
     m_Oal.alGetError();
     m_Oal.alGenBuffers(1, &m_Buffer);
-    if (file.Channels > 2) { // the first channel
+    if (file.Channels > 2) { // only the first channel is played
         const std::vector<s16>& samples = GetMonoLoop();
         AllocSize = u32(samples.size() * sizeof(s16));
         m_Oal.alBufferData(m_Buffer, AL_FORMAT_MONO16, samples.data(), s32(AllocSize), s32(file.SamplesPerSec));

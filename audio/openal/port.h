@@ -5,13 +5,14 @@
 #include "audio/openal/room.h"
 #include "audio/port.h"
 
-// The port that is heard, over OpenAL.
+// The port that plays sounds on a device, through OpenAL.
 class COalAudioPort : public CAudioPort {
     MW_CLASS(COalAudioPort, CAudioPort)
 
     ~COalAudioPort() override;
     void ApplyConfig(const CSystemConfig& config) override;
-    bool Init(); // on the device of that name, else on the system's own; false when there is no sound
+    // Opens the device `DeviceName`, or else the system's default device. Returns false if there is no sound.
+    bool Init();
 
     const SOal& GetLibrary() const { return *m_Oal; }
     void ConnectToRoom(u32 source, EAudioRoomFx send) const;
@@ -44,7 +45,7 @@ private:
     SOalExtensions m_Extensions;
     std::unique_ptr<COalRoom> m_Room;
     bool m_IsLoopback = false;
-    u32 m_RenderRest = 0; // of a sample, in thousandths
+    u32 m_RenderRest = 0; // the part of a sample that Render still owes, in thousandths
     u32 Manager_MonoSources = 0, Manager_StereoSources = 0;
     CFastStringInt OpenALDllPath = u"libopenal.so.1";
     CMwNodRef<CPlugAudioEnvironment> CurrentEnvironment;
@@ -62,7 +63,7 @@ class COalAudioBufferKeeper : public CAudioBufferKeeper {
         ReleaseBuffer();
         CAudioBufferKeeper::Forget();
     }
-    u32 GetBuffer(); // of the device; 0 when the file has no samples
+    u32 GetBuffer(); // OpenAL's buffer with the samples of the file; 0 if there are none
     void ReleaseBuffer();
 
 private:
@@ -72,5 +73,5 @@ private:
     u32 m_Buffer = 0;
 };
 
-// The port that suits the machine: a silent one where it has no sound.
+// Creates the port that suits the machine: a silent one if it has no sound.
 CMwNodRef<CAudioPort> MakeAudioPort(const CSystemConfig& config);

@@ -24,7 +24,7 @@ COalRoom::~COalRoom()
 
 void COalRoom::Set(const CPlugAudioEnvironment& e)
 {
-    // What lies outside its range would leave the former value.
+    // OpenAL ignores a value outside its range, and would keep the former one.
     const struct {
         int Parameter;
         float Value, Min, Max;

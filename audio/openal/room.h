@@ -17,10 +17,10 @@ class CPlugAudioEnvironment;
     X(LPALAUXILIARYEFFECTSLOTI, alAuxiliaryEffectSloti)
 // clang-format on
 
-// The walls around the listener: what they give back of each sound. It belongs to the device that is open.
+// The reverberation of the room around the listener. It belongs to the device that is open.
 class COalRoom {
 public:
-    COalRoom(const SOal& oal); // of a device that has effects
+    COalRoom(const SOal& oal); // the device must have the EFX extension
     ~COalRoom();
     COalRoom(const COalRoom&) = delete;
 

@@ -29,7 +29,7 @@ void COalVoice::Stop()
 void COalVoice::SetPlayCursor(float seconds)
 {
     CAudioVoice::SetPlayCursor(seconds);
-    ReleaseSources(); // they begin there
+    ReleaseSources(); // new ones begin at the cursor
 }
 
 void COalVoice::Place(u32 source, const SAudioVoiceMix& mix, float gain, float pitch)
@@ -66,7 +66,7 @@ void COalVoice::SetMix(const SAudioVoiceMix& mix)
             source = {};
             continue;
         }
-        const bool isNew = !source.Id || source.Keeper->PlugFileSnd.Get() != file; // there may be one by now
+        const bool isNew = !source.Id || source.Keeper->PlugFileSnd.Get() != file; // a source may be free by now
         if (isNew) Start(source, *file);
         if (!source.Id) continue;
         Place(source.Id, mix, tracks[i].Gain, tracks[i].Pitch);
@@ -74,7 +74,7 @@ void COalVoice::SetMix(const SAudioVoiceMix& mix)
     }
 }
 
-// By the device, which plays what it was given a little later.
+// Asks the device, because it plays what it was given a little later.
 bool COalVoice::HasEnded() const
 {
     bool isOnDevice = false;
@@ -127,5 +127,6 @@ void COalEngineVoice::SetMix(const SAudioVoiceMix& mix)
     }
     int state = 0;
     m_Oal.alGetSourcei(m_Source, AL_SOURCE_STATE, &state);
-    if (state != AL_PLAYING) m_Oal.alSourcePlay(m_Source); // also after a frame that took too long
+    // The source also stops when a frame takes too long, because then it runs out of blocks.
+    if (state != AL_PLAYING) m_Oal.alSourcePlay(m_Source);
 }

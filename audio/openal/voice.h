@@ -2,7 +2,7 @@
 
 #include "audio/openal/port.h"
 
-// Plays each track of a sound on a source of the device, while the sound is worth it.
+// Plays each track of a sound on a source of the device, while the port lets the sound have sources.
 class COalVoice : public CAudioVoice {
 public:
     COalVoice(CAudioSound& sound, COalAudioPort& port) : CAudioVoice(sound), m_Port(port), m_Oal(port.GetLibrary()) {}
@@ -12,7 +12,7 @@ public:
     void SetPlayCursor(float seconds) override;
     void RefreshStaticProperties() override { ReleaseSources(); }
     void SetMix(const SAudioVoiceMix& mix) override;
-    virtual void ReleaseSources(); // the device goes, or louder sounds need them
+    virtual void ReleaseSources(); // for example because the device closes, or other sounds need them
 
 protected:
     bool HasEnded() const override;
@@ -32,7 +32,7 @@ private:
     std::vector<SSource> m_Sources; // one for each track
 };
 
-// An engine's sound is made while it is heard.
+// Plays the sound of an engine, which is computed block by block while it is heard.
 class COalEngineVoice : public COalVoice {
 public:
     using COalVoice::COalVoice;

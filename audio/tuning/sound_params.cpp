@@ -6,7 +6,7 @@
 #include "system/engine.h"
 #include "system/xml_values.h"
 
-// The values that sound designers tune while the game runs, in a file of the user's folder.
+// Loads and saves the values that sound designers tune while the game runs. They are in a file of the user's folder.
 
 namespace {
 
@@ -76,7 +76,7 @@ struct SMember {
     const SMwMemberInfo* Info = nullptr;
     SMwParamValue Value = {};
 };
-// The file calls the values of curves "Reals".
+// In the file, the member "Ys" of curves is called "Reals".
 CFastString CurrentName(std::string_view name)
 {
     return name.starts_with("Reals[") ? "Ys" + CFastString(name.substr(5)) : CFastString(name);
@@ -96,7 +96,7 @@ bool ReadMember(CMwNod& nod, std::string_view name, u32 access, SMember* member)
 }
 CMwNod* NodOf(const SMember& member) { return static_cast<CMwNod*>(const_cast<void*>(member.Value.Ptr)); }
 
-// The objects of a member, one or a list of them.
+// Returns the object that a member holds, or all objects of its list.
 std::vector<CMwNod*> GetParts(CMwNod& nod, const CFastString& name)
 {
     std::vector<CMwNod*> parts;
@@ -119,7 +119,8 @@ TiXmlElement& GetOrAdd(TiXmlElement& parent, const char* name)
     return known ? *known : *parent.InsertEndChild(TiXmlElement(name))->ToElement();
 }
 
-// Sounds are named by their places in the user's folder, or in that of the game's own data.
+// Reads and writes the elements of sounds. The name of a sound is its path in the user's folder, or in that of the
+// game's own data.
 class CTable {
 public:
     CSystemFid* Find(const CFastString& name) const
@@ -129,7 +130,7 @@ public:
         return nullptr;
     }
 
-    // Empty for what lies in no file of the disk.
+    // Returns an empty name if `fid` is no file of its own in one of these folders.
     CFastString NameOf(const CSystemFid* fid) const
     {
         if (!fid || fid->IsInContainer() || !fid->GetMaster().IsKindOf(ClassIdOf<CSystemFidFile>)) return {};
@@ -184,7 +185,8 @@ public:
     }
 
 private:
-    // A part keeps its element whichever file it lies in now.
+    // Finds a sound by its name, but a part by its index, so that the part keeps its element when its file changes.
+    // Adds the element if there is none.
     static TiXmlElement& FindElement(TiXmlElement& parent, const char* kind, const CFastString& name, s32 index)
     {
         s32 place = 0;
@@ -262,12 +264,12 @@ struct SParamsFile {
 
     CSystemFid* Fid = nullptr;
     CXmlTree Document;
-    TiXmlElement* Root = nullptr; // null: there is no such file
+    TiXmlElement* Root = nullptr; // null if the file is missing or cannot be used
 };
 
 } // namespace
 
-// Into the sounds that are loaded.
+// Reads the values of the file into the sounds that are loaded.
 void CAudioPort::LoadExternalSoundParam()
 {
     SParamsFile file;
@@ -281,7 +283,7 @@ void CAudioPort::LoadExternalSoundParam()
     EdRefreshAllSounds();
 }
 
-// Into the files of all sounds that it names.
+// Loads all sounds that the file names, changes their values, and saves them.
 void CAudioPort::LoadAndApplyExternalSoundParam()
 {
     SParamsFile file;
@@ -296,7 +298,7 @@ void CAudioPort::LoadAndApplyExternalSoundParam()
 void CAudioPort::SaveExternalSoundParam()
 {
     SParamsFile file;
-    if (!file.Root) return; // designers begin it by hand
+    if (!file.Root) return; // designers create the file by hand
     for (CPlugSound* sound : CollectPlugSounds()) CTable().Write(sound, *file.Root, -1);
     CFastString error;
     if (!XmlSaveFid(file.Document, *file.Fid, &error)) Log("[Audio] SoundParams.xml: " + error);

@@ -5,20 +5,20 @@
 
 #include <algorithm>
 
-// To hear other recordings in the place of one, each is written over its file.
+// Lets sound designers hear other recordings in place of a sound's own: each is written over the sound's file.
 
 static std::vector<CSystemFid*> ListVariants(const CPlugFileSnd& file)
 {
     if (!file.Fid || file.Fid->IsInContainer() || !file.Fid->GetMaster().Folder) return {};
     CSystemFids& folder = *file.Fid->GetMaster().Folder;
     folder.Browse(false);
-    if (!file.Fid) return {}; // it has been renamed or deleted
-    std::vector<CSystemFid*> variants = folder.GetAllChildFidByClassId(ClassIdOf<CPlugFileSnd>); // by name
+    if (!file.Fid) return {}; // the file has been renamed or deleted
+    std::vector<CSystemFid*> variants = folder.GetAllChildFidByClassId(ClassIdOf<CPlugFileSnd>); // sorted by name
     std::erase_if(variants, [&](const CSystemFid* fid) { return fid->Folder != &folder; });
     return variants;
 }
 
-// The recording that was there first stays beside it.
+// Keeps the original recording as a copy beside the edited file. Returns false if it cannot be copied.
 static bool KeepOriginal(CSystemFid& edited)
 {
     CSystemFid* const backup = edited.Folder->GetOrCreateFidByPath(edited.FileName + u".bak");
@@ -59,7 +59,7 @@ void CAudioPort::StepVariant(s32 step)
     const s32 first = known == variants.end() ? 0 : s32(known - variants.begin());
     for (s32 i = first, left = count; left > 0; --left) {
         i = (i + count + step) % count;
-        // Never the current one: that can be deleted.
+        // The current variant is skipped, because AudioEditor_DeleteVariant deletes it afterwards.
         if (variants[i] == &file->Fid->GetMaster() || variants[i] == current.Get()) continue;
         current = variants[i];
         if (!WriteOver(*file, *variants[i])) continue;

@@ -143,7 +143,7 @@ void CControlColorChooser::DrawGradient()
     bitmap->SetChanged();
 }
 
-// Drawing. The left end, where x is largest, is 0.
+// Drawing. The ratio is 0 at the left end, where x is largest.
 
 void CControlColorChooser::Draw()
 {
@@ -179,7 +179,7 @@ struct SCursorQuad {
     GmVec2 Center, Size;
 };
 
-// The colour, then the frame around it.
+// Returns the quad that shows the colour, then those of the frame around it.
 std::vector<SCursorQuad> GetSliderCursor(GmVec2 size)
 {
     const float h = size.y, t = h / 5;
@@ -198,7 +198,7 @@ std::vector<SCursorQuad> GetSquareCursor(GmVec2 size)
              { { -g, g }, { t, t } }, { { g, -g }, { t, t } }, { { -g, -g }, { t, t } } };
 }
 
-// White where it touches the colour, black outside.
+// Returns the corner colours for a quad of the frame: white where it touches the colour, black outside.
 std::array<GmVec4, 4> GetBevel(GmVec2 center)
 {
     constexpr GmVec2 kCorners[] = { { 1, -1 }, { 1, 1 }, { -1, -1 }, { -1, 1 } };
@@ -270,7 +270,8 @@ void CControlColorChooser::PlaceCursor()
 void CControlColorChooser::DragStep()
 {
     const auto held = Hold(this);
-    if (IsReadOnly || IsInputReleased(Input("_MouseButLeft"))) return EndDrag(); // a dialog may have got the event
+    // The release of the button may have gone to a dialog.
+    if (IsReadOnly || IsInputReleased(Input("_MouseButLeft"))) return EndDrag();
     const GmVec3 pointer = GetPointerPosition().InverseTransform(GetLocation());
     const GmVec2 ratio{ ToUnit(0.5f - pointer.x / ColorChooserSize.x), ToUnit(0.5f + pointer.y / ColorChooserSize.y) };
     const GmVec3 present = GmVec3().SetHsvFromRgb(Color);
@@ -315,9 +316,9 @@ bool CControlColorChooser::OnInputEvent(const SInputValue& event)
         }
         if (event.Value != 0 && IsPicked()) {
             IsFocusCaptured = true;
-            m_IsDragging = false; // listeners take the first step for a change of its own
+            m_IsDragging = false; // so that listeners take the first step for a new change
             DragStep();
-            m_IsDragging = IsFocusCaptured; // unless they have taken the chooser away
+            m_IsDragging = IsFocusCaptured; // false if a listener has removed the chooser, which ends the drag
             if (m_IsDragging) m_DragCommand->Start();
         }
     }

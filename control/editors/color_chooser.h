@@ -11,7 +11,7 @@ class CControlColorChooser : public CControlFrame {
 
     enum class EStyleType : u32 { HueSlider, SLSquare };
     enum class EPart { All, Gradient, Cursor };
-    using CListener = SMwBound<void, GmColor, bool>; // the colour, and whether the drag has begun before
+    using CListener = SMwBound<void, GmColor, bool>; // the colour, and false in the first step of a drag
 
     CControlColorChooser();
     ~CControlColorChooser() override;
@@ -21,10 +21,10 @@ class CControlColorChooser : public CControlFrame {
     void Clean() override;
     GmBoxAligned ComputeBox(bool excludeBackground = false) override;
 
-    // Its gradient shows the parts of the colour that its cursor does not choose. With one of the two alone, only what
-    // that shows is taken.
+    // Sets the colour. The cursor shows the hue on a strip, and the saturation and the value in a rectangle; the
+    // gradient shows the rest. With EPart::Cursor or EPart::Gradient, only what that part shows is taken from `color`.
     void SetColor(const GmColor& color, EPart part = EPart::All);
-    void Report(bool isDragging); // to the listener of its style
+    void Report(bool isDragging); // tells the listener of its style
 
     void OnFocusLost() override;
     void OnRemovedFromScene() override;
@@ -51,9 +51,9 @@ private:
     EStyleType StyleType = EStyleType::HueSlider;
     GmVec2 ColorChooserSize{ 0.5f, 0.05f };
     GmColor Color;
-    float Hue = 0; // the colour's, or the last one before it lost its hue
+    float Hue = 0; // the hue that was last set or chosen, because a grey colour has none
     CMwNodRef<CPlugShader> ColorChooserShader;
-    CMwNodRef<CPlugShader> m_OwnShader; // a copy with a gradient of its own: many choosers name the same file
+    CMwNodRef<CPlugShader> m_OwnShader; // a copy: choosers that share a shader file need gradients of their own
     CMwNodRef<CPlugTree> m_GradientTree, m_CursorTree;
     CMwNodRef<CPlugVisualQuads2D> m_Cursor;
     GmVec2 m_CursorPosition{ 0.25f, 0 };

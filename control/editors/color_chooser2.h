@@ -11,10 +11,10 @@ class CControlColorChooser2 : public CControlFrame {
     void OnArchiveRead() override;
 
     const GmColor& GetColor() const { return Color; }
-    void SetColor(const GmColor& color); // without a report
+    void SetColor(const GmColor& color); // does not call Listener
     void SetHueSliderColor(const GmColor& color);
 
-    CControlColorChooser::CListener Listener; // hears what the user chooses
+    CControlColorChooser::CListener Listener; // is called when the user chooses a colour
 
 private:
     CMwNodRef<CControlColorChooser> AddChooser(const char* name, const GmVec3& position);

@@ -24,7 +24,7 @@ void CControlScriptConsole::Draw()
 {
     if (!m_Edition) {
         m_Edition = NewScriptEdition(*this, {});
-        m_Edition->SetReadOnly(true); // before it gets its text, of which it then keeps no steps
+        m_Edition->SetReadOnly(true); // before SetText, so that no undo steps are kept for the text
         SetHistory(CFastStringInt(HistoryText));
     }
     m_Edition->SetShowCursor(!IsReadOnly);

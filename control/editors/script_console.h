@@ -4,7 +4,7 @@
 
 class CControlTextEdition;
 
-// What a script has logged: the user scrolls and copies it, and sees its end whenever there is more.
+// Shows what a script has logged. The user can scroll and copy the text. Whenever it is set, its end is shown.
 class CControlScriptConsole : public CControlBase {
     MW_CLASS(CControlScriptConsole, CControlBase)
 

@@ -17,7 +17,8 @@ std::unique_ptr<CControlTextEdition> NewScriptEdition(CControlBase& control, CCo
 
 void FitScriptEdition(CControlBase& control, CControlTextEdition& edition)
 {
-    control.ComputeBox(); // a control without a size takes that of its tree; a hidden one has its size all the same
+    // Sets Box if the control has no size yet. The result is not used, because it is empty for hidden controls.
+    control.ComputeBox();
     const float rowHeight = control.GetStyleOrDefault().GetTextLook(ETextMode::Editable).Height;
     edition.SetVisibleLines(CControlTextEdition::CountLines(control.Box, rowHeight));
     edition.SetArea(control.Box);

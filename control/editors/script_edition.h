@@ -3,6 +3,6 @@
 #include "control/base.h"
 #include "control/text/text_edition.h"
 
-// Scripts and what they log fill their control, in the style's font.
+// Editions for scripts and for what they log. They fill their control, and use the font of its style.
 std::unique_ptr<CControlTextEdition> NewScriptEdition(CControlBase& control, CControlTextEdition::SParams params);
 void FitScriptEdition(CControlBase& control, CControlTextEdition& edition);

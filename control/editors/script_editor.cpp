@@ -110,7 +110,7 @@ template <u32 kind> void CControlScriptEditor::SetColor(const GmVec4& color)
     Rebuild();
 }
 
-// All colours at once, as the chunk has them: a version, then the numbers.
+// All colours in one text, as the chunk stores them: a version, then the numbers.
 constexpr size_t kVersionSize = sizeof(u32);
 
 CFastString CControlScriptEditor::GetColors() const
@@ -181,10 +181,12 @@ void CControlScriptEditor::UpdateFromBoundValue()
     if (isRead && *static_cast<const CFastStringInt*>(value.Ptr) != m_BoundText)
         SetText(CFastStringInt(*static_cast<const CFastStringInt*>(value.Ptr)));
     else
-        DrawIfChanged(); // whoever leads the user to a line does not give the focus
+        // Code that leads the user to a line does not give the editor the focus, so the change must be drawn here.
+        DrawIfChanged();
 }
 
-// What nobody has edited keeps its carriage returns.
+// Writes the text to the bound member if the user has changed it. An unchanged text keeps its carriage returns, which
+// the edition drops.
 void CControlScriptEditor::OnFocusLost()
 {
     const auto held = Hold(this);

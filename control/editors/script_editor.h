@@ -4,7 +4,7 @@
 #include "control/text/text_edition.h"
 #include "script/compilation.h"
 
-// The editor of a script's text, coloured by what each word is.
+// Edits the text of a script, in which each word is coloured by its kind.
 class CControlScriptEditor : public CControlBase {
     MW_CLASS(CControlScriptEditor, CControlBase)
 
@@ -14,7 +14,7 @@ class CControlScriptEditor : public CControlBase {
         void Format(std::u32string_view text, std::u32string* shown,
                     std::vector<CControlTextEdition::SRun>* runs) const override;
 
-        // Of the kinds of token from the first one on; the last one is that of all others.
+        // The colours of the kinds in EScriptToken, from Keyword on. The last colour is for all kinds that have none.
         std::array<GmVec4, 10> Colors = { {
             { 0.7f, 0.7f, 1, 1 },
             { 0.8f, 1, 1, 1 },
@@ -27,7 +27,7 @@ class CControlScriptEditor : public CControlBase {
             { 0.5f, 1, 0.5f, 1 },
             { 1, 0, 0, 1 },
         } };
-        std::span<const SScriptClassAlias> ClassAliases; // as the script knows them
+        std::span<const SScriptClassAlias> ClassAliases; // the names that scripts use for classes
     };
 
     CControlScriptEditor() { IsFocusCaptured = true; }
@@ -39,7 +39,7 @@ class CControlScriptEditor : public CControlBase {
     CFastStringInt GetText() const { return m_Edition ? m_Edition->GetText() : m_Text; }
     bool SetText(const CFastStringInt& text) override;
     void SetTextReadOnly(bool isReadOnly); // the cursor still moves
-    // These do nothing until the editor has been drawn. Lines and columns count from 1.
+    // GoToLine, SelectLine and Find do nothing until the editor has been drawn. Lines and columns count from 1.
     bool GoToLine(u32 line, u32 column);
     void SelectLine(u32 line);
     bool Find(std::u16string_view text, bool backwards, bool ignoreCase);
@@ -53,8 +53,8 @@ class CControlScriptEditor : public CControlBase {
     void UpdateHover() override;
     bool OnInputEvent(const SInputValue& event) override;
 
-    CTextFormatter Formatter; // of the texts that are set from then on
-    bool EditRefused = false; // the user has tried to edit what is only read
+    CTextFormatter Formatter; // changes of it show in texts that are set later
+    bool EditRefused = false; // the user has tried to edit a read-only text
 
 private:
     void SetTextByHand(const CFastStringInt& text) { SetText(text); }
@@ -66,8 +66,8 @@ private:
     void Rebuild();
     void DrawIfChanged();
 
-    CFastStringInt m_Text;      // while there is no edition
-    CFastStringInt m_BoundText; // of the member, when it was last read or written
+    CFastStringInt m_Text;      // while there is no m_Edition
+    CFastStringInt m_BoundText; // the text of the bound member when it was last read or written
     bool ShowLineNumbers = true, m_IsTextReadOnly = false;
     std::unique_ptr<CControlTextEdition> m_Edition;
 };

@@ -38,7 +38,7 @@ constexpr std::string_view kMarkers[] = { "---", "+++", "***" };
 constexpr std::string_view kComments[] = { "//", "/*" };
 constexpr std::string_view kTextStarts[] = { "\"", kQuotes };
 
-// Whole words; any other one is an identifier.
+// Whole words with a kind of their own. Other words are class names or identifiers.
 constexpr SWords kWords[] = {
     { Keyword, kKeywords },
     { Operator, kUnderscore },
@@ -46,7 +46,7 @@ constexpr SWords kWords[] = {
     { ClassName, kTypes },
 };
 
-// Wherever they stand, also before a letter: the longest one counts.
+// Symbols. They count wherever they stand, even before a letter. If several fit, the longest one counts.
 constexpr SWords kSymbols[] = {
     { Directive, kDirectives }, { Punctuation, kPunctuation }, { Operator, kOperators },
     { Marker, kMarkers },       { Comment, kComments },        { Constant, kTextStarts },
@@ -94,7 +94,7 @@ CScriptScanner::SToken CScriptScanner::Next()
     return { End, u32(m_Text.size()), 0 };
 }
 
-// With the kind End, characters that belong to no token.
+// Returns the kind and the length of the next token. The kind is End for characters that belong to no token.
 CScriptScanner::SMatch CScriptScanner::Match(std::string_view rest)
 {
     switch (m_State) {

@@ -19,7 +19,7 @@ enum class EScriptToken : u32 {
     Unexpected,
 };
 
-// Divides a script into what an editor colours. Unlike the compiler it takes any text, finished or not.
+// Divides a script into tokens that an editor can colour. Unlike the compiler, it takes any text, finished or not.
 class CScriptScanner {
 public:
     struct SToken {
@@ -44,7 +44,7 @@ private:
     EScriptToken GetKindOfWord(std::string_view word) const;
 
     const std::string_view m_Text;
-    std::unordered_map<std::string_view, std::string_view> m_Aliases; // from what scripts say to the class
+    std::unordered_map<std::string_view, std::string_view> m_Aliases; // from the names in scripts to the class names
     size_t m_Position = 0;
     EState m_State = kCode;
     u32 m_SectionDepth = 0;

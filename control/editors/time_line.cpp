@@ -66,7 +66,7 @@ MW_CLASS_TABLE(CControlTimeLine2) = {
 
 // Files.
 
-// The colour of an object that old files name. Without one, the colour stays.
+// Reads an object of an old file, and takes over its member "Color". Leaves `color` as it was if there is none.
 void CControlTimeLine2::ReadOldColor(CClassicArchive& archive, GmVec4* color, float alpha)
 {
     const auto nod = ReadField<CMwNodRef<CMwNod>>(archive);
@@ -164,7 +164,7 @@ void CControlTimeLine2::ScrollToTime(float time)
     TimeMax += distance;
 }
 
-// What the owner has.
+// The tracks, blocks and keys of the owner.
 
 bool CControlTimeLine2::Has(const SElement& element) const
 {
@@ -183,7 +183,6 @@ bool CControlTimeLine2::CanMove(const SElement& element) const
     return element.Track == kNone || !GetIo()->IsTrackReadOnly(u32(element.Track));
 }
 
-// By what stands beside it.
 CControlTimeLine2::SLimits CControlTimeLine2::GetKeyLimits(const SElement& element) const
 {
     SIo* const io = GetIo();
@@ -206,7 +205,7 @@ float CControlTimeLine2::ClampToView(float time, const SLimits& limits) const
     return std::min(std::max({ time, limits.Min, GetStart() }), std::min(limits.Max, GetStart() + GetSpan()));
 }
 
-// Its owner may have given up the element, or its snapped time may lie beyond the next key.
+// Checks the key again: the owner may have removed it, or its snapped time may lie beyond the next key.
 void CControlTimeLine2::MoveKey(const SElement& key, float time)
 {
     if (!HasKey(key)) return;
@@ -253,7 +252,7 @@ void CControlTimeLine2::EditRange(float time)
     }
 }
 
-// What the user does.
+// Actions of the user.
 
 static u32 GetClock() { return MwGetTime(EMwClock::Computer); }
 
@@ -312,7 +311,8 @@ bool CControlTimeLine2::OnInputEvent(const SInputValue& event)
         End();
         return CControlBase::OnInputEvent(event);
     }
-    if (m_Action != kIdle) { // nobody else moves anything with the same button
+    // Takes every event, so that no other control moves anything with the same button.
+    if (m_Action != kIdle) {
         Continue(event);
         return true;
     }
@@ -344,7 +344,8 @@ void CControlTimeLine2::Continue(const SInputValue& event)
     const SInputDesc* const button = m_Action == kDragging    ? Input("_MouseButLeft")
                                      : m_Action == kScrolling ? Input("_MouseButMiddle")
                                                               : Input("_MouseButRight");
-    if ((event.Input == button && event.Value == 0) || IsInputReleased(button)) return End(); // elsewhere, too
+    // The release of the button may have gone to another control.
+    if ((event.Input == button && event.Value == 0) || IsInputReleased(button)) return End();
     if (event.Input != Input("_MouseX")) return;
     const GmVec2 pointer = GetPointer();
     const float distance = pointer.x - m_PressPointer.x;
@@ -357,7 +358,7 @@ void CControlTimeLine2::Continue(const SInputValue& event)
         Zoom(distance);
 }
 
-// The time under the pointer stays there.
+// Changes the shown span of time. The time that was under the pointer at the press stays in its place.
 void CControlTimeLine2::Zoom(float distance)
 {
     const float part = (m_PressPointerTime - m_PressStart) / m_PressSpan;
@@ -404,7 +405,7 @@ void CControlTimeLine2::BeginDrag(GmVec2 pointer, const SHit& hit)
         GatherSiblings(hit.Element);
 }
 
-// The range shrinks to its keys.
+// Gathers the keys that move with the range. The range shrinks to them.
 void CControlTimeLine2::GatherKeysInRange()
 {
     SIo& io = *GetIo();
@@ -456,8 +457,8 @@ void CControlTimeLine2::DragBlock(float time)
     io.SetBlockStart(track, block, std::min(std::max(time, min), max));
 }
 
-// Keys beside the pressed one that go along with it are not in its way: what stands beyond them is, or the end towards
-// which they are squeezed.
+// Returns how far the pressed key can move. Keys beside it that go along with it are not in its way: what stands beyond
+// them is, or the end towards which they are squeezed.
 CControlTimeLine2::SLimits CControlTimeLine2::GetDragLimits(bool isScaling) const
 {
     const SElement& pressed = m_Pressed.Element;
@@ -477,8 +478,8 @@ CControlTimeLine2::SLimits CControlTimeLine2::GetDragLimits(bool isScaling) cons
     return limits;
 }
 
-// Squeezed keys keep their distances to each other, as parts of the way from the pressed key to a limit. All times
-// follow from those at the press, so that going back restores them.
+// Moves the pressed key and those that go along with it. Squeezed keys keep their distances to each other, as parts of
+// the way from the pressed key to a limit. All times follow from those at the press, so that going back restores them.
 void CControlTimeLine2::DragKey(float wanted, bool isScaling)
 {
     const SElement pressed = m_Pressed.Element;
@@ -501,7 +502,8 @@ void CControlTimeLine2::DragKey(float wanted, bool isScaling)
         m_RangeStart = range.Min;
         m_RangeEnd = range.Max;
     }
-    // The foremost goes first, or they would meet; the pressed one goes last too: owners show its time.
+    // The foremost key moves first, otherwise the keys would meet. The pressed key is moved last in any case, because
+    // an owner may show the time of the key that moved last.
     if (time > GetIo()->GetKeyTime(u32(pressed.Track), u32(pressed.Block), u32(pressed.Key)))
         std::ranges::reverse(moves);
     for (const auto& [key, after] : moves) MoveKey(key, after);

@@ -3,7 +3,7 @@
 #include "control/base.h"
 
 // Shows tracks of blocks with keys along a ruler, and lets the user move the keys, the blocks and the present time.
-// What they are is known to its owner alone, who plugs an interface in.
+// Only the owner of the time line knows what they stand for: it gives access to them through an SIo.
 class CControlTimeLine2 : public CControlBase {
     MW_CLASS(CControlTimeLine2, CControlBase)
 
@@ -12,7 +12,8 @@ class CControlTimeLine2 : public CControlBase {
         s32 Track = kNone, Block = kNone, Key = kNone;
         bool operator==(const SElement&) const = default;
     };
-    // Blocks are in the order of time, and so are the keys of each. It may end before the time line.
+    // What the owner implements. Blocks are in the order of time, and so are the keys of each block. An SIo may be
+    // destroyed before its time line.
     class SIo {
     public:
         virtual ~SIo() = default;
@@ -25,10 +26,10 @@ class CControlTimeLine2 : public CControlBase {
         virtual u32 GetKeyCount(u32 track, u32 block) = 0;
         virtual float GetKeyTime(u32 track, u32 block, u32 key) = 0;
         virtual void ChangeTime(float time) = 0;
-        virtual void SetBlockStart(u32 track, u32 block, float time) = 0; // it keeps its length
+        virtual void SetBlockStart(u32 track, u32 block, float time) = 0; // the block keeps its length
         virtual void SetKeyTime(u32 track, u32 block, u32 key, float time) = 0;
-        virtual void Select(s32 track, s32 block, s32 key) = 0;  // kNone for what is not part of it
-        virtual void PickKey(u32 track, u32 block, u32 key) = 0; // with control
+        virtual void Select(s32 track, s32 block, s32 key) = 0;  // kNone where nothing is selected
+        virtual void PickKey(u32 track, u32 block, u32 key) = 0; // clicked while the control key is held
         virtual void Copy(s32 track, s32 block, s32 key) = 0;    // what is selected
         virtual void Paste(s32 track, s32 block, s32 key) = 0;   // what was copied last
 
@@ -40,17 +41,17 @@ class CControlTimeLine2 : public CControlBase {
 
     private:
         friend CControlTimeLine2;
-        const std::shared_ptr<SIo> m_Life{ this, [](SIo*) {} }; // time lines hold it weakly
+        const std::shared_ptr<SIo> m_Life{ this, [](SIo*) {} }; // time lines hold it weakly, so the SIo may end first
     };
 
     void SetIo(SIo* io) { m_Io = io ? io->m_Life : nullptr; }
     void SetTime(float time) { Time = time; }
-    void SetContentEnd(float time) { m_ContentEnd = time; } // later times are shaded; 0: none
+    void SetContentEnd(float time) { m_ContentEnd = time; } // shades all later times; 0: there is no end
     void SetSelection(const SElement& element) { m_Selected = element; }
-    bool GetSelectedRange(float* start, float* end) const; // of times; false when there is none
+    bool GetSelectedRange(float* start, float* end) const; // returns false if there is no range of times
     void SetTrackLook(u32 count, float height, GmVec2 keySize, GmVec2 markedKeySize);
-    void SetCompactLook();                                // of a single track
-    void SetFirstTrack(u32 track) { TrackStart = track; } // that is shown
+    void SetCompactLook();                                // for a time line of a single track
+    void SetFirstTrack(u32 track) { TrackStart = track; } // the first one that is shown
     void FitTimeRange();
     void ScrollToTime(float time);
     void EnableZoom(bool isEnabled) { m_IsZoomEnabled = isEnabled; }
@@ -74,7 +75,7 @@ private:
     };
     struct SHitArea {
         GmVec2 Min, Max;
-        u32 Depth; // the least one is in front
+        u32 Depth; // the area with the least depth is in front
         SHit Hit;
     };
     struct SKeyTime {
@@ -104,12 +105,12 @@ private:
     void DrawTimeCursor(SPainting& painting);
     void Show(const SPainting& painting);
 
-    // What the owner has. It may change at any call.
+    // The tracks, blocks and keys of the owner. Any call of SIo may change them.
     SIo* GetIo() const { return m_Io.lock().get(); }
-    bool Has(const SElement& element) const; // parts that are missing aside
+    bool Has(const SElement& element) const; // does not check the parts that are kNone
     bool HasKey(const SElement& element) const { return element.Key != kNone && Has(element); }
     bool CanMove(const SElement& element) const;
-    SLimits GetKeyLimits(const SElement& key) const; // by what stands beside it
+    SLimits GetKeyLimits(const SElement& key) const; // how far the key can move between its neighbours
     float ClampToView(float time, const SLimits& limits) const;
     float ClampKeyTime(const SElement& key, float time) const { return ClampToView(time, GetKeyLimits(key)); }
     void Select(const SElement& element);
@@ -142,15 +143,15 @@ private:
     void ArchiveLook(CClassicArchive& archive);
 
     std::weak_ptr<SIo> m_Io;
-    float TimeMin = 0, TimeMax = 1; // at the right edge and at the left one
+    float TimeMin = 0, TimeMax = 1; // the times at the left edge and at the right one
     u32 TrackStart = 0, TrackCount = 6;
-    float RulerLength = 1000; // in a unit of time
+    float RulerLength = 1000; // units of the ruler in a unit of time
     float m_ContentEnd = 0;
     float Width = 1, Height = 0.5f, TrackHeight = 0.05f, BlockHeight = 0.047f, RulerHeight = 0.05f;
     float TimeCursorWidth = 0.05f, TimeCursorHeight = 0.05f;
     float KeyWidth = 0.02f, KeyHeight = 0.047f, KeyHighLightWidth = 0.02f, KeyHighLightHeight = 0.04f;
     GmVec4 RulerLinesColorBig{ 0, 0, 0, 1 }, RulerLinesColorSmall{ 0, 0, 0, 1 }, TrackSeparationColor{ 1, 1, 0, 1 };
-    GmVec4 BlockColor{ 0, 0, 1, 1 }; // kept for tools: blocks have colours of their own
+    GmVec4 BlockColor{ 0, 0, 1, 1 }; // only a member for tools, because blocks have their own colours
     GmVec4 TimeCursorLineColor{ 1, 0, 0, 1 }, BgColor{ 0.5f, 0.5f, 0.5f, 1 }, RulerBgColor{ 0.25f, 0.25f, 0.25f, 1 };
     GmVec4 m_TimeCursorColor{ 1, 0, 0, 1 };
     GmVec4 BlockHighLightColor{ 1, 1, 1, 1 }, KeyColor{ 1, 1, 0, 1 }, KeyHighLightColor{ 1, 1, 1, 1 };
@@ -162,16 +163,16 @@ private:
     static constexpr float kUnset = -1;
     float m_RangeStart = kUnset, m_RangeEnd = kUnset;
 
-    // What the user does, and how everything was when it began.
+    // The action of the user, and the state in which it began.
     EAction m_Action = kIdle;
     bool m_IsZoomEnabled = true;
     GmVec2 m_PressPointer;
     float m_PressPointerTime = 0, m_PressStart = 0, m_PressSpan = 1;
     u32 m_PressClock = 0;
     SHit m_Pressed;
-    float m_PressedTime = 0;       // of the element
-    std::vector<SKeyTime> m_Moved; // with the pressed key: those in the range, or else those of its block
-    SLimits m_MovedLimits{ 0, 0 }; // which stay when they are squeezed
+    float m_PressedTime = 0;       // the time of the pressed element
+    std::vector<SKeyTime> m_Moved; // the pressed key and those that may move with it: of the range, or of its block
+    SLimits m_MovedLimits{ 0, 0 }; // the ends towards which m_Moved is squeezed
     bool m_IsRangeMoved = false;
 
     std::array<CMwNodRef<CPlugTree>, 4> m_Trees;

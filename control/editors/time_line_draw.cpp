@@ -1,4 +1,5 @@
-// How a time line shows itself. Its right edge is x = 0 and its top y = 0; time runs to the left.
+// How a time line is drawn. Its top is y = 0. Its earliest time is at x = 0, the left edge, because x grows to the
+// left. So `left` and `right` in this file name the smaller and the greater x.
 #include "control/editors/time_line.h"
 #include "plug/geometry/visuals/visual_2d.h"
 #include "plug/shading/shader_apply.h"
@@ -6,7 +7,7 @@
 #include <algorithm>
 #include <cmath>
 
-// What one drawing consists of, by the depth at which it stands.
+// The shapes of one drawing, by the depth at which they stand.
 struct CControlTimeLine2::SPainting {
     enum ELayer { kQuads, kBackQuads, kLines, kBackLines };
     struct SShape {
@@ -49,7 +50,7 @@ void CControlTimeLine2::Draw()
     CControlBase::Draw();
 }
 
-// The range, and the times that are no part of the content.
+// Draws the range, and shades the times that do not belong to the content.
 void CControlTimeLine2::DrawZones(SPainting& painting) const
 {
     const float bottom = -Height, top = RulerHeight - Height;
@@ -87,13 +88,13 @@ void CControlTimeLine2::DrawTrack(SPainting& painting, u32 track)
     }
 }
 
-// The outer keys of a block stay inside it.
+// Draws the keys of a block. The first and the last one stay inside it.
 void CControlTimeLine2::DrawKeys(SPainting& painting, u32 track, u32 block, float top)
 {
     SIo& io = *GetIo();
     const u32 count = io.GetKeyCount(track, block);
     u32 first = 0;
-    for (u32 rest = count; rest > 0;) { // the first one in view
+    for (u32 rest = count; rest > 0;) { // finds the first key in view
         const u32 half = rest / 2;
         const bool isEarlier = io.GetKeyTime(track, block, first + half) < GetStart();
         if (isEarlier) first += half + 1;
@@ -116,7 +117,7 @@ void CControlTimeLine2::DrawKeys(SPainting& painting, u32 track, u32 block, floa
     }
 }
 
-// Ticks at whole multiples of a step: each tenth is long.
+// Draws ticks at whole multiples of a step. Each tenth tick is long, or each one while a very short time is shown.
 void CControlTimeLine2::DrawRuler(SPainting& painting) const
 {
     const double start = GetStart(), span = GetSpan();

@@ -65,7 +65,7 @@ void CControlGrid::OnArchiveRead()
     SetSquares();
 }
 
-// Squares. They come from files and texts, as numbers of any kind.
+// Squares. They come from files and texts, so their numbers can have any value.
 
 CControlGrid::SCell CControlGrid::GetCell(u32 index) const
 {
@@ -147,7 +147,7 @@ void CControlGrid::MakeRoomFor(u32 column)
     if (column >= ForceColumnsWidths.size()) ForceColumnsWidths.resize(column + 1, kAutomatic);
 }
 
-// After a child has left this column.
+// Must be called after a child has left `column`. Drops the last columns if they are empty.
 void CControlGrid::DropEmptyColumns(u32 column)
 {
     if (column + 1 < ForceColumnsWidths.size()) return;
@@ -206,7 +206,7 @@ void CControlGrid::ArchiveChild(CClassicArchive& archive, u32 index, CMwNodRef<C
 // Layout. Columns and rows run towards the negative side.
 
 struct CControlGrid::SBorders {
-    std::vector<float> X, Y; // from 0 on, one more than there are columns and rows
+    std::vector<float> X, Y; // edges of the columns and rows: 0, then the end of each
 
     GmVec2 GetSize() const { return { -X.back(), -Y.back() }; }
     GmBoxAligned GetBox(SCell cell) const
@@ -222,7 +222,7 @@ CControlLayout& CControlGrid::GetChildLayout(u32 index)
     return *MainLayout;
 }
 
-// Sizes of columns or rows, and room for one more number, become the borders between them.
+// Turns the sizes of columns or rows into the borders between them. `sizes` has one more element than there are sizes.
 static void SumUp(std::vector<float>& sizes)
 {
     float sum = 0;
@@ -242,7 +242,7 @@ CControlGrid::SBorders CControlGrid::FindBorders()
         width = std::max(width, 2 * box.HalfDiag.x);
         height = std::max(height, 2 * box.HalfDiag.y);
     }
-    // In tables of pages 0 asks for the size of the largest.
+    // With UseTableLayout, 0 asks for the size of the largest column or row.
     const auto makeUniform = [this](std::span<float> sizes, float wanted, bool withEmpty) {
         if (UseTableLayout && wanted <= 0) wanted = *std::ranges::max_element(sizes);
         for (float& each : sizes)
@@ -292,7 +292,7 @@ void CControlGrid::LayOut(CSceneSector& sector)
     if (!UseTableLayout) Box = m_OwnBox;
 
     const GmIso4 grid = GetLocation();
-    const auto children = Childs; // effects and moves call out
+    const auto children = Childs; // a copy, because OnChildPlaced and SetLocation may change Childs
     for (u32 i = 0; i < children.size() && i < Childs.size(); ++i) {
         if (Childs[i] != children[i]) continue;
         GmBoxAligned box = children[i]->ComputeBox();
@@ -318,7 +318,7 @@ void CControlGrid::UpdateChildren()
     IsLayoutDirty = false;
 }
 
-// From the size that each text had, as it may have become longer.
+// Shrinks the boxes of texts to their height. Each text first gets its former box back, as it may have become longer.
 void CControlGrid::FitTexts()
 {
     for (const auto& [control, given, fitted] : std::exchange(m_FittedTexts, {})) {

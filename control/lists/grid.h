@@ -2,19 +2,20 @@
 
 #include "control/container.h"
 
-// Lays its controls out in columns and rows, as wide and high as these need. It may show its rows by pages.
+// Lays out its controls in columns and rows, which are as wide and high as the controls need. Can show the rows by
+// pages.
 class CControlGrid : public CControlContainer {
     MW_CLASS(CControlGrid, CControlContainer)
 
     void OnCreate() override;
     void OnArchiveRead() override;
 
-    // The place is a square: column, row and depth.
+    // `square` holds the column, the row and the depth.
     u32 AddControl(CControlBase& control, const GmVec3& square = {}) override;
     u32 RemoveControl(CControlBase& control, bool keepInScene = false) override;
     void MoveControl(u32 from, u32 to) override;
     void SetChildSquare(u32 index, u32 column, u32 row);
-    u32 FindChildAt(u32 column, u32 row) const; // kNoPlace
+    u32 FindChildAt(u32 column, u32 row) const; // kNoPlace if there is none
 
     GmIso4 ComputeChildRelativeLocation(u32 index, const GmBoxAligned* box = nullptr) override;
     GmBoxAligned ComputeBox(bool excludeBackground = false) override;
@@ -31,12 +32,12 @@ class CControlGrid : public CControlContainer {
     void OnLastPage() { SetCurrentPage(PageCount); }
 
     static constexpr float kAutomatic = -1;
-    CMwNodRef<CControlLayout> MainLayout; // of the controls that have none
-    bool PackEmptyRows = true;            // also where all rows have one height
+    CMwNodRef<CControlLayout> MainLayout; // for controls that have no layout of their own
+    bool PackEmptyRows = true;            // empty rows take no room, even if ForceRowsUniformHeight is set
     bool ResizeTextWidth = false;         // changes nothing
-    bool ResizeTextHeight = false;        // of texts that are higher than they need to be
+    bool ResizeTextHeight = false;        // shrinks the boxes of texts that are higher than the text
     float ForceColumnsUniformWidth = kAutomatic, ForceRowsUniformHeight = kAutomatic;
-    float HorizontalSkewOffset = 0, VerticalSkewOffset = 0; // by which each cell stands further than the one before
+    float HorizontalSkewOffset = 0, VerticalSkewOffset = 0; // how much further each cell stands than the one before
     CFastBuffer<float> ForceColumnsWidths{ kAutomatic };    // one for each column
     bool PagedGrid_Enable = false;
     u32 PagedGrid_NbLinesPerPage = 10, PagedGrid_FastPageStep = 10;
@@ -69,13 +70,13 @@ private:
     SBorders FindBorders();
     void LayOut(CSceneSector& sector);
 
-    CFastArray<GmVec2> ChildsSquares; // one for each child, as are the two below
+    CFastArray<GmVec2> ChildsSquares; // one for each child, like the next two members
     CFastArray<CFastString> ChildsSquaresParam;
     std::vector<SPlace> m_Places;
     u32 CurrentPage = 0;
     u32 PageCount = 0; // the number of the last page
 
-    GmBoxAligned m_GivenBox, m_OwnBox; // within which others want the grid, and the one that it gave itself
+    GmBoxAligned m_GivenBox, m_OwnBox; // the box that others set for the grid, and the one that its last layout gave it
     struct SFittedText {
         CMwNodLink<CControlBase> Control;
         GmBoxAligned Given, Fitted;

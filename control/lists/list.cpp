@@ -137,7 +137,8 @@ void CControlList::ReadOldLines(CClassicArchive& archive, u32 version)
 static constexpr const char* kNavigationIds[] = { "ListButtonPrev", "ListButtonNext", "ListLabelPage",
                                                   "ListButtonPrevFast", "ListButtonNextFast" };
 
-// The buttons belong to a list that is not written yet: it gives itself to them anew.
+// A child that is bound to this list is written without its owner, because the list itself is still being written.
+// After reading, `UpdateNavigation` binds the buttons again.
 void CControlList::ArchiveChild(CClassicArchive& archive, u32 index, CMwNodRef<CControlBase>* child)
 {
     CControlBase* const control = archive.IsWriting ? child->Get() : nullptr;
@@ -167,7 +168,7 @@ void CControlList::ResizeColumns(u32 count)
     ColumnReadOnly.resize(count, 1);
 }
 
-// A control stays where its column, its line and its block stay.
+// Keeps each cell whose column, line and block still exist.
 void CControlList::Resize(SSize size)
 {
     if (!size.IsValid()) return;
@@ -191,7 +192,7 @@ void CControlList::Resize(SSize size)
 
 void CControlList::OnStacksWritten(const CFastArray<CFastString>&)
 {
-    for (CMwNodRef<CControlBase>& cell : m_Cells) Release(cell); // other members want other controls
+    for (CMwNodRef<CControlBase>& cell : m_Cells) Release(cell); // the new members may need other controls
     MarkLayoutDirty();
 }
 
@@ -225,7 +226,7 @@ void CControlList::ReleaseStyle()
         if (ColumnStyleIds[i].IsAssigned()) ColumnStyles[i] = nullptr;
 }
 
-// The list's own controls: nobody else takes them out.
+// The list's own controls. `RemoveControl` leaves them where they are: only the list itself takes them out.
 
 void CControlList::Release(CMwNodRef<CControlBase>& own)
 {
@@ -340,7 +341,7 @@ bool CControlList::OnInputEvent(const SInputValue& event)
 {
     const auto held = Hold(this);
     if (CControlFrame::OnInputEvent(event)) return true;
-    // As a text, for a key that is held repeats itself there.
+    // The page keys are read as text input, because a held key repeats there.
     constexpr u32 kNext = SInputKey("NEXT") << 16, kPrior = SInputKey("PRIOR") << 16;
     if (event.Input != Input("_TextChar") || (event.Value != kNext && event.Value != kPrior)) return false;
     event.Value == kNext ? NextPage() : PrevPage();
@@ -402,7 +403,8 @@ void CControlList::StayOnAPage(u32 lineCount)
     FirstLineIndex -= FirstLineIndex % pageSize;
 }
 
-// What a user has typed is written to the row that it was typed for, before the cell shows another one.
+// Ends the edition of a cell that is about to show another row, so that what the user has typed is written to the old
+// one. Returns that cell, or null.
 CMwNodRef<CControlBase> CControlList::EndEditionOfOtherRow()
 {
     const u32 focused = GetFocusedIndex();
@@ -437,7 +439,7 @@ void CControlList::Draw()
     CControlFrame::Draw();
 }
 
-// The button that selects a line lies behind it.
+// Gives a button its box. The one in column 0 covers the whole line, because a click on it selects the line.
 void CControlList::ShapeCell(CControlBase& cell, u32 column) const
 {
     if (!cell.IsKindOf(ClassIdOf<CControlButton>)) return;
@@ -523,7 +525,7 @@ void CControlList::UpdateLine(u32 pageLine, const SControlBoundList& rows, CPlac
     OnLineUpdated(pageLine, row, line, position);
 }
 
-// Rows that the game has deleted meanwhile.
+// Hides the lines whose rows the game has deleted meanwhile.
 void CControlList::UpdateFromBoundValue()
 {
     for (u32 line = 0; line < std::min<size_t>(m_Rows.size(), GetPageSize()); ++line) {
@@ -564,7 +566,7 @@ void CControlList::UpdateNavigation()
                                             .Text = Widen(text),
                                             .Owner = *action ? this : nullptr,
                                             .MemberPath = action });
-            // In front of the cells, whichever came first.
+            // The navigation controls stand before the cells, whichever were created first.
             if (m_Navigation[i] && AddControl(*m_Navigation[i], { 0.2f, y, 0 }) != kNoPlace)
                 MoveControl(FindIndex(m_Navigation[i].Get()), existing);
         }

@@ -22,10 +22,10 @@ class CControlList : public CControlFrame {
     void UpdateHover() override;
     bool OnInputEvent(const SInputValue& event) override;
     GmBoxAligned ComputeBox(bool excludeBackground = false) override;
-    u32 RemoveControl(CControlBase& control, bool keepInScene = false) override; // none of its own
+    u32 RemoveControl(CControlBase& control, bool keepInScene = false) override; // keeps the list's own controls
     void ClearList();
 
-    // Column 0 is the line's button. Above 65,536 cells nothing changes.
+    // Column 0 is the button of the line. A size of more than 65,536 cells is ignored.
     void SetNbColumns(u32 count) { Resize({ count, NbLinesPerPage, NbColumnsPerPage }); }
     void SetNbLinesPerPage(u32 count) { Resize({ NbColumns, count, NbColumnsPerPage }); }
     void SetNbColumnsPerPage(u32 count) { Resize({ NbColumns, NbLinesPerPage, count }); }
@@ -33,29 +33,29 @@ class CControlList : public CControlFrame {
     CControlStyle* GetColumnStyle(u32 column);
 
     virtual u32 GetLineCount() const { return GetBoundNodeList().GetCount(); }
-    static constexpr u32 kUnknown = 0xFFFFFFFF; // number of lines or pages
+    static constexpr u32 kUnknown = 0xFFFFFFFF; // a number of lines or pages that is not known
     u32 GetPageSize() const { return NbLinesPerPage * NbColumnsPerPage; }
     u32 GetPageCount() const;
     u32 GetCurrentPage() const { return GetPageSize() ? FirstLineIndex / GetPageSize() : 0; }
-    u32 GetCurrentLine() const; // with the focus, else the first one
+    u32 GetCurrentLine() const; // the line with the focus, or else the first one of the page
     void NextPage();
     void PrevPage();
     void NextPageFast();
     void PrevPageFast();
     void GoToLine(u32 line, bool focus);
 
-    u32 FastPageStep = 0; // 0: no buttons for it
+    u32 FastPageStep = 0; // 0: there are no buttons for fast paging
     bool Transpose = false;
     float LinesHeight = 0.075f, HorizontalSpacing = 0.075f;
     float MarginLeft = 0, MarginRight = 0; // of the line's button
     bool AutoHideNavigationButtons = true;
     bool WithoutNavigation = false;
-    CFastArray<CFastString> ColumnStacks; // the member that each column shows; none: no control
+    CFastArray<CFastString> ColumnStacks; // the member of each column; without one, only column 0 has a control
     CFastArray<float> ColumnsWidth;       // the first is the sum of the others
     CFastArray<u32> ColumnReadOnly;
     float LineSelectionZOffset = 0.005f;
     SControlStyleRef StyleLineSelected;
-    std::function<bool(u32 line)> IsLineSelected; // else the rows say so
+    std::function<bool(u32 line)> IsLineSelected; // if empty, `IsSelected` of the row decides
 
 protected:
     void ArchiveChild(CClassicArchive& archive, u32 index, CMwNodRef<CControlBase>* child) override;
@@ -106,7 +106,7 @@ private:
 
     u32 NbColumns = 0, NbLinesPerPage = 0, NbColumnsPerPage = 1;
     CFastArray<CMwNodRef<CControlStyle>> ColumnStyles;
-    CFastArray<CMwId> ColumnStyleIds; // assigned: by the style sheet
+    CFastArray<CMwId> ColumnStyleIds; // if assigned, the style comes from the style sheet
     u32 FirstLineIndex = 0;
     float m_ColumnsTotalWidth = 0; // 0: as wide as the columns are
 
@@ -114,8 +114,8 @@ private:
     std::vector<CMwNodRef<CControlBase>> m_Cells; // line by line; none before the list is first drawn
     struct SRow {
         bool IsShown = false;
-        CMwNodLink<CMwNod> Nod = {}; // it may end before the list is drawn anew
+        CMwNodLink<CMwNod> Nod = {}; // the row may be destroyed before the list is drawn again
     };
-    std::vector<SRow> m_Rows; // of the page
+    std::vector<SRow> m_Rows; // the rows of the page
     mutable CFastArray<u32> m_ChildIndexes;
 };

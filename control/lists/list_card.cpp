@@ -107,7 +107,7 @@ void CControlListCard::ShowCard(u32 index)
     if (index < ListCards.size()) SetCurrentPage(index / GetPageSize());
 }
 
-// The present page, as children in the order of the list.
+// Makes the cards of the current page the children, in the order of the list.
 void CControlListCard::Draw()
 {
     const auto held = Hold(this);

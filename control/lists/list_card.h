@@ -9,16 +9,16 @@
 class CControlListCard : public CControlFrame {
     MW_CLASS(CControlListCard, CControlFrame)
 
-    // Cards are made when they are first seen or asked for: however long the list, it is filled in no time.
-    using FMakeCard = std::function<CMwNodRef<CControlBase>(u32 index)>; // null: its place stays empty
+    // Cards are created when they are first shown or asked for, so that a long list is filled in no time.
+    using FMakeCard = std::function<CMwNodRef<CControlBase>(u32 index)>; // may return null: the place stays empty
     void SetListCards(u32 count, FMakeCard makeCard);
-    void AddListCard(CControlBase& card); // one that is made already
+    void AddListCard(CControlBase& card); // adds a card that exists already
     void ClearListCards();
     u32 GetListCardCount() const { return u32(ListCards.size()); }
     CControlBase* GetListCard(u32 index); // null past the end
 
     void Draw() override;
-    void MoveControl(u32, u32) override {} // the cards have their order
+    void MoveControl(u32, u32) override {} // cards keep the order of the list
 
     u32 GetPageSize() const;
     u32 GetPageCount() const;
@@ -32,17 +32,17 @@ class CControlListCard : public CControlFrame {
     void OnFirstPage() { SetCurrentPage(0); }
     void OnLastPage() { SetCurrentPage(GetPageCount()); }
 
-    void SelectCard(u32 index); // alone, unless several may be selected
+    void SelectCard(u32 index); // deselects the others, unless `AllowMultipleSelection`
     bool ToggleCardSelection(u32 index);
     bool IsCardSelected(u32 index) const;
     void DeselectAllCards();
-    u32 GetFocusedCardIndex() const { return ToCardIndex(GetFocusedIndex()); }        // kNoPlace
-    u32 GetSelectedCardIndex() const { return ToCardIndex(GetFirstSelectedIndex()); } // of the page; kNoPlace
+    u32 GetFocusedCardIndex() const { return ToCardIndex(GetFocusedIndex()); }        // or kNoPlace
+    u32 GetSelectedCardIndex() const { return ToCardIndex(GetFirstSelectedIndex()); } // on this page, or kNoPlace
 
     u32 NbLinesPerPage = 1, NbColumnsPerPage = 5;
     u32 FastPageStep = 10;
-    bool Transpose = false;    // row by row, not column by column
-    GmVec2 GridSize{ -1, -1 }; // of a card's place; else as large as the first model
+    bool Transpose = false;    // the cards fill the page row by row, not column by column
+    GmVec2 GridSize{ -1, -1 }; // size of a card's place; if not positive, that of the first of `CardsModels`
     CFastBuffer<CMwNodRef<CControlBase>> CardsModels;
     bool AllowMultipleSelection = false;
     std::function<void()> OnPageChanged;
@@ -55,8 +55,8 @@ private:
     void SetLinesPerPage(u32 count) { NbLinesPerPage = count, MarkLayoutDirty(); }
     void SetColumnsPerPage(u32 count) { NbColumnsPerPage = count, MarkLayoutDirty(); }
 
-    u32 CurrentPage = 0;                            // a list that is being filled again stays on its page
+    u32 CurrentPage = 0;                            // stays when the list is filled again
     CFastBuffer<CMwNodRef<CControlBase>> ListCards; // null: not made yet
     FMakeCard m_MakeCard;
-    std::set<u32> m_SelectedUnmade; // a card that is there knows by itself
+    std::set<u32> m_SelectedUnmade; // selected cards that are not created yet; all others know it themselves
 };

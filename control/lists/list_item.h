@@ -4,7 +4,8 @@
 #include "core/id.h"
 #include "core/nod.h"
 
-// A row of a list, with room for what any list shows. The game fills it; a list's columns name its members.
+// A row of a list, with enough members for any list. The game fills them, and each column of a `CControlList` names the
+// one that it shows.
 class CControlListItem : public CMwNod {
     MW_CLASS(CControlListItem, CMwNod)
 
@@ -13,7 +14,7 @@ class CControlListItem : public CMwNod {
     CFastString Str1, Str2, Str3, Str4, Str5, Str6, Str7;
     CFastStringInt StrInt1, StrInt2, StrInt3, StrInt4;
     CFastStringInt StrInt5, StrInt6, StrInt7, ToolTip; // not in files
-    bool NoTextTranslation = false;                    // somebody has typed them: cards show them as they are
+    bool NoTextTranslation = false;                    // players have typed the texts: cards do not translate them
     u32 Nat1 = 0, Nat2 = 0, Nat3 = 0, Nat4 = 0, Nat5 = 0, Nat6 = 0;
     u32 Time1 = kNoTime, Time2 = kNoTime, Time3 = kNoTime;
     float Real1 = 0, Real2 = 0, Real3 = 0;
@@ -21,5 +22,5 @@ class CControlListItem : public CMwNod {
     CMwNodRef<CMwNod> Nod1, Nod2, Nod3;
     bool IsSelected = false;
     CMwId ItemId;
-    CMwNodRef<CMwNod> RowNod; // what the row stands for
+    CMwNodRef<CMwNod> RowNod; // the object that the row stands for
 };

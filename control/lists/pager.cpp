@@ -6,7 +6,7 @@
 #include "core/text/format.h"
 #include "scene/objects/mobil_ptr.h"
 
-// The parts are children of the pager, or of its page.
+// Reads or writes a reference to a part of the pager. The parts are children of the pager, or of its page.
 static void ArchiveControl(CClassicArchive& archive, CMwNodLinkBase& control, u32 classId = ClassIdOf<CControlBase>)
 {
     CMwNodRef<CSceneMobil> mobil = static_cast<CSceneMobil*>(control.Nod());
@@ -54,7 +54,7 @@ MW_CLASS_TABLE(CControlPager) = {
 CControlPager::CControlPager()
 {
     IsReadOnly = IsStackNeeded = true;
-    BindMember(nullptr, "CurrentPage"); // of the owner to come
+    BindMember(nullptr, "CurrentPage"); // the owner follows later
 }
 
 void CControlPager::ArchiveLabelAndButtons(CClassicArchive& archive)
@@ -66,7 +66,7 @@ void CControlPager::ArchiveLabelAndButtons(CClassicArchive& archive)
     DoFields(archive, SControlStyleRef(), SControlStyleRef());
 }
 
-// The first refresh shows what there is need for.
+// Hides all parts. The first `Refresh` shows those that are needed.
 void CControlPager::OnArchiveRead()
 {
     CControlFrame::OnArchiveRead();
@@ -108,7 +108,7 @@ u32 CControlPager::ReadNatural(const SMwMemberPath& path) const
     return *static_cast<const u32*>(value.Ptr);
 }
 
-// What grids call their number of pages is the number of the last one.
+// The "PageCount" of a grid is the index of its last page.
 u32 CControlPager::GetPageCount() const
 {
     constexpr u32 kGridPageCount = 0x0701500F;
@@ -124,7 +124,8 @@ void CControlPager::UpdateFromBoundValue()
     if (m_ShownCount != GetPageCount() || m_ShownPage != GetCurrentPage()) Refresh();
 }
 
-// Whoever has just turned a page still has the focus.
+// Also updates a pager that has the focus, as it has after a click on one of its buttons: `UpdateFromBoundValue` is not
+// called for it then.
 void CControlPager::UpdateHover()
 {
     const auto held = Hold(this);
@@ -137,7 +138,7 @@ void CControlPager::SetPage(u32 page)
     const auto held = Hold(this);
     const auto heldOwner = Hold(GetOwner());
     const SMwMemberPath path = GetMemberPath();
-    if (CanAccessBoundMember(true)) GetOwner()->ParamSetByPath(path, &page); // though the pager is read-only
+    if (CanAccessBoundMember(true)) GetOwner()->ParamSetByPath(path, &page); // also if the pager itself is read-only
     Refresh();
 }
 
@@ -148,7 +149,7 @@ void CControlPager::OnPrevPage()
 
 void CControlPager::OnNextPage()
 {
-    if (const u32 page = GetCurrentPage(); page < GetPageCount()) SetPage(page + 1); // the owner knows its last one
+    if (const u32 page = GetCurrentPage(); page < GetPageCount()) SetPage(page + 1); // the owner stops at its last page
 }
 
 void CControlPager::OnFastPrevPage()

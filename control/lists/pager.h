@@ -2,8 +2,8 @@
 
 #include "control/frame.h"
 
-// Shows where its owner stands among its pages, and turns them. It fits whatever has a "CurrentPage" and a
-// "PageCount"; whoever builds it gives it the label and the buttons that it should have.
+// Shows the current page of its owner and the number of pages, and turns the pages. The owner can be any object that
+// has a "CurrentPage" and a "PageCount". The label and the buttons come from the menu that holds the pager.
 class CControlPager : public CControlFrame {
     MW_CLASS(CControlPager, CControlFrame)
 
@@ -20,12 +20,11 @@ class CControlPager : public CControlFrame {
     void OnFastNextPage();
     void OnFirstPage();
     void OnLastPage();
-    void SetStackPageCountText(const CFastString& path); // a member of the owner
+    void SetStackPageCountText(const CFastString& path); // names a member of the owner
 
-    // For whoever builds it.
     bool UseUpDown = false, UseCounter = false, UseCounterQuadBackground = false;
     bool UseFastPrevNext = false, UseFirstLast = false;
-    u32 FastPrevNextIncrement = 10; // with fewer pages there is no need for fast buttons
+    u32 FastPrevNextIncrement = 10; // with fewer pages, the fast buttons are hidden
     CMwNodLink<CControlLabel> LabelPageCounter;
     CMwNodLink<CControlBase> QuadPageCounter;
     CMwNodLink<CControlBase> ButtonPrevPage, ButtonNextPage, ButtonFastPrevPage, ButtonFastNextPage, ButtonFirstPage,

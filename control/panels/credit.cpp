@@ -76,7 +76,7 @@ bool CControlCredit::LoadFromText(const CPlugFileText& file)
 
 static bool IsNamed(const TiXmlElement& element, std::string_view name) { return EqualsNoCase(element.Value(), name); }
 
-// An attribute's value by its name, in any case.
+// Returns the value that `names` has for the text of an attribute, in upper or lower case, or else `usual`.
 template <class T, size_t N>
 static T ReadAlign(const TiXmlElement& element, const char* attribute, const std::pair<std::string_view, T> (&names)[N],
                    T usual)
@@ -159,7 +159,7 @@ void CControlCredit::Clean()
     CControlFrame::Clean();
 }
 
-// The roll.
+// Moving.
 
 void CControlCredit::Rewind()
 {
@@ -189,7 +189,7 @@ void CControlCredit::Move()
     if (IsFinished) AnimEnabled = false;
 }
 
-// The last line leaves at the top.
+// Moves the column up to where it belongs at `LocalTimer`, until its last line has left at the top.
 void CControlCredit::Place()
 {
     const u32 index = m_Column ? FindIndex(m_Column.Get()) : kNoPlace;

@@ -13,9 +13,9 @@ class CControlCredit : public CControlFrame {
     CControlCredit();
     ~CControlCredit() override;
 
-    // False when the document is damaged; then the present text stays.
+    // Returns false, and keeps the present text, if the document is damaged.
     bool LoadFromText(const CPlugFileText& file);
-    void LoadFromXml(const TiXmlElement& element); // a "block", or what holds some
+    void LoadFromXml(const TiXmlElement& element); // a "block", or an element that contains some
 
     void Start() { AnimEnabled = true; }
     void Stop() { AnimEnabled = false; }
@@ -29,7 +29,7 @@ class CControlCredit : public CControlFrame {
     void ReleaseStyle() override;
 
     bool IsFinished = false;
-    float Speed = 0.1f; // in a second
+    float Speed = 0.1f; // distance in a second
 
 private:
     enum EStyle { kBlock, kTitle, kSubTitle, kText, kStyleCount };
@@ -47,11 +47,11 @@ private:
     void Place();
 
     SControlStyleRef m_Styles[kStyleCount];
-    CMwNodRef<CControlLayout> GlobalLayout, BlocksLayout; // their vertical paddings follow a block and a line
+    CMwNodRef<CControlLayout> GlobalLayout, BlocksLayout; // their `PaddingVertical` is the gap after a block and a line
     bool AnimEnabled = false;
     float LocalTimer = 0;
     std::vector<std::vector<SLine>> m_Blocks;
     CMwNodRef<CControlFrame> m_Column;
-    float m_Distance = 0; // until the last line has left
+    float m_Distance = 0; // how far the column moves until its last line has left
     CMwNodRef<CMwCmdFastCall> m_MoveCommand;
 };

@@ -58,7 +58,8 @@ void CControlDisplayGraph::AddConstant(float level, const GmColor& color)
     m_Constants.push_back({ ClampReal(level, 0, 1), ToArgb(color) });
 }
 
-// A number as it is, or as a part of its member's range. False for other kinds.
+// Reads a number member. If the member has a range, `number` is 0 at its start and 1 at its end. Returns false for
+// members of other kinds.
 static bool ReadNumber(CMwNod& nod, const SMwMemberPath& path, double* number)
 {
     const SMwMemberPath::STarget target = path.GetTarget();
@@ -92,7 +93,7 @@ void CControlDisplayGraph::UpdateFromBoundValue()
 {
     Draw();
     if (!m_Image) return;
-    // The clock may have gone round.
+    // The difference is unsigned, because the clock may have wrapped around.
     const u32 now = CMwCmdBufferCore::s_Instance->GetComputerTime();
     if (Period == 0 || m_NextTick - now < std::max(Period, 2u)) return;
     const u64 count = Period == 1 ? 1 : (u64(now - m_NextTick) + Period - 1) / Period;
@@ -103,7 +104,7 @@ void CControlDisplayGraph::UpdateFromBoundValue()
 
 void CControlDisplayGraph::AddColumns(u64 count)
 {
-    m_Column = u32((m_Column + count - std::min<u64>(count, m_Columns)) % m_Columns); // the others are gone again
+    m_Column = u32((m_Column + count - std::min<u64>(count, m_Columns)) % m_Columns); // more would overwrite each other
     for (u64 i = 0; i < std::min<u64>(count, m_Columns); ++i) {
         WriteColumn();
         m_Column = (m_Column + 1) % m_Columns;
@@ -127,7 +128,7 @@ void CControlDisplayGraph::WriteColumn()
         const u32 row = value.Row, before = std::exchange(value.PreviousRow, row);
         if (value.Style == kPoint || (value.Style == kLine && before == row))
             fill(row, row, value.Color);
-        else if (value.Style == kLine) // without the row in which the last column ends
+        else if (value.Style == kLine) // without the row in which the previous column ended
             fill(std::min(row, before + 1), std::max(row + 1, before) - 1, value.Color);
         else if (value.Style == kBarUp)
             fill(row, last, value.Color);
@@ -136,7 +137,7 @@ void CControlDisplayGraph::WriteColumn()
     }
 }
 
-// The oldest column on the left.
+// Shows the image with its oldest column on the left.
 void CControlDisplayGraph::PlaceImage()
 {
     const auto texCoords = m_Tree->Visual->FindVertexData<GmVec2>(TexCoordUsage(0));

@@ -13,14 +13,14 @@ class CControlDisplayGraph : public CControlBase {
 
     CControlDisplayGraph();
     ~CControlDisplayGraph() override;
-    // With about so many columns and rows for each unit of its size.
+    // The densities are rows and columns for 2 units of length. Both counts are rounded up to a power of two.
     static CMwNodRef<CControlDisplayGraph> CreateGraph(float width, float height, float rowDensity,
                                                        float columnDensity);
 
-    // The graph looks at the object as long as it is there; then it shows 0.
+    // Adds a curve for a member of `nod`. When the object is gone, the curve stays at the bottom.
     EMwParamResult AddAutoVal(CMwNod* nod, const CFastString& member, u32 style, const GmColor& color, float min,
                               float max);
-    void AddConstant(float level, const GmColor& color); // from 0 to 1
+    void AddConstant(float level, const GmColor& color); // `level` goes from 0 to 1
 
     void Draw() override;
     void Clean() override;
@@ -28,10 +28,10 @@ class CControlDisplayGraph : public CControlBase {
 
     u32 GetRows() const { return m_Rows; }
     u32 GetColumns() const { return m_Columns; }
-    const CPlugFileGen* GetImage() const { return m_Image.Get(); } // each column is one of its rows
+    const CPlugFileGen* GetImage() const { return m_Image.Get(); } // each column of the graph is a row of the image
 
     GmVec4 BgColor{ 0, 0, 0, 0.2f };
-    u32 Period = 1; // in milliseconds; 1: a column in each frame, 0: it stands still
+    u32 Period = 1; // in milliseconds; 1: a column in each frame, 0: the graph stands still
     bool PointFiltering = false;
 
 private:

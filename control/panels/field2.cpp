@@ -99,7 +99,7 @@ static u32 ToCount(float cells, u32 most = 0x7FFFFFFF)
     return cells >= 1 ? u32(std::min(double(cells), double(most))) : 0;
 }
 
-// With one more cell on each side.
+// Sets the cells in view: those of `rect`, with a margin on each side.
 void CControlField2::SetVisibleRect(const GmRect& rect)
 {
     if (!m_Field) return;
@@ -122,7 +122,7 @@ void CControlField2::SetVisibleRect(const GmRect& rect)
     MarkDisplayDirty();
 }
 
-// Each frame.
+// Runs in each frame while the control is in a scene.
 void CControlField2::Update()
 {
     if (IsHidden() || !m_Field || m_Field->GetCountX() == 0 || m_Field->GetCountY() == 0) return;
@@ -185,7 +185,7 @@ const CPlugVisual3D* CControlField2::GetArrows() const
     return m_Arrows ? static_cast<const CPlugVisual3D*>(m_Arrows->Visual.Get()) : nullptr;
 }
 
-// Ends of lines, or the corners of a triangle, around the place of an arrow that is 1 long.
+// Returns the ends of lines, or the corners of a triangle, for an arrow of length 1 whose place is the origin.
 std::vector<GmVec2> CControlField2::GetShape() const
 {
     const float head = ArrowRatio;
@@ -230,7 +230,7 @@ void CControlField2::DrawArrows()
     visual.MarkChanged();
 }
 
-// What stands around them.
+// The brush and the outlines.
 
 void CControlField2::UpdateBrush(CPlugTree& drawTree)
 {

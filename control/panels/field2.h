@@ -52,7 +52,7 @@ private:
     template <auto Field> void SetAndRedraw(decltype(ValueOf(Field)) value)
     {
         this->*Field = value;
-        ReleaseTree(m_Arrows); // the next frame makes them as they are wanted now
+        ReleaseTree(m_Arrows); // the next frame builds them with the new value
     }
 
     EControlMode ControlMode = EControlMode::View;
@@ -65,7 +65,7 @@ private:
     GmVec2 DeltaDebug;
     float RotationModifSpeed = 10, ScaleModifSpeed = 2;
     bool IsInterpolate = true;
-    bool IsIntensityInArrowSize = false; // in place of the colour
+    bool IsIntensityInArrowSize = false; // instead of in the colour
     GmColor ArrowColor{ 253 / 255.f, 203 / 255.f, 2 / 255.f };
     GmColor ArrowColorMin{ 0.25f, 0, 0.5f }, ArrowColorMax{ 1, 0, 0 };
     bool IsDisplayFieldRect = false, IsDisplayDrawRect = false;

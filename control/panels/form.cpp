@@ -21,7 +21,8 @@ CPlugTree* CControlForm::GetDisplayTree(const CControlBase& requester)
     return part ? part : CControlContainer::GetDisplayTree(requester);
 }
 
-// Parts that only decorate have the visual one level below.
+// Returns the part with this id, or null. A part that only decorates has its visual one level below, in a child whose
+// name ends with "_Deco": then it returns that child.
 CPlugTree* CControlForm::FindPart(CPlugTree& model, CMwId id)
 {
     if (!id.IsAssigned()) return nullptr;
@@ -83,7 +84,7 @@ void CControlForm::UpdateChildren()
     IsLayoutDirty = false;
 }
 
-// The pointer lies on a part, or on something in it.
+// The pointer. It lies on a part, or on a tree inside a part.
 
 CControlBase* CControlForm::FindChildOf(const CPlugTree* part) const
 {

@@ -4,11 +4,12 @@
 
 #include <unordered_map>
 
-// A container that looks like a model: each control in it is the part of the model that has its id.
+// A container that is drawn as a model. Each control in it is the part of the model that has the control's id.
 class CControlForm : public CControlContainer {
     MW_CLASS(CControlForm, CControlContainer)
 
-    static constexpr GmVec3 kInModel{ -10, -10, -10 }; // a control that is added here draws into its part
+    // A control that is added at this position draws into its part of the model.
+    static constexpr GmVec3 kInModel{ -10, -10, -10 };
 
     CControlForm() { IsReadOnly = false; }
 
@@ -29,7 +30,7 @@ class CControlForm : public CControlContainer {
 private:
     struct SPart {
         CMwNodLink<CPlugTree> Tree;
-        CMwId Name; // that it had
+        CMwId Name; // of the tree when it was found
     };
     CPlugTree* FindPart(CPlugTree& model, CMwId id);
     CControlBase* FindChildOf(const CPlugTree* part) const;

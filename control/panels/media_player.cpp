@@ -38,7 +38,7 @@ CControlMediaPlayer::~CControlMediaPlayer()
 
 // The media.
 
-// What stands for a file that is still on its way.
+// Returns the file that stands in for one that is not downloaded yet.
 static CSystemFid* GetPlaceholder()
 {
     CSystemFids* const folder = CSystemEngine::s_Instance ? CSystemEngine::s_Instance->GetDataFolder() : nullptr;
@@ -57,7 +57,7 @@ void CControlMediaPlayer::SetMediaFromData(CSystemData* data)
     m_UpdateCommand->Start();
 }
 
-// Downloads fail, and stop when the player opens another page.
+// Asks for the file again each second, because its download may have failed or been cancelled.
 void CControlMediaPlayer::AskAgain()
 {
     constexpr u32 kPatience = 1000; // ms
@@ -66,7 +66,7 @@ void CControlMediaPlayer::AskAgain()
     m_AskTime = now;
     if (!m_Awaited->NeedsDownload()) return void(m_Awaited = nullptr);
     m_Awaited->GetFid(nullptr, nullptr, ClassIdOf<CPlugFile>);
-    m_Button->SetIsVisible(m_Awaited->IsOnItsWay()); // which says that it comes
+    m_Button->SetIsVisible(m_Awaited->IsOnItsWay()); // its icon says that the file is coming
 }
 
 void CControlMediaPlayer::OnFidReplaced(CSystemFid& old, CSystemFid& fid)
@@ -188,9 +188,9 @@ void CControlMediaPlayer::DestroySound()
 void CControlMediaPlayer::Play()
 {
     if (std::exchange(m_IsPlaying, true)) return;
-    CreateSound(); // it went when the player left its scene
+    CreateSound(); // `OnRemovedFromScene` may have destroyed it
     if (CAudioSound* sound = m_Sound.Get()) {
-        CAudioEngine::GetPort()->InsertInPlayList(sound); // before those that began earlier
+        CAudioEngine::GetPort()->InsertInPlayList(sound); // in front of the sounds that began earlier
         sound->Play();
     } else if (MediaVideo) {
         if (MediaVideo->IsFinished()) MediaVideo->Stop(true);

@@ -8,7 +8,7 @@ class CAudioSound;
 class CMwCmdFastCall;
 class CSystemData;
 
-// Plays a sound or a film of a page, which may still be on its way. A click plays or pauses it.
+// Plays a sound or a film of a page. Its file may still be downloading. A click plays or pauses it.
 class CControlMediaPlayer : public CControlFrame, public CSystemFidListener {
     MW_CLASS(CControlMediaPlayer, CControlFrame)
 
@@ -48,9 +48,9 @@ private:
 
     CMwNodRef<CPlugFileVideo> MediaVideo;
     CMwNodRef<CPlugFileSnd> MediaAudio;
-    CMwNodLink<CAudioSound> m_Sound;  // the port's
-    CMwNodRef<CSystemData> m_Awaited; // its file is on its way
-    u32 m_AskTime = 0;                // ms
+    CMwNodLink<CAudioSound> m_Sound;  // belongs to the audio port
+    CMwNodRef<CSystemData> m_Awaited; // its file is not downloaded yet
+    u32 m_AskTime = 0;                // when `m_Awaited` was last asked for, in ms
     bool m_IsPlaying = false;
     CMwNodRef<CControlButton> m_Button, m_OverlayButton;
     CMwNodRef<CMwCmdFastCall> m_UpdateCommand;

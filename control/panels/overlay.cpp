@@ -59,7 +59,7 @@ void CControlOverlay::Draw()
     CControlBase::Draw();
 }
 
-// The window counts from -1 to 1.
+// Sets the part of the window in which the camera draws. Its coordinates go from -1 to 1.
 void CControlOverlay::PlaceWindow()
 {
     const CHmsZone* const zone = GetZone();

@@ -5,7 +5,7 @@
 class CScene3d;
 class CSceneCamera;
 
-// Shows a scene in space within the rectangle of the control, as cars and maps are previewed.
+// Shows a 3D scene within the rectangle of the control, such as the preview of a car.
 class CControlOverlay : public CControlBase {
     MW_CLASS(CControlOverlay, CControlBase)
 
@@ -24,5 +24,5 @@ private:
     void PlaceWindow();
 
     CMwNodRef<CScene3d> m_ShownScene;
-    CMwNodRef<CSceneCamera> Camera; // while it is drawn
+    CMwNodRef<CSceneCamera> Camera; // exists from the first `Draw` until `Clean`
 };

@@ -46,7 +46,7 @@ void CControlUiDockable::SetIsClosed(bool isClosed)
     if (std::exchange(IsClosed, isClosed) != isClosed) m_DockCommand->Start();
 }
 
-// Each frame closes a part of the gap.
+// Moves `m_OpenRatio` towards its target: each frame closes a part of the gap.
 void CControlUiDockable::StepDocking()
 {
     const auto held = Hold(this);

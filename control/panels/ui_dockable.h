@@ -5,7 +5,7 @@
 
 class CMwCmdFastCall;
 
-// A panel that its user opens and closes: its model turns or slides there. It shows one of its screens.
+// A panel that the user opens and closes: its model turns or slides meanwhile. It shows one of its screens at a time.
 class CControlUiDockable : public CControlUiElement {
     MW_CLASS(CControlUiDockable, CControlUiElement)
 

@@ -3,7 +3,7 @@
 #include "control/panels/form.h"
 #include "core/ref_buffer.h"
 
-// A form that brings styles along. Those that its style sheet knows by their ids are taken from there.
+// A form with styles of its own. Those whose ids are in its style sheet are replaced by the ones from there.
 class CControlUiElement : public CControlForm {
     MW_CLASS(CControlUiElement, CControlForm)
 

@@ -24,7 +24,7 @@ u32 PickIconState(const CFuncEnum& icons, u32 state)
     return *found;
 }
 
-// The pointer meets the control's own trees, not what they show.
+// Hides texts and icons from the pointer, which finds the control's own trees instead.
 static void MakeUnpickable(CPlugTree& tree)
 {
     for (CPlugTree* each : tree.GetHierarchy()) each->Flags.IsPickable = false;
@@ -36,7 +36,8 @@ static void Finish(CPlugTree& tree)
     MakeUnpickable(tree);
 }
 
-// At the bottom a text shows its last lines; a page of it begins at the top, and is then moved.
+// Says whether only some lines of a text are shown, at the bottom of its box. The generator would keep the last lines
+// there, so such a text is built from the top, and then moved up.
 static bool IsPageAtBottom(const SControlText& text)
 {
     return text.EndLine != CPlugTreeGenText::kNoLine && text.AlignVertical == EAlignVertical::Bottom;
@@ -51,7 +52,7 @@ void CControlStyle::BuildTextTree(CMwNodRef<CPlugTree>* tree, const SControlText
     CMwNodRef<CPlugTreeGenText> generator;
     if (present && present->IsKindOf(ClassIdOf<CPlugTreeGenText>)) generator = static_cast<CPlugTreeGenText*>(present);
     if (!generator) {
-        (*tree)->DeleteChilds(); // a picture
+        (*tree)->DeleteChilds(); // it may have shown a picture
         (*tree)->SetGenerator((generator = new CPlugTreeGenText).Get(), false);
     }
     generator->Text = look.CharAttributes + text.Text;

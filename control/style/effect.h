@@ -2,9 +2,10 @@
 
 #include "control/base.h"
 
-// What happens to a control, and the effect that its style plays then. From kEffectSpecial on: further ones.
+// What can happen to a control. Its style may have an effect for each event. From kEffectSpecial on, the numbers stand
+// for the further effects of a style.
 enum EControlEffectEvent : u32 {
-    kEffectFocus, // as long as it has the focus
+    kEffectFocus, // as long as the control has the focus
     kEffectFocusGained,
     kEffectFocusLost,
     kEffectFocusGainedByAnother,
@@ -13,7 +14,7 @@ enum EControlEffectEvent : u32 {
     kEffectHiding,
     kEffectSleeping, // while nothing happens
     kEffectAction,
-    kEffectManaged, // at the times that its owner gives
+    kEffectManaged, // its times come from the code that plays it
     kEffectSpecial,
 };
 
@@ -31,13 +32,14 @@ class CControlEffect : public CMwNod {
     virtual void OnStart(CControlBase&, SParamEffect&) {}
     virtual void OnStop(CControlBase&, SParamEffect&) {}
     virtual void OnTreesRebuilt(CControlBase&, SParamEffect&) {}
-    virtual bool Evaluate(CControlBase& control, SParamEffect& param, float seconds) = 0; // true at its end
+    virtual bool Evaluate(CControlBase& control, SParamEffect& param, float seconds) = 0; // returns true at its end
     virtual void Apply(CControlBase&, SParamEffect&) {}
-    // Of a control in the container; the path leads there from the inside: its index, that of its container, and so on.
+    // Changes the location of a control in the container. `path` leads there from the inside: it begins with the index
+    // of the control, then comes that of its container, and so on.
     virtual void ApplyToChildLocation(CControlContainer&, std::span<const u32> /*path*/, SParamEffect&, GmIso4&) {}
-    virtual bool MovesChildren() const { return false; } // then its containers are laid out each frame
-    virtual u32 GetStartDelay(u32 event) const; // in ms
-    // Of a letter, or of a corner of something else, which stands there in the control.
+    virtual bool MovesChildren() const { return false; } // then a container with this effect is laid out in each frame
+    virtual u32 GetStartDelay(u32 event) const;          // in ms
+    // Returns the new colour of a letter, or of a vertex of another visual. `x` is its place in the control.
     virtual GmVec4 ModulateColor(const SParamEffect&, const GmVec4& color, float /*x*/) const { return color; }
 
     bool IsContinousEffect = false;

@@ -122,15 +122,15 @@ bool CControlEffectState::PostEvent(u32 event, bool isCounted)
     const auto held = shared_from_this();
     const bool hasEffect = m_Master->EffectByEvent(event);
     if (event == m_Event && m_Run == ERun::Running) {
-        if (event == kEffectShowing) CancelHide(); // which has not begun yet
+        if (event == kEffectShowing) CancelHide(); // the hide has not begun yet
         return false;
     }
     if (std::ranges::count(m_Queue, event, &SQueued::Event)) return false;
-    // A hide that nobody would end.
+    // Nothing would end this hide, because the queue does not run.
     if (event == kEffectHiding && (!m_Command || m_Event == kEffectManaged)) return false;
     m_IsGone = false;
     if (event >= kEffectFocusGained && event <= kEffectHiding) {
-        bool isCancelled = Unqueue(((event - 1) ^ 1) + 1); // its opposite
+        bool isCancelled = Unqueue(((event - 1) ^ 1) + 1); // cancels the opposite event if it still waits
         if (event == kEffectFocusLost && Unqueue(kEffectFocus)) isCancelled = true;
         if (event == kEffectShowing) CancelHide();
         if (isCancelled) return false;
@@ -142,7 +142,7 @@ bool CControlEffectState::PostEvent(u32 event, bool isCounted)
         if (isCounted) m_HideRoot.SetNod(&m_Control.GetRoot());
     }
     if (m_Queue.back().Event != kEffectSleeping) Unqueue(kEffectSleeping);
-    if (event == kEffectHiding && hasEffect) UnfocusGone(m_Control); // nobody works with it now
+    if (event == kEffectHiding && hasEffect) UnfocusGone(m_Control); // nobody can use a control that goes away
     return hasEffect;
 }
 
@@ -162,7 +162,7 @@ void CControlEffectState::CompleteHide()
     if (count > 0) --count;
 }
 
-// What is shown again has not gone with its menu.
+// Ends the hide of a control that is shown again, and which therefore has not gone with its menu.
 void CControlEffectState::CancelHide()
 {
     CompleteHide();
@@ -182,7 +182,7 @@ void CControlEffectState::StepQueue()
             PostEvent(kEffectFocusGained);
         else if (idle != m_Event) {
             PostEvent(idle);
-            if (m_Queue.empty()) m_Run = ERun::Ending; // there is no effect for rest
+            if (m_Queue.empty()) m_Run = ERun::Ending; // there is no idle effect
         }
     } else if (m_Event == kEffectFocus && !isFocused)
         PostEvent(kEffectFocusLost);
@@ -205,7 +205,7 @@ void CControlEffectState::ChooseNext(bool isFocused)
     const bool isStill = !isQueued && (m_Control.IsHidden() || m_IsGone);
     if (isStill || !m_Master->EffectByEvent(event)) return StopCurrent();
     if (event == kEffectShowing && !m_Master->ShowActivated) return;
-    if (event == kEffectHiding && !m_Master->HideActivated) return; // hidden when the next event comes
+    if (event == kEffectHiding && !m_Master->HideActivated) return; // the hide ends when the next event is chosen
     StartEffect(event, MwGetTime(EMwClock::Computer), !isQueued);
 }
 
@@ -237,14 +237,14 @@ void CControlEffectState::Update()
     const auto control = Hold(&m_Control);
     bool isChanged = UpdateCopies();
     StepQueue();
-    if (m_Control.EffectState != held) return; // another style, or none
+    if (m_Control.EffectState != held) return; // the control has another style now, or none
     isChanged |= UpdateCopies();
     if (m_Current && (m_Run != ERun::Ended || isChanged)) RunCurrent();
 }
 
 void CControlEffectState::RunCurrent()
 {
-    constexpr u32 kLongest = 300000; // seconds as floats stay exact
+    constexpr u32 kLongest = 300000; // in ms; more would not be exact as a float of seconds
     CControlEffect& effect = *m_Current->Effect;
     SParamEffect& param = *m_Current->Param;
     if (m_Run != ERun::Ended) {
@@ -281,7 +281,7 @@ void CControlEffectState::NotifyChildPlaced(std::span<const u32> path, GmIso4& l
 
 // Copies.
 
-// Takes over what a drawing of the same structure shows now.
+// Updates a copy from its source. Returns false if the two differ in structure.
 static bool Refresh(const CPlugTree& source, CPlugTree& copy)
 {
     const auto &from = source.GetChilds(), &to = copy.GetChilds();

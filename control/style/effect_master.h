@@ -20,11 +20,12 @@ class CControlEffectMaster : public CMwNod {
 // The effects of one control: what waits, what runs, and the copies of its trees on which it runs.
 class CControlEffectState : public std::enable_shared_from_this<CControlEffectState> {
 public:
-    // Without a command, the owner says when each frame comes.
+    // Without a command, the owner must run the effect itself in each frame.
     CControlEffectState(CControlBase& control, CControlEffectMaster& master, bool hasCommand = true);
     ~CControlEffectState();
 
-    // True when an effect will play. A hide that is counted lowers the pending count of the root once, however it ends.
+    // Returns true if an effect will play. If `isCounted`, a hide lowers the `PendingCount` of the root once, however
+    // the hide ends.
     bool PostEvent(u32 event, bool isCounted = true);
     void Update();
     bool StartEffect(u32 event, u32 startTime, bool isLooping);
@@ -36,7 +37,7 @@ public:
     CPlugTree* GetTree() const { return m_Tree.Get(); }
     CPlugTree* FindCopy(const CPlugTree& source) const;
     bool MovesChildren() const { return m_Current && m_Current->Effect->MovesChildren(); }
-    bool IsHiding() const { return m_HasHide; } // that effect waits or runs
+    bool IsHiding() const { return m_HasHide; } // the hiding effect waits or runs
     void CompleteHide();
     u32 GetCurrentEvent() const { return m_Event; }
     std::vector<u32> GetQueue() const;
@@ -48,7 +49,7 @@ private:
     };
     struct SEffect {
         CMwNodRef<CControlEffect> Effect;
-        std::unique_ptr<SParamEffect> Param; // null where the effect does not take the control
+        std::unique_ptr<SParamEffect> Param; // null if there is no effect, or if it does not accept the control
     };
     struct SCopy {
         CMwNodRef<CPlugTree> Source, Copy;
@@ -65,16 +66,16 @@ private:
     CControlBase& m_Control;
     const CMwNodRef<CControlEffectMaster> m_Master;
     CMwNodRef<CMwCmdFastCall> m_Command;
-    std::vector<SEffect> m_Effects; // by event
+    std::vector<SEffect> m_Effects; // one for each event
     u32 m_Event = kEffectSleeping;  // of the present effect, or of the last one
     std::vector<SQueued> m_Queue;   // oldest first
     ERun m_Run = ERun::Ended;
     SEffect* m_Current = nullptr;
     bool m_IsLooping = true;
-    u32 m_StartTime = 0; // 0: that of its first frame
+    u32 m_StartTime = 0; // in ms; 0: the time of the first frame
     bool m_HasHide = false;
-    CMwNodLink<CMwNod> m_HideRoot; // which counts the hide, wherever the control is by its end
-    bool m_IsGone = false;         // with its menu, which is about to go: nothing shows it again
+    CMwNodLink<CMwNod> m_HideRoot; // the root that counts the hide, wherever the control is by its end
+    bool m_IsGone = false;         // hidden together with its menu, which is about to go: no idle effect shows it again
     const CMwNodRef<CPlugTree> m_Tree;
     std::vector<SCopy> m_Copies;
     bool m_AreTreesDirty = true;

@@ -51,7 +51,7 @@ namespace {
 struct SParamEffectSimi : SParamEffect {
     SKeySpan Span;
     CControlEffectSimi::SValue Value;
-    GmVec3 Center; // of a container
+    GmVec3 Center; // only of a container
 };
 
 } // namespace
@@ -167,7 +167,7 @@ bool CControlEffectSimi::Evaluate(CControlBase& control, SParamEffect& param, fl
     return IsContinousEffect || GetKeyCount() == 0 || seconds >= Keys.GetLastTime() - kKeyTolerance;
 }
 
-// Scaled after the turn, as files have always meant it.
+// Scales after the turn, because existing files expect it.
 GmIso4 CControlEffectSimi::SValue::GetLocation() const
 {
     GmIso4 location;
@@ -202,7 +202,7 @@ void CControlEffectSimi::Apply(CControlBase& control, SParamEffect& param)
     ModulateTreeColors(control, param);
 }
 
-// Those deeper down move with their container.
+// Only moves the direct children. Controls deeper down move with their container.
 void CControlEffectSimi::ApplyToChildLocation(CControlContainer&, std::span<const u32> path, SParamEffect& param,
                                               GmIso4& location)
 {

@@ -3,7 +3,8 @@
 #include "control/style/effect.h"
 #include "core/buffer_key.h"
 
-// Moves, turns, scales and colours what a control shows from key to key; of a container, its children.
+// Moves, turns, scales and colours what a control shows, from key to key. The children of a container are moved, turned
+// and scaled.
 class CControlEffectSimi : public CControlEffect {
     MW_CLASS(CControlEffectSimi, CControlEffect)
 
@@ -31,12 +32,12 @@ class CControlEffectSimi : public CControlEffect {
     bool MovesChildren() const override { return true; }
     GmVec4 ModulateColor(const SParamEffect& param, const GmVec4& color, float x) const override;
 
-    SValue Sample(float seconds, SKeySpan* span) const; // the span of the last time makes it quick
+    SValue Sample(float seconds, SKeySpan* span) const; // quick if `span` is that of the last call
     void InsertKey();                                   // between the current one and the next
-    void RemoveKey();                                   // two stay
+    void RemoveKey();                                   // does nothing if only two are left
 
     CFastBufferKey<SKeyVal> Keys;
-    bool Centered = true;       // about the middle of what is shown
+    bool Centered = true;       // turns and scales about the middle of what is shown
     bool IsInterpolated = true; // else each key holds until the next one
     EColorBlendMode ColorBlendMode = EColorBlendMode::Set;
 
@@ -44,7 +45,7 @@ private:
     void ArchiveKeys(CClassicArchive& archive, u32 version);
     GmIso4 Transform(const GmIso4& location, const GmVec3& center, const SParamEffect& param) const;
 
-    // The members of the current key: a default one, which takes no value, where there are none.
+    // The members of the current key. Without any key they have default values, and cannot be set.
     SKeyVal GetKey() const;
     SKeyVal* FindKey();
     u32 GetKeyCount() const { return Keys.GetKeyCount(); }

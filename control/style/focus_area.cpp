@@ -9,7 +9,7 @@
 
 namespace {
 
-// The border keeps its size: only what lies on either side of the middle moves apart.
+// Moves a coordinate away from the middle, so that a border keeps its thickness when its model is stretched to `size`.
 float MoveApart(float x, float size)
 {
     const float by = size * 0.5f - 0.5f;
@@ -68,7 +68,7 @@ void CControlStyle::BuildFocusArea(CMwNodRef<CPlugTree>* tree, CControlBase& con
             firstOf({ area.IsSelected ? FocusAreaMaterialSelected.Get() : nullptr,
                       area.IsReadOnly ? FocusAreaMaterialReadOnly.Get() : nullptr,
                       area.IsFocused ? FocusAreaMaterialFocused.Get() : nullptr, FocusAreaMaterial.Get() });
-        CMwNodRef<CPlugShaderApply> black; // until there is a picture
+        CMwNodRef<CPlugShaderApply> black; // shown if there is no material
         if (!material && !(*tree)->GetShader()) {
             black = new CPlugShaderApply;
             black->SetVertexColorMode(CPlugShaderGeneric::CopyGlobal, {});

@@ -5,17 +5,18 @@
 
 struct SInputValue;
 
-// Lets editors change a place within the plane: by its members, or by dragging with the mouse.
+// Lets editors change a position, a rotation and a scale within the plane: by the members, or by dragging with the
+// mouse.
 class CControlSimi2 : public CMwNod {
     MW_CLASS(CControlSimi2, CMwNod)
 
     struct SSimilarity {
         float PosX = 0, PosY = 0, Rot = 0, ScaleX = 1, ScaleY = 1;
     };
-    void SetTarget(SSimilarity* target); // of the caller, who takes it away again; null: none
+    void SetTarget(SSimilarity* target); // belongs to the caller, who must set null before it is gone
     void ResetSimilarity();
 
-    // The right button moves, with Alt it scales; the middle one turns, with Alt.
+    // Dragging with the right button moves, or scales while Alt is held. Dragging with the middle button and Alt turns.
     void HandleDragInput(const SInputValue& event, bool isAltHeld, GmVec2 pointer);
     void UpdateDrag(GmVec2 pointer); // each frame
 

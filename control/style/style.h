@@ -5,12 +5,12 @@
 #include "function/enum.h"
 #include "plug/plug.h"
 
-enum class ETextMode : u32 { Normal, Editable, GrayedOut, Default }; // the last: as the kind of control has it
+enum class ETextMode : u32 { Normal, Editable, GrayedOut, Default }; // Default: the usual one of the control
 template <> inline constexpr SMwEnum EnumOf<ETextMode> = { "", { "Normal", "Editable", "GrayedOut", "Default" } };
 enum class EControlDisplayType : u32 { Text, Icon, TextAndIcon };
 template <> inline constexpr SMwEnum EnumOf<EControlDisplayType> = { "", { "Text", "Icon", "Text&Icon" } };
 
-// The states of a button's icon: whichever it lacks is replaced by the most similar one.
+// The states of a button's icon. If a state is missing, `PickIconState` takes the most similar one.
 enum EIconState : u32 {
     kIconNormal,
     kIconSelected,
@@ -23,7 +23,7 @@ enum EIconState : u32 {
 u32 GetIconState(const CControlBase& control, bool isGrayed);
 u32 PickIconState(const CFuncEnum& icons, u32 state);
 
-enum class EPaletteColor : u32 { Custom = 8 }; // below: an entry of the style sheet's palette
+enum class EPaletteColor : u32 { Custom = 8 }; // smaller values are entries of the style sheet's palette
 template <>
 inline constexpr SMwEnum EnumOf<EPaletteColor> = {
     "", { "Color 0", "Color 1", "Color 2", "Color 3", "Color 4", "Color 5", "Color 6", "Color 7", "Custom" }
@@ -39,13 +39,13 @@ struct SControlTextColors {
     void Archive(CClassicArchive& archive);
 };
 
-// How a text looks, with all that the style's sheet adds.
+// How a text looks, with the colours and the font of the style's sheet.
 struct SControlTextLook : SControlTextColors {
     CPlugFont* Font = nullptr;
     float Height = 0, RatioXY = 0;
 };
 
-// A text as a control wants it drawn. Its box is empty for a text that starts at the control's place.
+// A text as a control wants it drawn. `Box` is empty for a text that starts at the control's place.
 struct SControlText {
     ETextMode Mode = ETextMode::Normal;
     CFastStringInt Text = {};
@@ -55,8 +55,8 @@ struct SControlText {
     bool IsDynamic = false;
     float ClipLength = -1;
     u32 MaxLine = CPlugTreeGenText::kSingleLine;
-    u32 FirstLine = 0, EndLine = CPlugTreeGenText::kNoLine; // given: a page of the text
-    bool IndentsRest = false;                               // of lines that wrap
+    u32 FirstLine = 0, EndLine = CPlugTreeGenText::kNoLine; // `EndLine` is only given for a page of the text
+    bool IndentsRest = false;                               // indents the further rows of lines that wrap
 };
 
 // What else a button or an enumeration shows.
@@ -78,7 +78,7 @@ struct SControlStyleValues {
         FocusAreaMaterialFocused;
     float FocusAreaMinWidth = 0.1f, FocusAreaMinHeight = 0.1f;
     float FocusAreaXMargin = 0, FocusAreaYMargin = 0, FocusAreaZOffset = 0.001f;
-    CMwNodRef<CPlugSolid> FocusAreaSolid; // in place of a flat area; drawn around a square of 1 x 1
+    CMwNodRef<CPlugSolid> FocusAreaSolid; // replaces the flat area; its model is drawn around a square of 1 x 1
     CMwNodRef<CPlugFont> Font;
     float FontHeight = 0.1f, FontRatioXY = 0.9f;
     SControlTextColors Label, Editable{ .Color = { 1, 1, 0 } }, Grayed{ .Color = { 0.5f, 0.5f, 0.5f } };
@@ -119,26 +119,27 @@ class CControlStyle : public CPlug, public SControlStyleValues {
     CMwId* GetIdPtr() override { return &Id; }
     void OnCreate() override;
 
-    CMwNodRef<CControlStyle> Clone() const; // without id, and as it looks now, whatever the sheet becomes
+    CMwNodRef<CControlStyle> Clone() const; // without its id, and with its present look, which no sheet changes
     void BakeStyleSheet(const CControlStyleSheet* sheet = nullptr);
-    SControlTextLook GetTextLook(ETextMode mode) const; // by the sheet that it belongs to
+    SControlTextLook GetTextLook(ETextMode mode) const; // with the colours and the font of `OwningSheet`
     SControlTextLook GetTextLook(ETextMode mode, const CControlStyleSheet* sheet) const;
     void CopyLabelTextAttributes();
-    float GetLean() const { return -2 * Skew; } // of quads, as their visuals take it
+    float GetLean() const { return -2 * Skew; } // the skew in the form that quads take
 
-    // What controls draw: control/style/build_text.cpp and focus_area.cpp. The tree is made when there is none.
+    // These functions build what controls draw: control/style/build_text.cpp and focus_area.cpp. They create the tree
+    // if there is none.
     void BuildText(CMwNodRef<CPlugTree>* tree, CControlBase& control, const SControlText& text) const;
     void BuildTextWithIcon(CMwNodRef<CPlugTree>* tree, CControlBase& control, const SControlText& text,
                            const SControlTextIcon& icon) const;
     struct SFocusArea {
         bool IsReadOnly = false, IsSelected = false, IsFocused = false;
         bool UseSolid = false, IsDynamic = false;
-        bool UseRawBox = false; // as it was given, not as the content needs it
+        bool UseRawBox = false; // takes the control's `Box` as it was given, not as the content needs it
     };
     void BuildFocusArea(CMwNodRef<CPlugTree>* tree, CControlBase& control, const SFocusArea& area) const;
 
     CMwId Id;
-    CMwNodLink<CControlStyleSheet> OwningSheet; // which handed it out last, and has its colours
+    CMwNodLink<CControlStyleSheet> OwningSheet; // the sheet that found it last, whose colours it takes
 
 private:
     const SControlTextColors& GetColors(ETextMode mode) const;

@@ -15,14 +15,14 @@ class CControlStyleSheet : public CPlug {
     ~CControlStyleSheet() override;
     void OnCreate() override;
 
-    CMwNod* FindById(CMwId id); // a style or icons; from then on the sheet owns the style
+    CMwNod* FindById(CMwId id); // a style or icons, or null; a style then has this sheet as its `OwningSheet`
     CControlStyle* GetStyleById(CMwId id);
     CMwRefBuffer* GetBuffer() const { return Buffer.Get(); }
     void SetBuffer(CMwRefBuffer* buffer);
 
-    CMwNodRef<CControlStyle> MasterStyle; // has the font of those that have none
+    CMwNodRef<CControlStyle> MasterStyle; // gives its font to styles that have none of their own
     CMwNodRef<CControlStyle> PagerIconStyle, PagerTextStyle, PagerTextBackgroundStyle;
-    CFastBuffer<CMwNodRef<CMwNod>> Overrides; // nodes whose ids are not found
+    CFastBuffer<CMwNodRef<CMwNod>> Overrides; // `FindById` does not find the ids of these nodes
     CFastArray<GmColor> Colors;
     CFastArray<float> ColorsAlpha;
 

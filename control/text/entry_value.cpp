@@ -31,7 +31,7 @@ std::string_view GetEntryCharacters(EEntryType type)
     case EEntryType::Real3decimals:
         return "0123456789-.";
     case EEntryType::Percent:
-        return "0123456789%."; // else "12.5" would be 125
+        return "0123456789%."; // without the point, "12.5" would be 125
     case EEntryType::TimeMmSsCc:
     case EEntryType::TimeHhMmSs:
     case EEntryType::TimeMmSs:
@@ -66,7 +66,7 @@ static std::optional<CFastString> FormatTime(EEntryType type, s32 value)
     }
 }
 
-// "1:02.5" is half a second more than "1:02", and "43.5" has no minutes.
+// Completes a time that was typed in short: "1:02.5" becomes "1:02.50", and "43.5" becomes "0:43.50".
 static CFastString CompleteTime(std::string_view text)
 {
     const size_t point = text.find('.');

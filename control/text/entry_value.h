@@ -2,14 +2,14 @@
 
 #include "core/members/member_path.h"
 
-// In which form an entry shows a value. Unknown becomes the one that fits the bound member.
+// The form in which an entry shows a value. Unknown becomes the one that fits the bound member.
 enum class EEntryType : u32 {
     Unknown,
     Natural,
     Integer,
     Real,
     String,
-    TimeMmSsCc, // all times are in milliseconds
+    TimeMmSsCc, // all times are in milliseconds, but for SecondsHhMm
     TimeHhMmSs,
     RealFormated,
     TimeMmSs,
@@ -20,7 +20,7 @@ enum class EEntryType : u32 {
     Percent,
     Hexa,
     TimeHhMmSsOrMmSs,
-    SecondsHhMm, // but these
+    SecondsHhMm, // in seconds
 };
 template <>
 inline constexpr SMwEnum EnumOf<EEntryType> = {
@@ -31,6 +31,7 @@ inline constexpr SMwEnum EnumOf<EEntryType> = {
 
 bool IsEntryValue(EMwParam kind);
 CFastStringInt FormatEntryValue(const SMwMemberPath::STarget& target, const void* value, EEntryType* type);
-// Texts that are no number give 0. False where nothing is to be written.
+// Stores the value that a text stands for. A text that is no number gives 0. Returns false if there is nothing to
+// store.
 bool ParseEntryValue(EMwParam kind, EEntryType type, const CFastStringInt& text, SMwParamValue* value);
-std::string_view GetEntryCharacters(EEntryType type); // that can be typed; empty: all
+std::string_view GetEntryCharacters(EEntryType type); // the characters that can be typed; empty: all

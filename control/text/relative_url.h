@@ -2,7 +2,7 @@
 
 #include "core/text/text.h"
 
-// Makes a link that begins with "./" or "../" absolute: from the folder of the page that holds it, which ends with "/".
-// No link leads above the host. Others are only put in order.
+// Makes a link that begins with "./" or "../" absolute. `base` is the folder of the page that holds the link, and ends
+// with "/". No link leads above the host. Other links are only put in order.
 void ResolveRelativeUrl(std::string_view base, CFastString* link);
-void ResolveRelativeUrlWide(std::string_view base, CFastStringInt* link); // leaves others as they are
+void ResolveRelativeUrlWide(std::string_view base, CFastStringInt* link); // leaves other links as they are

@@ -190,7 +190,8 @@ void CControlTextEdition::EnsureCursorVisible(bool centre)
 
 // Editing.
 
-// Numbers are typed as people write them: with a comma, in digits of their own, in wide forms.
+// Converts a character of a number to ASCII, because people type numbers in their own way: with a comma, with the
+// digits of their script, or in wide forms.
 static char32_t ToNumberCharacter(char32_t c)
 {
     constexpr char32_t kWide = U'\uFF01' - U'!';
@@ -214,7 +215,7 @@ bool CControlTextEdition::IsAllowed(char32_t c) const
     return allowed.empty() || (c < 128 && allowed.find(char(c)) != allowed.npos);
 }
 
-// Letters that follow each other are one step, and so are blanks.
+// Begins an undo step. Letters that follow each other share one, and so do blanks.
 void CControlTextEdition::BeginEdit(bool isForced, bool isBlank)
 {
     if (isForced || isBlank != m_View.LastWasBlank || m_Step < m_Steps.size() || m_Steps.empty()) PushUndo();
@@ -256,7 +257,7 @@ void CControlTextEdition::Update()
     EnsureCursorVisible();
 }
 
-// The new line begins as far in as the present one.
+// Begins a new line with as many tabs as the present one has.
 void CControlTextEdition::TypeReturn()
 {
     std::u32string text = U"\n";
@@ -265,7 +266,7 @@ void CControlTextEdition::TypeReturn()
     Insert(text);
 }
 
-// All lines of the selection; it stays on its characters.
+// Indents all lines of the selection, or takes a tab away from each. The selection stays on its characters.
 void CControlTextEdition::Indent(bool isOut)
 {
     const u32 start = GetSelectionStart(), end = GetSelectionEnd(), first = FindLineStart(start);
@@ -305,7 +306,7 @@ void CControlTextEdition::PushUndo()
             const auto [from, to] = std::ranges::mismatch(m_StepText, m_Text);
             last.Start = u32(from - m_StepText.begin());
             const size_t room = std::min(m_StepText.size(), m_Text.size()) - last.Start;
-            size_t same = 0; // at the end
+            size_t same = 0; // the number of equal characters at the end
             while (same < room && m_StepText[m_StepText.size() - 1 - same] == m_Text[m_Text.size() - 1 - same]) ++same;
             last.Here = m_StepText.substr(last.Start, m_StepText.size() - same - last.Start);
             last.Next = m_Text.substr(last.Start, m_Text.size() - same - last.Start);
@@ -332,7 +333,7 @@ void CControlTextEdition::Restore(u32 step)
 void CControlTextEdition::Undo()
 {
     if (m_IsReadOnly || m_Steps.empty()) return;
-    if (m_Step == m_Steps.size()) { // the present state becomes a step too, to come back to
+    if (m_Step == m_Steps.size()) { // the present state becomes a step too, so that `Redo` can come back to it
         PushUndo();
         --m_Step;
     }
@@ -353,7 +354,7 @@ bool CControlTextEdition::FindText(std::u16string_view text, bool backwards, boo
     return Find(std::move(pattern), backwards, ignoreCase);
 }
 
-// From the selection on and round the end; where it stands now comes last.
+// Searches from the selection on, and then from the other end of the text. The present place comes last.
 bool CControlTextEdition::Find(std::u32string pattern, bool backwards, bool ignoreCase)
 {
     m_LastSearch = std::move(pattern);
@@ -377,7 +378,8 @@ bool CControlTextEdition::Find(std::u32string pattern, bool backwards, bool igno
 
 // Input.
 
-// Its character is written, or changes what is. To others the key itself would be a command.
+// Returns whether a key writes a character, or changes what is written. The edition takes such keys, because other
+// controls would use them as commands.
 static bool IsWritingKey(const SInputDesc* input)
 {
     constexpr SInputName kOthers[] = { "_Capital",   "_Escape", "_LControl", "_LMenu", "_LShift",
@@ -396,7 +398,7 @@ bool CControlTextEdition::OnInputEvent(const SInputValue& event, SHeld held, con
     *isRefused = false;
     const bool isPointer =
         event.Input == Input("_MouseX") || event.Input == Input("_MouseY") || event.Input == Input("_MouseButLeft");
-    const bool isPress = event.Input == Input("_MouseButLeft") && event.Value != 0; // maybe released by now
+    const bool isPress = event.Input == Input("_MouseButLeft") && event.Value != 0; // the button may be released by now
     if (isPress) m_HoldsWord = false;
     if (isPointer && held.Pointer && m_HoldsWord) return true;
     if (isPointer && (held.Pointer || isPress)) return OnPointer(pointer, held);
@@ -416,7 +418,7 @@ bool CControlTextEdition::OnInputEvent(const SInputValue& event, SHeld held, con
     }
     m_IsDragging = m_HoldsWord = false;
     for (const SInputName name : { SInputName("_Left"), SInputName("_Right"), SInputName("_Up"), SInputName("_Down") })
-        if (event.Input == Input(name) && event.Value != 0) return true; // they move by their characters
+        if (event.Input == Input(name) && event.Value != 0) return true; // the cursor moves by their `_TextChar` events
     if (event.Value != 0 && !held.Control && !m_IsReadOnly && IsWritingKey(event.Input)) return true;
     return event.Input == Input("_TextChar") && OnTextChar(event.Value, held, isRefused);
 }
@@ -472,7 +474,7 @@ bool CControlTextEdition::OnTextChar(u32 code, SHeld held, bool* isRefused)
     return true;
 }
 
-// The commands that the keyboard makes of keys with control, after the keys themselves.
+// The commands that the keyboard sends for keys with Control. Their numbers follow those of the keys.
 enum ETextCommand : u32 { kCut = kKeyCount + 1, kCopy, kPaste, kUndo, kRedo, kSelectAll = kRedo + 2 };
 static_assert(kCut == 148 && kSelectAll == 154);
 

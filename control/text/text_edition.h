@@ -7,7 +7,7 @@
 
 #include <unordered_map>
 
-// Whole characters, where a 16-bit text has some in two halves.
+// Converts between a 16-bit text, in which some characters consist of two halves, and whole characters.
 std::u32string ToCharacters(std::u16string_view text);
 CFastStringInt FromCharacters(std::u32string_view characters);
 
@@ -22,7 +22,7 @@ public:
     // Says which characters are seen, and in which colours.
     class CTextFormatter {
     public:
-        // As many characters as the text has. Without any run all are white.
+        // Gives as many characters as `text` has. Without any run, all of them are white.
         virtual void Format(std::u32string_view text, std::u32string* shown, std::vector<SRun>* runs) const = 0;
 
     protected:
@@ -34,10 +34,12 @@ public:
     enum class EWrap { None, AtBlanks, Anywhere };
     static constexpr u32 kNoLimit = 0xFFFFFFFF;
     struct SParams {
-        std::string_view AllowedCharacters = {}; // of a number, in whatever form they are typed; empty: all
+        // The characters that can be typed; empty: all. If it is given, numbers may be typed in any form: see
+        // `ToNumberCharacter`.
+        std::string_view AllowedCharacters = {};
         bool IsAscii = false;
         u32 MaxLength = kNoLimit;
-        s32 MaxLines = -1; // line feeds; 0: any number, -1: a single line
+        s32 MaxLines = -1; // the most line feeds; 0: any number, -1: a single line
         CMwNodRef<CPlugFont> Font = {};
         SPlugFontSize Size = {}; // the height is that of a row
         EWrap Wrap = EWrap::None;
@@ -52,28 +54,28 @@ public:
     // What is held while an event comes.
     struct SHeld {
         bool Control = false, Shift = false, Pointer = false;
-        bool IsOnText = false; // the pointer, also where letters stand out of the area
+        bool IsOnText = false; // whether the pointer is on the text, also where letters stand out of the area
         static SHeld Now();
     };
 
     explicit CControlTextEdition(SParams params);
 
-    void SetText(std::u16string_view text); // forgets the steps
+    void SetText(std::u16string_view text); // also forgets the undo steps
     void Replace(std::u16string_view text); // as if the user had typed it
     CFastStringInt GetText() const;
     CFastStringInt GetSelectedText() const;
     void SetArea(const GmBoxAligned& box);
-    void SetFont(CPlugFont* font, SPlugFontSize size); // of a new style
+    void SetFont(CPlugFont* font, SPlugFontSize size); // for a new style
     void SetVisibleLines(s32 count) { m_Params.VisibleLines = count; }
-    static s32 CountLines(const GmBoxAligned& area, float rowHeight); // that fit, at least one
+    static s32 CountLines(const GmBoxAligned& area, float rowHeight); // how many lines fit, at least one
     void SetReadOnly(bool isReadOnly) { m_IsReadOnly = isReadOnly; }
     void SetShowCursor(bool isShown) { m_ShowsCursor = isShown; }
-    bool IsDirty() const { return m_IsDirty; } // to be drawn
+    bool IsDirty() const { return m_IsDirty; } // must be drawn again
     bool IsEdited() const { return m_Text != m_SetText; }
 
     u32 GetCursor() const { return m_View.Cursor; }
     struct SPlace {
-        u32 Line, Column; // from 1; the column counts in the row
+        u32 Line, Column; // both from 1; the column counts in the row
     };
     SPlace GetCursorPlace() const;
     void SetCursor(u32 position);
@@ -82,7 +84,7 @@ public:
     void MoveToEnd() { SetCursor(GetLast()); }
     void SelectAll() { Select(0, GetLast()); }
     void Select(u32 start, u32 count);
-    bool GoToLine(u32 line, u32 column); // both from 1; false for one that is not there
+    bool GoToLine(u32 line, u32 column); // both from 1; returns false if there is no such line
     void SelectLine(u32 line, bool centre);
     bool FindText(std::u16string_view text, bool backwards, bool ignoreCase);
     void EnsureCursorVisible(bool centre = false);
@@ -91,7 +93,7 @@ public:
     void Undo();
     void Redo();
 
-    // True when it took the event. It refuses edits of a text that is only read.
+    // Returns true if it took the event. Sets `isRefused` if the event would change a text that is read-only.
     bool OnInputEvent(const SInputValue& event, SHeld held, const GmVec3& pointer = {}, bool* isRefused = nullptr);
 
     void Draw(CPlugTree& root);
@@ -102,15 +104,16 @@ public:
 private:
     struct SRow {
         u32 Start = 0, Line = 0, Column = 0;
-        float Width = 0, Offset = 0; // of the alignment
+        float Width = 0, Offset = 0; // `Offset`: the gap before a centred or right-aligned row
     };
     struct SView {
         u32 Cursor = 0, Anchor = 0;
-        float PreferredX = 0;         // for moves up and down
-        u32 FirstRow = 0, Scroll = 0; // by rows, and by characters in the cursor's row
+        float PreferredX = 0;         // the cursor's x, which moves up and down keep
+        u32 FirstRow = 0, Scroll = 0; // how far it is scrolled: in rows, and in characters of the cursor's row
         bool LastWasBlank = true;
     };
-    // The state before an edit. What lies between it and the next one is one changed part.
+    // The state before an edit. It differs from the next one in a single part: `Here` is this part now, `Next` is what
+    // it becomes.
     struct SStep {
         SView View;
         u32 Start = 0;
@@ -167,20 +170,22 @@ private:
     std::u32string m_SetText;
     std::vector<SRun> m_Runs;
     std::vector<SRow> m_Rows;
-    std::vector<float> m_Widths; // of each character where it stands
+    std::vector<float> m_Widths; // of each character, at its place in the row
     std::unordered_map<u64, float> m_PairWidths;
     GmBoxAligned m_Area;
-    float m_OffsetY = 0; // of the vertical alignment
+    float m_OffsetY = 0; // how far the vertical alignment shifts the rows
     SView m_View;
     bool m_IsReadOnly = false, m_ShowsCursor = true, m_IsDirty = true;
     bool m_IsDragging = false;
-    bool m_HoldsWord = false; // as long as the button that chose it
-    u32 m_HighHalf = 0;       // of a character that comes in two
+    bool m_HoldsWord = false; // until the button is released whose double click has selected a word
+    u32 m_HighHalf = 0;       // the first half of a character that comes in two
     std::u32string m_LastSearch;
 
     std::vector<SStep> m_Steps;
-    u32 m_Step = 0;            // how many lie before the present state; less than all: it is that step
-    std::u32string m_StepText; // of the last one
+    // How many steps lie before the present state. If there are more steps, the present state is the one with this
+    // index.
+    u32 m_Step = 0;
+    std::u32string m_StepText; // the text of the last step
 
     CMwNodRef<CPlugTree> m_TextTree, m_CursorTree;
 };

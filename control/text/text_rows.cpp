@@ -1,4 +1,4 @@
-// How a text that is edited stands in its area, and how it is drawn there.
+// Lays out a text that is edited in its area, and draws it there.
 #include "control/text/text_edition.h"
 
 #include "control/base.h"
@@ -8,7 +8,7 @@
 #include <algorithm>
 #include <cmath>
 
-// A dollar begins a style code.
+// Adds a character as the font shall show it. A dollar is doubled, because a single one begins a style code.
 static void AddShown(CFastStringInt& text, char32_t character)
 {
     text += FromCharacters({ &character, 1 });
@@ -27,7 +27,7 @@ void CControlTextEdition::Refresh()
     Layout();
 }
 
-// Fonts kern: a character is as wide as the pair less the one before.
+// Returns the width of `character` behind `before`. It is that of the pair less that of `before`, because fonts kern.
 float CControlTextEdition::MeasurePair(char32_t before, char32_t character)
 {
     const auto [place, isNew] = m_PairWidths.try_emplace(u64(before) << 32 | character);
@@ -94,7 +94,7 @@ void CControlTextEdition::Layout()
         endRow(next, row.Line, row.Column + next - row.Start);
         i = next - 1;
     }
-    // The block within the area's height.
+    // The vertical alignment of the rows in the area.
     const float rows = float(m_Rows.size()) * m_Params.Size.Height;
     const float room = height - std::min(height, rows);
     m_OffsetY = 0;
@@ -137,7 +137,8 @@ float CControlTextEdition::GetX(u32 from, u32 to) const
     return x;
 }
 
-// The position whose left edge is nearest; a row's last one stands before the next row.
+// Returns the position in a row whose left edge is nearest to `x`. It stays on the row's last character, because the
+// next position belongs to the next row.
 u32 CControlTextEdition::FindAtX(u32 row, float x) const
 {
     const u32 last = GetRowEnd(row) - 1;

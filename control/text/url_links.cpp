@@ -26,7 +26,7 @@ static CControlText* GetText(const SUrlLink& link)
     return isText ? static_cast<CControlText*>(link.Owner.Get()) : nullptr;
 }
 
-// Texts say which links they have.
+// The links of texts.
 
 void CControlUrlLinks::GenerateText(CControlBase& control, CPlugTree& text)
 {
@@ -65,7 +65,7 @@ void CControlUrlLinks::ShowLinks(CControlText& control)
         tree->Flags.IsVisible = !isInhibited;
         if (!control.LinkTree) {
             control.LinkTree = new CPlugTree;
-            control.LinkTree->Flags.IsPickable = true; // also where the text is not
+            control.LinkTree->Flags.IsPickable = true; // even if the text is not
             control.LinkTree->Flags.IsVisible = !isInhibited;
             drawTree->AddChild(control.LinkTree.Get());
         }
@@ -121,7 +121,8 @@ u32 CControlUrlLinks::FindLinkUnderPointer()
         if (!text || text->GetZone() != GetZone()) continue;
         const auto& corpora = text->Item->GetCorpora();
         if (std::ranges::none_of(corpora, [=](const auto& each) { return &*each == corpus; })) continue;
-        GmIso4 toText = text->GetLocation(), toLink = links[i].Tree->GetLocationToAncestor(); // pages scale their parts
+        // Pages scale their parts, so the locations need affine inverses.
+        GmIso4 toText = text->GetLocation(), toLink = links[i].Tree->GetLocationToAncestor();
         if (!toText.InvertAffine() || !toLink.InvertAffine()) continue;
         const GmVec3 point = GmVec3(picker->Picker->Result.PickPosZ).MultIso4(toText).MultIso4(toLink);
         const GmRect& rect = links[i].Rect;
@@ -130,7 +131,7 @@ u32 CControlUrlLinks::FindLinkUnderPointer()
     return kNoLink;
 }
 
-// From the page that holds the text.
+// Makes a link absolute, from the address of the page that holds the text.
 static CFastStringInt ResolveTarget(CFastStringInt target, const CControlText& text)
 {
     const CControlContainer* page = text.GetParent();
@@ -139,7 +140,7 @@ static CFastStringInt ResolveTarget(CFastStringInt target, const CControlText& t
     return target;
 }
 
-// The further lines of a link lead where its first one does.
+// Returns the link with this index. The further lines of a link lead where its first line does.
 SUrlLinkInfo CControlUrlLinks::GetLinkInfo(u32 index)
 {
     const auto links = m_Links.GetLinks();
@@ -188,7 +189,7 @@ void CControlUrlLinks::OnAction()
     CControlBase::OnAction();
 }
 
-// Whoever shows its address shall not go on.
+// Tells the hook that no link is under the pointer any more, so that its address is not shown any longer.
 void CControlUrlLinks::LeaveLink()
 {
     const bool hadLink = CurFocusedLink != kNoLink;

@@ -7,16 +7,17 @@
 #include <functional>
 #include <optional>
 
-// A link as the application gets it. The control is null when the pointer has left the last one.
+// A link as the application gets it. `Owner` is null when the pointer has left the last link.
 struct SUrlLinkInfo {
     CFastStringInt Url;
     u32 Kind = 0;
     CControlBase* Owner = nullptr;
-    u32 PageContext = 0; // of the page that it stands on: where the program goes on from
-    bool IsPost = false; // with a text, or with the file of that name
+    u32 PageContext = 0; // the EPageContext of the link's page, which decides where the link is opened
+    bool IsPost = false; // sends `PostData`, or the file of that name
     CFastStringInt PostData = {};
     bool IsPostDataFile = false;
-    // The host of a page whose script leads there. Nobody has clicked: it only leads on, to pages.
+    // The host of the page whose script opens the link, if the user has not clicked. Such a link can only lead on to
+    // another page.
     std::optional<CFastString> Author = {};
 };
 
@@ -32,11 +33,11 @@ class CControlUrlLinks : public CControlBase, public SControlLinksOwner {
     void GenerateText(CControlBase& control, CPlugTree& text) override;
     void ShowLinks(CControlText& control) override;
     bool OpenSelectedLink() override;
-    void ForceDirty();                               // marks all anew
-    void SetInhibited(CMwNod& by, bool isInhibited); // nothing is marked as long as anybody wants that
+    void ForceDirty();                               // marks all links anew
+    void SetInhibited(CMwNod& by, bool isInhibited); // no link is marked as long as any object inhibits them
     u32 GetFocusedLink() const;
 
-    void UpdateFromBoundValue() override { UpdateFocusedLink(); } // which happens each frame
+    void UpdateFromBoundValue() override { UpdateFocusedLink(); } // happens in each frame
     void UpdateHover() override;
     void OnAction() override;
     void Clean() override;
@@ -54,6 +55,6 @@ private:
 
     CUrlLinks m_Links;
     u32 CurFocusedLink = kNoLink;
-    CMwNodLink<CPlugTree> m_FocusedTree; // without it the number says nothing any more
+    CMwNodLink<CPlugTree> m_FocusedTree; // the tree of that link; without it, `CurFocusedLink` is out of date
     std::vector<CMwNodLink<CMwNod>> m_LinkInhibitors;
 };

@@ -66,7 +66,8 @@ void CControlEnum::ReadOldListStyle(CClassicArchive& archive, u32 realCount, boo
     for (; realCount > 0; --realCount) DoFields(archive, float());
 }
 
-// Where the values come from. A bound identifier has a list of its own: a number in its place would be another one.
+// Where the values come from. A bound identifier has a list of its own, because a number in its place would be another
+// identifier.
 
 static std::span<const char* const> GetMemberNames(const SMwMemberPath::STarget& target)
 {
@@ -87,7 +88,7 @@ u32 CControlEnum::GetValueCount() const
     return hasRange ? u32(target.Member->Max) : kEndless;
 }
 
-// From the last one back for those below 0.
+// An `index` below 0 counts back from the last name.
 CFastString CControlEnum::GetValueName(u32 index) const
 {
     const auto wrap = [index](size_t count) {
@@ -127,7 +128,7 @@ bool CControlEnum::AcceptsMemberBinding() const
     return std::ranges::find(kTypes, GetMemberPath().GetTarget().Type) != std::end(kTypes);
 }
 
-// "EnumDynSkin" has its names in "EnumDynSkinValues".
+// A member such as "EnumDynSkin" has its names in "EnumDynSkinValues".
 bool CControlEnum::BindMemberPath(CMwNod* owner, const SMwMemberPath& path)
 {
     const bool isBound = CControlText::BindMemberPath(owner, path);
@@ -189,7 +190,7 @@ void CControlEnum::WriteValue(u32 index)
         WriteBoundValue(&index);
 }
 
-// From where the member is now: nobody tells a control with the focus, and names may have changed.
+// Reads the bound member again, because a control with the focus is not updated, and because names may have changed.
 void CControlEnum::Reread()
 {
     EnumIndex = kNone;
@@ -264,7 +265,7 @@ void CControlEnum::SetDisplayType(EControlDisplayType type)
     Draw();
 }
 
-// The style's special effects belong to the values from the third one on.
+// The values 2 to 5 play the special effects of the style.
 u32 CControlEnum::GetIdleEffectEvent() const
 {
     constexpr u32 kFirst = 2, kLast = 5;

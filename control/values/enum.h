@@ -3,7 +3,7 @@
 #include "control/lookup.h"
 #include "control/text.h"
 
-// One of several named values, as a text, an icon or both. Keys and clicks go to the next one.
+// Shows one of several named values as a text, an icon or both. Keys and clicks go to the next one.
 class CControlEnum : public CControlText {
     MW_CLASS(CControlEnum, CControlText)
 
@@ -21,15 +21,15 @@ class CControlEnum : public CControlText {
     void OnAction() override;
     void Incr();
     void Decr();
-    void SetEnumIndex(u32 index); // of what it shows alone
+    void SetEnumIndex(u32 index); // changes only what is shown, not the bound member
     u32 GetEnumIndex() const { return EnumIndex; }
-    void SetValueNames(std::span<const char* const> names); // the same value may have another one now
+    void SetValueNames(std::span<const char* const> names); // also shows the present value by its new name
 
     CMwNodRef<CFuncEnum> FuncEnum; // the icon of each value
     bool IsLooping = false;
     EControlDisplayType DisplayType = EControlDisplayType::Text;
-    CFastArray<CFastString> ValueNames; // given: before all others
-    CFastArray<CMwId> ValueIds;         // those that a bound identifier can have
+    CFastArray<CFastString> ValueNames; // if given, used instead of all other names
+    CFastArray<CMwId> ValueIds;         // the values that a bound identifier can have
 
 private:
     static constexpr u32 kEndless = 0xFFFFFFFF;
@@ -47,10 +47,10 @@ private:
 
     u32 EnumIndex = kNone;
     CFastString EnumString;
-    u32 m_ListKind = 0;         // of old files: others show and change the value
-    SMwMemberPath m_ValuesPath; // to the owner's list of names
+    u32 m_ListKind = 0;         // of old files; if not 0, the control neither draws its value nor changes it on a click
+    SMwMemberPath m_ValuesPath; // leads to the owner's list of names
 };
 
-// With names for the values of the member, such as those of an enumeration.
+// Binds a control to a member, and names the member's values, such as those of an enumeration.
 void BindEnumAndState(CControlEnum* control, CMwNod* owner, std::string_view path, std::span<const char* const> names,
                       SControlAvailability state);

@@ -82,7 +82,7 @@ bool CControlSlider::OnInputEvent(const SInputValue& event)
     const auto held = Hold(this);
     const bool isPressed = event.Value != 0, isClick = AsClick(event).Input == Input("_MouseButLeft");
     if (isPressed && (event.Input == Input("_Right") || event.Input == Input("_Left"))) {
-        const float step = std::max(0.1f, GetBoundValueStep(Range)); // less would not reach the next value
+        const float step = std::max(0.1f, GetBoundValueStep(Range)); // a smaller step would not reach the next value
         SetRatio(event.Input == Input("_Right") ? Ratio + step : Ratio - step);
         return true;
     }
@@ -106,7 +106,7 @@ void CControlSlider::EndDrag()
     IsFocusCaptured = IsDragging = false;
 }
 
-// The cursor is a square, and goes from one end of the bar to the other.
+// Moves the cursor to the pointer. The cursor is a square, and goes from one end of the bar to the other.
 void CControlSlider::Drag()
 {
     const CPlugTree* const tree = GetDisplayTree();
@@ -127,7 +127,7 @@ void CControlSlider::Drag()
 void CControlSlider::UpdateHover()
 {
     const auto held = Hold(this);
-    if (IsReadOnly || IsInputReleased(Input("_MouseButLeft"))) EndDrag(); // a dialog may have got the event
+    if (IsReadOnly || IsInputReleased(Input("_MouseButLeft"))) EndDrag(); // a dialog may have got the release
     if (m_PointerRatio) Drag();
     UpdateFromBoundValue();
     CControlBase::UpdateHover();

@@ -2,7 +2,7 @@
 
 #include "control/lookup.h"
 
-// A number or a switch as a cursor on a bar, which keys and the pointer move.
+// Shows a number or a switch as a cursor on a bar. Keys and the pointer move it.
 class CControlSlider : public CControlBase {
     MW_CLASS(CControlSlider, CControlBase)
 
@@ -12,7 +12,7 @@ class CControlSlider : public CControlBase {
     void OnCreate() override;
     void Draw() override;
     void Clean() override;
-    GmBoxAligned ComputeBox(bool excludeBackground = false) override; // by its style, unless it has a size
+    GmBoxAligned ComputeBox(bool excludeBackground = false) override; // from the style, unless the slider has a size
 
     bool AcceptsMemberBinding() const override;
     void UpdateFromBoundValue() override;
@@ -24,8 +24,9 @@ class CControlSlider : public CControlBase {
     EAxis Axis = EAxis::X; // only stored
     float Ratio = 0;
     CMwId IconIdBar, IconIdCursor;
-    SControlValueRange Range; // of a plain number
-    bool IsDragging = false; // from the second change of a drag on: what changes then is one step for whoever undoes it
+    SControlValueRange Range; // `Min` and `Max` only count for natural numbers without a range of their own
+    // Set after the first change of a drag, so that its later changes can belong to the same undo step.
+    bool IsDragging = false;
 
 private:
     enum EPart { kBar, kBarFocused, kCursor, kCursorFocused, kPartCount };
@@ -44,6 +45,6 @@ private:
 };
 template <> inline constexpr SMwEnum EnumOf<CControlSlider::EAxis> = { "", { "X", "Y" } };
 
-// Over the values from 0 on, such as those of an enumeration.
+// Binds a slider to a member whose values count from 0, such as those of an enumeration.
 void BindSliderAndState(CControlSlider* slider, CMwNod* owner, std::string_view path, u32 valueCount,
                         SControlAvailability state);

@@ -180,7 +180,7 @@ void CControlUiRange::DrawSegments(CPlugTree& drawTree, const CFuncEnum& icons, 
     drawTree.AddChild(m_Blocks.Get());
 }
 
-// A line of two parts, or an area of two, whose border is where the ratio says.
+// Moves the border between the two parts of a line or an area to `ratio`. Returns false for any other visual.
 static bool MoveBorder(CPlugVisual2D& visual, float ratio)
 {
     const std::span<SPlugVertex2D> vertices = visual.GetVertexArray();
@@ -208,7 +208,7 @@ void CControlUiRange::Animate(CPlugTree& tree)
     if (tree.FuncTree) tree.FuncTree->Apply(Ratio, tree, none);
     if (visual && visual->FuncVisual) visual->FuncVisual->Apply(Ratio, *visual, none);
     if (CPlugShader* shader = tree.GetShader(); shader && shader->FuncShader) {
-        if (shader->Fid) shader = (tree.Shader = CloneNodViaArchive(*shader)).Get(); // others show it too
+        if (shader->Fid) shader = (tree.Shader = CloneNodViaArchive(*shader)).Get(); // other controls show it too
         auto state = std::ranges::find(m_ShaderStates, shader, [](const auto& each) { return each.first.Get(); });
         if (state == m_ShaderStates.end()) state = m_ShaderStates.emplace(state, shader, nullptr);
         shader->FuncShader->ApplyAt(Ratio, *shader, state->second);

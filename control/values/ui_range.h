@@ -3,7 +3,8 @@
 #include "control/base.h"
 #include "curve/func.h"
 
-// A gauge: shows a ratio as a bar, in blocks, or as a number of units. Without icons it moves its own trees.
+// A gauge: shows a ratio as a bar, in blocks, or as a number of units. Without icons, the ratio animates the control's
+// own trees.
 class CControlUiRange : public CControlBase {
     MW_CLASS(CControlUiRange, CControlBase)
 
@@ -49,7 +50,7 @@ private:
     CMwId IconId;
     bool CenteredBar = false;
     float Ratio = 0;
-    u32 UnitMax = 0, Unit1 = 0, Unit2 = 0; // with units the ratio leads from the first to the second
+    u32 UnitMax = 0, Unit1 = 0, Unit2 = 0; // with units, `Ratio` leads from Unit1 to Unit2
     float GradingRatio = kNoGrades;
     float Scaling = 1;
     CMwNodRef<CPlugTree> m_Blocks;

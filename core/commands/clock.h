@@ -8,7 +8,7 @@ u32 MwGetTime(EMwClock clock); // of the current frame, in ms; 0 while no engine
 constexpr u32 kLongestRunMs = 0xFDDAAF00; // about 49 days: the program ends before its clocks begin anew
 constexpr u32 kNeverMs = 0xFFFFFFFF;
 
-// What seems to lie further ahead than a run lasts was before its beginning.
+// A time that seems to lie further ahead than a run can last is one from before the run began.
 constexpr bool IsTimeReached(u32 now, u32 time)
 {
     return time <= now || (time != kNeverMs && time - now > kLongestRunMs);

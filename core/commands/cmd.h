@@ -11,7 +11,7 @@ class CMwCmd : public CMwNod {
 
     virtual void Run() {}
     virtual void Start();
-    virtual void Stop(); // also from within Run
+    virtual void Stop(); // may also be called from within Run
 
     void SelectBuffer(u32 index); // of the command-buffer core
     bool IsQueued() const { return m_IsQueued; }
@@ -33,7 +33,7 @@ class CMwCmdFastCall : public CMwCmd {
     const SMwBound<void> Call;
 };
 
-// A function with two values of its owner's.
+// Calls a function with two values that the creator of the command chose.
 class CMwCmdFastCallUser : public CMwCmd {
     MW_CLASS(CMwCmdFastCallUser, CMwCmd)
 

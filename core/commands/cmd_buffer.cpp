@@ -63,7 +63,8 @@ void CMwCmdBuffer::AddCmd(CMwCmd& cmd)
     if (fewest == m_RunningCategory) ++m_RunCount;
 }
 
-// A pass goes over the list as it is: what it has reached already is taken out before the next one.
+// A pass goes over the list as it is. So unless `isImmediate` is set, a command is only removed at once if the pass
+// under way has not reached it yet. Otherwise it is removed when the next pass begins.
 void CMwCmdBuffer::RemoveCmd(CMwCmd& cmd, bool isImmediate)
 {
     if (!isImmediate && m_RunningCategory == kNone) {
@@ -90,7 +91,7 @@ void CMwCmdBuffer::RemoveCmd(CMwCmd& cmd, bool isImmediate)
 
 void CMwCmdBuffer::RemoveStopped()
 {
-    std::vector<CMwNodRef<CMwCmd>> stopped; // let go when the lists are in order again
+    std::vector<CMwNodRef<CMwCmd>> stopped; // released only when the lists are in order again
     for (u32 category = 0; category < m_Cmds.GetCategoryCount(); ++category) {
         std::vector<CMwNodRef<CMwCmd>>& cmds = m_Cmds[category];
         const auto first =
@@ -107,7 +108,7 @@ void CMwCmdBuffer::RunCategory(u32 category)
     m_RunningCategory = category;
     m_RunCount = u32(m_Cmds[category].size());
     for (m_RunIndex = 0; m_RunIndex < m_RunCount; ++m_RunIndex) {
-        const CMwNodRef<CMwCmd> cmd = m_Cmds[category][m_RunIndex]; // it may let itself go
+        const CMwNodRef<CMwCmd> cmd = m_Cmds[category][m_RunIndex]; // held, because it may remove itself
         cmd->Run();
     }
     m_RunningCategory = kNone;

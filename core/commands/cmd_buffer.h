@@ -3,13 +3,14 @@
 #include "core/buffer_cat.h"
 #include "core/commands/cmd.h"
 
-// Commands that run one after the other. Those of one category run together; others may take turns.
+// Commands that run one after the other. A pass runs the commands of one category, and the categories may take turns.
 class CMwCmdBuffer : public CMwNod {
     MW_CLASS(CMwCmdBuffer, CMwNod)
 
     ~CMwCmdBuffer() override;
 
-    void AddCmd(CMwCmd& cmd); // to the category with the fewest; it still runs in a pass that is under way
+    // Adds the command to the category with the fewest commands. If that one is running now, the command still runs.
+    void AddCmd(CMwCmd& cmd);
     void RemoveCmd(CMwCmd& cmd, bool isImmediate);
     void RunCategory(u32 category);
     void SetCategoryCount(u32 count);
@@ -24,6 +25,6 @@ private:
     void RemoveStopped();
 
     CFastBufferCat<CMwNodRef<CMwCmd>> m_Cmds;
-    u32 m_RunningCategory = kNone, m_RunIndex = 0, m_RunCount = 0; // of the pass under way
+    u32 m_RunningCategory = kNone, m_RunIndex = 0, m_RunCount = 0; // how far RunCategory has come
     bool m_IsCompactPending = false;
 };

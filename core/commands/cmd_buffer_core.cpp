@@ -87,7 +87,7 @@ void CMwCmdBufferCore::RunSimulation()
         MwHighFreqTick(1);
     }
     if (steps < kMaxSteps) return;
-    // Too slow to keep up: what is missing is never made up for.
+    // The program is too slow to keep up. The steps that are missing are never made up for.
     ScaledTimer.Rebase(SimulationTimeMs);
     m_ResyncCalls->RunCategory(0);
 }
@@ -110,7 +110,7 @@ void CMwCmdBufferCore::SetFixedStep(bool enable, u32 ms, u32 fraction)
     m_IsStepFixed = enable && (ms != 0 || fraction != 0);
     m_FixedStepMs = ms;
     m_FixedStepFraction = fraction;
-    m_FixedStepAccumulator = 0x40000000; // to the nearest millisecond
+    m_FixedStepAccumulator = 0x40000000; // half a millisecond, so that times are rounded to the nearest one
 }
 
 void CMwCmdBufferCore::SetFixedFrameRate(bool enable, u32 framesPerSecond)

@@ -20,23 +20,24 @@ class CMwCmdBufferCore : public CMwNod {
     void Frame();
     CMwCmdBuffer& GetBuffer(u32 index); // 0 to 38 once a frame, 128 to 133 in simulated time
 
-    // Frames of a given length in place of real time; the fraction counts in 2^-31 ms.
+    // Gives frames a fixed length in place of real time. `fraction` is added to `ms`, in units of 2^-31 ms.
     void SetFixedStep(bool enable, u32 ms = 0, u32 fraction = 0);
-    void SetFixedFrameRate(bool enable, u32 framesPerSecond = 0); // none: time stands still
+    void SetFixedFrameRate(bool enable, u32 framesPerSecond = 0); // 0 frames per second: time stands still
 
-    // The buffers 128 to 132 run in the first rhythm, 133 in the second. A period runs the categories one by one.
+    // The buffers 128 to 132 run at the first rate, 133 at the second. In a period, the categories of a buffer run one
+    // by one.
     struct SRate {
         u32 PeriodMs, Subdivisions;
     };
     static constexpr std::array<SRate, 2> kDefaultRates = { { { 10, 1 }, { 100, 1 } } };
-    bool SetRates(const std::array<SRate, 2>& rates = kDefaultRates); // false for a period without length or parts
+    bool SetRates(const std::array<SRate, 2>& rates = kDefaultRates); // returns false if any number is 0
     u32 GetRatePeriod(u32 rate) const { return m_Rates[rate].PeriodMs; }
     u32 GetRatePeriodOfBuffer(u32 index) const { return GetRatePeriod(RateOf(index - kFirstSimulationBuffer)); }
     u32 RoundDownToPeriod(u32 rate, u32 time) const { return time - time % GetRatePeriod(rate); }
     u32 RoundUpToPeriod(u32 rate, u32 time) const { return RoundDownToPeriod(rate, time + GetRatePeriod(rate) - 1); }
 
-    // The game clock is set here alone: it goes at the pace of whoever steers it, and stands while the game is paused,
-    // whatever becomes of that pace meanwhile.
+    // Only this class sets the game clock. It runs at the pace of SetSimulationTimeFactor, and stands still while the
+    // game is paused, even if the pace is changed meanwhile.
     void StartSimulation(bool resetSchedule); // its steps run once IsSimulationEnabled is set
     void StopSimulation();
     void InitSimulationSchedule(u32 startTime);
@@ -44,13 +45,14 @@ class CMwCmdBufferCore : public CMwNod {
     void PauseGame(bool isPaused);
     bool IsGamePaused() const { return m_IsGamePaused; }
 
-    // Called whenever simulated time jumps.
+    // The registered calls run whenever simulated time jumps.
     CMwCmdFastCall& RegisterResyncCall(SMwBound<void> call);
     void UnregisterResyncCall(SMwBound<void> call);
 
     CMwCmdFastCall& AddHighFreqFastCall(SMwBound<void> call) { return m_HighFreqBuffer->AddFastCall(call); }
     void RemoveHighFreqFastCall(SMwBound<void> call);
-    void HighFreqTick(u32 minCalls); // at most every 10 ms, and not before that many calls; 0: now
+    // Runs the high-frequency calls, at most every 10 ms, and not before `minCalls` calls of this function. 0: now.
+    void HighFreqTick(u32 minCalls);
 
     u32 GetComputerTime() const { return Timer.NowMs; }
     u32 GetGameTime() const { return ScaledTimer.Current; }
@@ -88,6 +90,6 @@ private:
     bool m_IsInHighFreq = false;
 };
 
-// For long operations: runs the high-frequency calls when it is time, and on the thread that runs the frames. So these
-// calls must be able to run within anything that reads a file.
+// Called again and again by long operations. Runs the high-frequency calls if it is time, but only on the thread that
+// runs the frames. These calls must therefore be able to run within any code that reads a file.
 void MwHighFreqTick(u32 minCalls);

@@ -29,7 +29,7 @@ void CMwCmdFiber::Run()
 void CMwCmdFiber::AbortRun()
 {
     if (m_IsRunning)
-        m_IsAbortWanted = true; // it cannot be released under its own feet
+        m_IsAbortWanted = true; // the routine cannot be destroyed while it runs
     else if (m_State == Waiting)
         Finish();
     else if (AutoStop)

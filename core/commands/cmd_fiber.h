@@ -11,12 +11,12 @@ class CMwCmdFiber : public CMwCmd {
     explicit CMwCmdFiber(CMwRoutine routine) : m_Routine(std::move(routine)) {} // runs once
 
     void Run() override;
-    void Start() override; // a finished routine from its beginning
+    void Start() override; // a finished routine starts again from its beginning
     void AbortRun();
 
     enum EState { NotStarted, Waiting, Finished };
     EState GetState() const { return m_State; }
-    bool IsRunning() const { return m_IsRunning; } // asked from within the routine
+    bool IsRunning() const { return m_IsRunning; } // true only when asked from within the routine
 
     bool AutoStop = true;
 

@@ -29,7 +29,7 @@ enum EMwMoment : u32 {
     kMomentSounds = 36,
     kMomentDeferredStop = 37,
     kMomentPicking = 38,
-    // In each step of the simulation, before all of those:
+    // In each step of the simulation, which runs before all the moments above:
     kMomentPhysicsDayClock = 128,
     kMomentMeteo = 130,
     kMomentPhysicsPlayers = 131,

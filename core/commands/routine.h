@@ -4,7 +4,7 @@
 #include <exception>
 #include <utility>
 
-// What routines of all results share: who waits for whom.
+// The part of a routine that does not depend on the type of its result. It tells which routine waits for which.
 struct SMwRoutineState {
     SMwRoutineState* Root = this;
     SMwRoutineState* Current = this; // of the root: the innermost routine, the one to resume
@@ -26,7 +26,8 @@ struct SMwRoutineState {
     SReturnToParent final_suspend() noexcept { return {}; }
     void unhandled_exception() { Error = std::current_exception(); }
 
-    // Whoever held it lets go. What runs at that moment ends when it comes back to its Resume.
+    // Called when the holder of a routine drops it. If the routine is running, it is destroyed when it comes back to
+    // Resume.
     void Release() { IsRunning ? void(IsReleased = true) : Handle.destroy(); }
 };
 template <class T> struct SMwRoutineResult : SMwRoutineState {
@@ -62,13 +63,14 @@ public:
 
     explicit operator bool() const { return m_State; }
 
-    // Runs to the next wait. False when the routine has finished; its error is thrown here.
+    // Runs the routine to its next wait. Returns false when it has finished. If it ended with an error, that is thrown
+    // here.
     bool Resume()
     {
-        SMwRoutineState* const root = m_State; // it may let go of this holder
+        SMwRoutineState* const root = m_State; // the routine may destroy this holder
         if (!root || root->IsRunning || root->Handle.done()) return false;
         root->IsRunning = true;
-        // Each comes back here before the next one runs: they do not stand on each other's stack frames.
+        // Each routine returns to this loop before the next one runs, so that they do not pile up on the stack.
         for (SMwRoutineState* last = nullptr; last != root->Current && !root->IsReleased;) {
             last = root->Current;
             last->Handle.resume();
@@ -81,7 +83,8 @@ public:
         return isWaiting;
     }
 
-    // Whoever waits for a routine takes it over. One that has begun already goes on from where it is.
+    // A routine that waits for another one takes it over. If the other one has already begun, it goes on from where it
+    // is.
     auto operator co_await() && { return SAwaiter{ std::move(*this) }; }
 
 private:

@@ -45,7 +45,7 @@ void CMwTimer::Update()
 void CMwTimer::AdvanceBy(u32 ms)
 {
     NowMs += ms;
-    m_Start = GetPerfTicks() - NowMs * kTicksPerMs; // from here on, if the next frame is a real one
+    m_Start = GetPerfTicks() - NowMs * kTicksPerMs; // a following frame of real time counts from here
     m_StandsStill = true;
     StepMs = ms;
     StepSeconds = float(ms) * 0.001f;

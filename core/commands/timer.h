@@ -10,8 +10,8 @@ float TicksToSeconds(u64 ticks);
 class CMwTimer {
 public:
     void Update();          // a frame of real time
-    void AdvanceBy(u32 ms); // a frame that lasts as long as it is told to: within it, the clock stands still
-    void ClampStep();       // so that nothing moves too far in a frame that took long
+    void AdvanceBy(u32 ms); // a frame of the given length, during which the clock stands still
+    void ClampStep();       // limits StepMs, so that nothing moves too far in a long frame
     u32 GetClockTimeMs() const;
 
     u32 NowMs = 0; // of the current frame
@@ -33,7 +33,7 @@ public:
 
     u32 UpdateCurrent();
     void SetRate(float rate); // time goes on from where it is
-    void Rebase(u32 value);   // it is that time now
+    void Rebase(u32 value);   // sets the current time
     float GetRate() const { return m_Rate; }
     u32 ValueAtTimerMs(u32 timerMs) const;
     u32 ValueNow() const { return ValueAtTimerMs(m_Timer.GetClockTimeMs()); }

@@ -68,7 +68,7 @@ GmMat3& GmMat3::Scale(float k)
     return *this = FromColumns(c[0] * k, c[1] * k, c[2] * k);
 }
 
-// The cofactors: as good as the transposed inverse, and there at every scale.
+// Takes the cofactors. They turn normals as well as the transposed inverse does, and exist at every scale.
 GmMat3& GmMat3::SetForNormals(const GmMat3& ofPoints)
 {
     const GmVec3 size = Max(Abs(ofPoints.GetAxisX()), Max(Abs(ofPoints.GetAxisY()), Abs(ofPoints.GetAxisZ())));
@@ -76,7 +76,8 @@ GmMat3& GmMat3::SetForNormals(const GmMat3& ofPoints)
     const GmMat3 m = GmMat3(ofPoints).Scale(largest > 0 ? 1 / largest : 0);
     const GmVec3 x = m.GetAxisX(), y = m.GetAxisY(), z = m.GetAxisZ();
     const std::array axes{ Cross(y, z), Cross(z, x), Cross(x, y) };
-    // At the ends of a long pole, normals would get too short to have a direction. A power of two keeps all digits.
+    // At the ends of a long pole, normals would get too short to have a direction, so the matrix is scaled up. A power
+    // of two keeps all digits.
     float shortest = 1;
     for (const GmVec3& axis : axes)
         if (const float length = Length(axis); length > 0) shortest = std::min(shortest, length);

@@ -6,10 +6,11 @@
 #include <cmath>
 #include <limits>
 
-// Positions, directions, turns and places in 32-bit floats. The storage orders are those of the files.
+// Positions, directions, turns (rotations) and places (a turn, then a move) in 32-bit floats. They are stored in the
+// order that files use.
 //
-// A new turn or place is the identity. What changes a value also returns it, so that it reads as an expression:
-// GmIso4().SetMult(a, b), GmVec3(point).MultIso4(place). Angles are in radians.
+// A new turn or place is the identity. Functions that change a value return it, unless they can fail. So calls can be
+// chained: GmIso4().SetMult(a, b), GmVec3(point).MultIso4(place). Angles are in radians.
 
 class CClassicArchive;
 struct GmColor;
@@ -60,9 +61,9 @@ struct GmVec3 {
     GmVec3& SetHsvFromRgb(const GmColor& rgb);
     GmVec3& SetHslFromRgb(const GmColor& rgb);
 
-    // Relative to the other vector alone: what is 0 there must be 0 here.
+    // The tolerance is relative to the other vector alone: where a component of it is 0, this one must be 0, too.
     bool IsNearlyEqual(const GmVec3& other) const;
-    // Between unit vectors.
+    // The angle between unit vectors.
     float GetAngle(const GmVec3& other) const;
     float GetSignedAngleAroundY(const GmVec3& other) const;
 
@@ -136,7 +137,7 @@ struct GmInt3 {
     bool operator==(const GmInt3&) const = default;
 };
 
-// Stored column by column. A point is a line: p' = p x Rot, so line 1 is where the x axis goes.
+// Stored column by column. A point is multiplied as a line, p' = p x Rot, so line 1 is where the x axis goes.
 struct GmMat3 {
     float RotL1C1 = 1, RotL2C1 = 0, RotL3C1 = 0;
     float RotL1C2 = 0, RotL2C2 = 1, RotL3C2 = 0;
@@ -152,15 +153,15 @@ struct GmMat3 {
     GmMat3& Scale(float k);
     GmMat3& Transpose();
     bool Invert(); // false when there is no inverse: the matrix stays as it is
-    // How normals turn where points are mapped by another matrix that may scale, shear and mirror. They need to be
-    // normalised afterwards.
+    // Sets the matrix that turns normals when `ofPoints` maps the points. `ofPoints` may scale, shear and mirror. The
+    // normals need to be normalised afterwards.
     GmMat3& SetForNormals(const GmMat3& ofPoints);
 
     GmMat3& SetFromQuat(const GmQuat& turn);
     GmMat3& SetInterpolated(const GmMat3& a, const GmMat3& b, float t);
 
-    // The axes from directions: the first one is kept, the second as nearly as possible. Without a direction to
-    // go by, the identity.
+    // SetFromAxes takes the axes as they are. The functions that are named after directions keep the first one, and the
+    // second one as nearly as possible. Without a direction to go by, they set the identity.
     GmMat3& SetFromAxes(const GmVec3& x, const GmVec3& y, const GmVec3& z);
     GmMat3& SetFromDirUp(const GmVec3& dir, const GmVec3& up);
     GmMat3& SetFromUpDir(const GmVec3& up, const GmVec3& dir);
@@ -168,7 +169,7 @@ struct GmMat3 {
     GmMat3& SetFromDir(const GmVec3& dir, bool pickBestAxis = false);
     GmMat3& Orthonormalize();
 
-    // Turned further, counter-clockwise about an axis of the world.
+    // Turn the matrix further, counter-clockwise about an axis of the world.
     GmMat3& RotateX(float angle);
     GmMat3& RotateY(float angle);
     GmMat3& RotateZ(float angle);
@@ -194,17 +195,17 @@ struct GmIso4 : GmMat3 {
     GmIso4& MultLeft(const GmIso4& other) { return SetMult(*this, other); }
     GmIso4& MultRight(const GmIso4& other) { return SetMult(other, *this); }
     GmIso4& MultLeftInverse(const GmIso4& other) { return SetMult(*this, GmIso4(other).Invert()); }
-    GmIso4& Invert();    // of a place that neither scales nor shears
-    bool InvertAffine(); // of any place; false for a flat one, which stays as it is
+    GmIso4& Invert();    // only for a place that neither scales nor shears
+    bool InvertAffine(); // for any place; returns false for a flat one, which stays as it is
 
-    GmIso4& SetFromIso3(const GmIso3& place); // within the x and y axes
+    GmIso4& SetFromIso3(const GmIso3& place); // in the plane of the x and y axes
     GmIso4& SetFromTransQuat(const struct GmTransQuat& pose);
     GmIso4& SetDiagTrans(const GmVec3& diagonal, const GmVec3& transl);
     GmIso4& SetLookAtUp(const GmVec3& pos, const GmVec3& target, const GmVec3& up);
     GmIso4& SetLookAt(const GmVec3& pos, const GmVec3& target, bool pickBestAxis = false);
     GmIso4& SetInterpolated(const GmIso4& a, const GmIso4& b, float t);
     GmIso4& Reflect(const GmPlane& plane);
-    GmPlane GetAxisPlane(u32 axis) const; // through the place, across its own axis
+    GmPlane GetAxisPlane(u32 axis) const; // through the position, at right angles to the axis
 
     bool IsNearlyEqual(const GmIso4& other) const;
 
@@ -239,7 +240,7 @@ struct GmQuat {
     GmQuat& SetLerp(const GmQuat& a, const GmQuat& b, float t); // not renormalised
     GmQuat& Slerp(const GmQuat& a, const GmQuat& b, float t);
     GmQuat& Squad(const GmQuat& q1, const GmQuat& a, const GmQuat& b, const GmQuat& q2, float t);
-    // Smoothly from q1 to q2, as part of the sequence.
+    // Goes smoothly from q1 to q2, as a part of the sequence from q0 to q3.
     GmQuat& SquadSegment(const GmQuat& q0, const GmQuat& q1, const GmQuat& q2, const GmQuat& q3, float t);
 
     bool IsNearlyEqual(const GmQuat& other) const;
@@ -258,7 +259,8 @@ struct GmTransQuat {
     GmTransQuat Inverse() const;
     bool operator==(const GmTransQuat&) const = default;
 };
-GmTransQuat operator*(const GmTransQuat& a, const GmTransQuat& b); // b, then a: a parent's and its child's
+// Applies b, then a: `a` is the pose of a parent, `b` that of its child.
+GmTransQuat operator*(const GmTransQuat& a, const GmTransQuat& b);
 
 // Files hold lists of these as they are in memory.
 static_assert(sizeof(GmVec2) == 8 && sizeof(GmVec3) == 12 && sizeof(GmVec4) == 16 && sizeof(GmColor) == 12);

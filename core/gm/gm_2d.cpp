@@ -150,7 +150,7 @@ float GmPolygonArea2(std::span<const GmVec2> points)
     return twice / 2;
 }
 
-// Turned by the golden angle from one to the next, no two lie in a line with the centre.
+// Each point is turned by the golden angle from the one before, so that no two lie in a line with the centre.
 bool GmDiskSamples(std::span<GmVec2> points)
 {
     if (points.size() > 212) return false;

@@ -39,7 +39,7 @@ struct GmRect {
     GmVec2 GetCenter() const { return GmVec2{ XMin + XMax, YMin + YMax } * 0.5f; }
     GmVec2 GetSize() const { return { XMax - XMin, YMax - YMin }; }
     GmRect& Map(const GmScaleOffset2& map);
-    GmRect& SetFromUnit(const GmRect& frame, const GmRect& unit); // from the frame's own -1 to 1
+    GmRect& SetFromUnit(const GmRect& frame, const GmRect& unit); // maps `unit`, given from -1 to 1, into `frame`
 
     // Edges belong to the rectangle.
     bool Overlaps(const GmRect& other) const;
@@ -56,11 +56,11 @@ struct GmRect {
 static_assert(sizeof(GmRect) == 16);
 template <> inline constexpr EMwParam ParamKind<GmRect> = EMwParam::Vec4;
 
-// x and y scaled, then moved.
+// Scales x and y, then moves them.
 struct GmScaleOffset2 {
     GmVec2 Scale{ 1, 1 }, Offset;
 
-    GmScaleOffset2& SetFromRect(const GmRect& rect); // maps -1 to 1 onto it
+    GmScaleOffset2& SetFromRect(const GmRect& rect); // maps -1 to 1 onto `rect`
     GmScaleOffset2& SetFromRects(const GmRect& from, const GmRect& to);
     GmScaleOffset2& SetConcat(const GmScaleOffset2& a, const GmScaleOffset2& b); // a, then b
     GmScaleOffset2& PreConcat(const GmScaleOffset2& other) { return SetConcat(other, *this); }
@@ -70,11 +70,14 @@ struct GmScaleOffset2 {
     bool operator==(const GmScaleOffset2&) const = default;
 };
 
-// point = p0 + u (p1 - p0) + v (p2 - p0); true in the triangle. Of a triangle without area, false.
+// Solves point = p0 + u (p1 - p0) + v (p2 - p0). Returns true if the point lies in the triangle, and false for a
+// triangle without area.
 bool GmPointInTriangle2(GmVec2 p0, GmVec2 p1, GmVec2 p2, GmVec2 point, float* u, float* v);
-// The nearest point of the line is a + t (b - a).
+// The nearest point of the line is a + t (b - a). Returns false if `a` and `b` are too close to each other, compared
+// with the distance of `point`.
 bool GmProjectOnSegment2(GmVec2 a, GmVec2 b, GmVec2 point, float* t);
 float GmPolygonArea2(std::span<const GmVec2> points); // negative when listed clockwise
 
-// Spread evenly over the unit disk, from its centre to its edge. False, and none, for more than 212.
+// Spreads the points evenly over the unit disk, from its centre to its edge. Returns false, and sets none, for more
+// than 212.
 bool GmDiskSamples(std::span<GmVec2> points);

@@ -6,7 +6,7 @@
 
 float ClampedAsin(float x); // a quarter turn near and beyond 1 and -1
 
-// Each from 0 to a full turn; negative ones stand for no direction at all.
+// Angles from 0 to a full turn. Negative ones mean that there is no direction at all.
 struct SYawPitchRoll {
     float Yaw = 0, Pitch = 0, Roll = 0;
 

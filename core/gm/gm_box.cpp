@@ -47,7 +47,8 @@ bool GmBoxAligned::IsInside(const GmBoxAligned& other) const
            max.y <= otherMax.y && max.z <= otherMax.z;
 }
 
-// Parted by none of the axes of the box, nor by one across the segment.
+// The box and the segment meet if no axis parts them: neither an axis of the box, nor one at right angles to such an
+// axis and the segment.
 bool GmBoxAligned::IntersectsSegment(const GmVec3& middle, const GmVec3& half) const
 {
     const GmVec3 m = middle - Center, d = Abs(half), h = HalfDiag, distance = Abs(m), across = Abs(Cross(half, m));

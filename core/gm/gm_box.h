@@ -4,7 +4,7 @@
 
 #include <bit>
 
-// Empty when HalfDiag.x is negative.
+// A box along the axes. It is empty if HalfDiag.x is negative.
 struct GmBoxAligned {
     GmVec3 Center;
     GmVec3 HalfDiag{ -1, -1, -1 };
@@ -19,7 +19,7 @@ struct GmBoxAligned {
     {
         return *this = { (min + max) * 0.5f, (max - min) * 0.5f };
     }
-    // Around all of them; empty when there are none.
+    // Sets the box around all points. It is empty if there are none.
     template <class TPoints> GmBoxAligned& SetPoints(const TPoints& points)
     {
         if (points.begin() == points.end()) return *this = {};
@@ -31,11 +31,11 @@ struct GmBoxAligned {
         return SetMinMax(min, max);
     }
     GmBoxAligned& AddBox(const GmBoxAligned& other);
-    bool Intersect(const GmBoxAligned& other); // keeps what both hold; false when that is nothing
+    bool Intersect(const GmBoxAligned& other); // keeps what both boxes hold; returns false if that is nothing
     GmBoxAligned& Transform(const GmIso4& place);
     GmBoxAligned& Rotate(const GmMat3& rot);
 
-    // An empty box contains and meets everything.
+    // An empty box contains every point. It may also meet boxes that lie elsewhere.
     bool ContainsPoint(const GmVec3& point) const { return Reaches(HalfDiag, point - Center); }
     bool Intersects(const GmBoxAligned& other) const
     {
@@ -51,7 +51,7 @@ struct GmBoxAligned {
     bool operator==(const GmBoxAligned&) const = default;
 
 private:
-    // Compared as numbers without sign, a negative reach is beyond every distance.
+    // The bits are compared as numbers without sign, so that a negative reach is beyond every distance.
     static bool Reaches(const GmVec3& reach, const GmVec3& distance)
     {
         const auto bits = [](float x) { return std::bit_cast<u32>(x); };
@@ -61,7 +61,7 @@ private:
 };
 static_assert(sizeof(GmBoxAligned) == 24);
 
-// Around the origin, then placed.
+// A box around the origin that is then placed by `Loc`.
 struct GmBoxOriented {
     GmIso4 Loc;
     GmVec3 HalfDiag{ -1, -1, -1 };
@@ -71,7 +71,7 @@ struct GmBoxOriented {
     bool operator==(const GmBoxOriented&) const = default;
 };
 
-// A box where there is one, and its place.
+// A box that may be missing, and its place.
 struct GmBoxAlignedRecord {
     bool HasBox = false;
     GmBoxAligned Box;

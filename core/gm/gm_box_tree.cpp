@@ -12,7 +12,8 @@ void GmBoxTree::Build(std::span<GmBoxTreeItem> items, u32 leafSize)
     UpdateBounds();
 }
 
-// Parts the items where their centres are spread most: those above the mean come first. The halves stay comparable.
+// Splits the items along the axis on which their centres are spread most: those above the mean come first. If one part
+// would get less than about a third of them, they are halved instead.
 static size_t Split(std::span<GmBoxTreeItem> items)
 {
     const size_t count = items.size();

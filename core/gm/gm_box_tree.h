@@ -5,7 +5,7 @@
 
 struct GmBoxTreeItem {
     GmBoxAligned Box;
-    u32 Index; // what queries name
+    u32 Index; // the number by which queries name this item
 };
 
 // Nodes lie depth first, each followed by what it holds, so that a query only ever walks forward: a miss steps over

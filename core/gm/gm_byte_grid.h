@@ -48,6 +48,6 @@ private:
     const u8* FindCell(GmVec2 point) const;
 };
 
-// The faces of full cells that no other one covers: the mask of a cell gets bit 2k for its lower side along axis k and
-// bit 2k + 1 for the upper one. Returns how many there are. The last axis runs fastest.
+// Finds the faces of full cells that no other full cell covers, and returns their number. The mask of a cell gets bit
+// 2k for its lower side along axis k, and bit 2k + 1 for the upper one. The last axis runs fastest.
 u32 GmGridExposedFaces(std::span<u8> masks, std::span<const u8> cells, const GmNat3& count);

@@ -2,7 +2,7 @@
 
 #include "platform/types.h"
 
-// Single channels between linear light and sRGB, both from 0 to 1; whole colours are GmColor's.
+// Convert single channels between linear light and sRGB, both from 0 to 1. For whole colours, see GmColor.
 float SrgbToLinear(float c);
 float LinearToSrgb(float c);
 float SrgbByteToLinear(u8 c);

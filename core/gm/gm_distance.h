@@ -4,7 +4,7 @@
 
 #include <span>
 
-// Distances and cuts of simple shapes. Directions and normals are of length 1.
+// Distances and intersections of simple shapes. Directions and normals are of length 1.
 
 struct GmSegment {
     GmVec3 Center, Dir;
@@ -19,19 +19,22 @@ struct GmCircle {
     float Radius = 0;
 };
 
-bool PointsAreNearlyEqual(const GmVec3& a, const GmVec3& b, float tolerance = 1e-5f); // as reals, axis by axis
+// Compares each axis by RealsAreNearlyEqual.
+bool PointsAreNearlyEqual(const GmVec3& a, const GmVec3& b, float tolerance = 1e-5f);
 
-// Places on a line are given as multiples of its direction, from its point on.
+// A place on a line is given as a number: how many times Dir it lies from Point.
 inline float GmLineProjectParam(const GmLine& line, const GmVec3& point) { return Dot(line.Dir, point - line.Point); }
-// Both give the place on the first where the two are closest, and that point of the second.
+// Return the place on the line or ray where the two come closest to each other, and give the closest point of the other
+// one.
 float GmLineLineClosest(const GmLine& line, const GmLine& other, GmVec3* onOther);
 float GmRaySegmentClosest(const GmLine& ray, const GmSegment& segment, GmVec3* onSegment);
 float GmScreenDistanceSquared(const GmMat4& projection, const GmVec3& a, const GmVec3& b);
-u32 GmArgMax(std::span<const float> values); // the first of the largest; 0 for none
+u32 GmArgMax(std::span<const float> values); // index of the largest value, the first of several; 0 for an empty list
 
 GmVec3 GmSegmentClosestPoint(const GmSegment& segment, const GmVec3& point);
 // The closest points lie at Center + at * Dir.
 float GmSegmentSegmentDistanceSquared(const GmSegment& a, const GmSegment& b, float* atA = nullptr,
                                       float* atB = nullptr);
 bool GmSphereSphereIntersect(const GmSphere& a, const GmSphere& b, GmCircle* cut); // false for those that only touch
-u32 GmCirclePlaneIntersect(const GmCircle& circle, const GmPlane& plane, std::span<GmVec3, 2> points); // how many
+// Returns how many points there are.
+u32 GmCirclePlaneIntersect(const GmCircle& circle, const GmPlane& plane, std::span<GmVec3, 2> points);

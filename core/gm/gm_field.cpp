@@ -4,7 +4,7 @@
 
 #include <algorithm>
 
-// Where a point lies along one axis, in cells; negative outside.
+// Returns where a point lies along one axis, in cells, or a negative number outside.
 static float CellsAlong(float x, float min, float max, u32 count)
 {
     const float share = 1 / (max - min) * (x - min);
@@ -33,7 +33,7 @@ float GmField2Base::GetScalar(GmVec2 point) const
     return sum;
 }
 
-// As arrows: directions on either side of a half turn meet between them.
+// Adds the cells up as arrows, so that the mean of directions on either side of a half turn lies between them.
 GmField2Base::SCell GmField2Base::GetVector(GmVec2 point) const
 {
     SCorners c;
@@ -75,7 +75,7 @@ void GmField2::SetCounts(u32 countX, u32 countY)
     m_Cells.assign(size_t(countX) * countY, {});
 }
 
-// Where the arrows cancel out, the direction between theirs.
+// Where the arrows cancel out, the direction is the weighted mean of their angles.
 GmField2Base::SCell GmField2::GetVector(GmVec2 point) const
 {
     SCell vector = GmField2Base::GetVector(point);

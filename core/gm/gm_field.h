@@ -25,12 +25,12 @@ public:
 
     GmRect Rect{ 0, 0, 1, 1 };
     SCell Default;          // outside the rectangle
-    float Min = 0, Max = 1; // the range of lengths where they are packed
+    float Min = 0, Max = 1; // the range of lengths in a packed field
 
 protected:
     virtual SCell GetCell(u32 i, u32 j) const = 0;
 
-    // The cells around a point, weighted.
+    // The four cells around a point, and their weights.
     struct SCorners {
         SCell Cells[4];
         float Weights[4];
@@ -53,7 +53,8 @@ private:
     CFastArray<SCell> m_Cells;
 };
 
-// Large areas alike take one leaf of a tree that halves the grid by x and y in turn.
+// A field that is packed into a tree, which halves the grid by x and y in turn. A large area of equal cells takes only
+// one leaf.
 class GmField2Packed final : public GmField2Base {
 public:
     GmField2Packed(u8 depth, std::vector<u32> nodes, u32 countX, u32 countY);

@@ -96,7 +96,7 @@ GmBoxAligned GmFrustum::GetBoundingBox() const
 
 std::array<GmPlane, 6> GmFrustum::GetPlanes() const
 {
-    // In perspective the sides pass through the origin, otherwise they are upright.
+    // In perspective the sides pass through the origin, otherwise they are parallel to the z axis.
     const auto side = [this](GmVec3 normal, float edge) {
         if (IsOrtho) return GmPlane{ normal, edge };
         normal.z = edge;
@@ -134,7 +134,7 @@ GmRect GmFrustum::ProjectBox(const GmBoxAligned& box) const
     const GmVec3 min = box.Min(), max = box.Max();
     if (!(ZNear < max.z && ZFar > min.z)) return { 1, 1, 0, 0 };
     const float nearest = std::max(ZNear, min.z);
-    // An edge counts at the depth that pushes it outwards.
+    // Each edge is projected at the depth that pushes it outwards.
     const auto edge = [&](float e, float depth, float from, float to) {
         const float k = IsOrtho ? 1 : depth;
         return (e - k * (from + to) / 2) / (k * (to - from) / 2);

@@ -4,8 +4,8 @@
 #include "core/gm/gm_box.h"
 #include "core/gm/gm_plane.h"
 
-// What a camera at the origin sees along +z. X and Y are the sides of its window: in perspective at distance 1,
-// so that they are slopes, otherwise everywhere.
+// The space that a camera at the origin sees along +z. X and Y are the sides of its window. In perspective, this is the
+// window at distance 1, so that they are slopes. Otherwise the window is the same at every distance.
 struct GmFrustum {
     bool IsOrtho = false;
     float XMin = -1, YMin = -1, ZNear = 0.5f;
@@ -20,7 +20,7 @@ struct GmFrustum {
     GmFrustum& ScaleWindow(float x, float y);
     GmFrustum& SetAspectFromX(float aspect); // the width stays
     GmFrustum& SetAspectFromY(float aspect); // the height stays
-    // Turned by a quarter about y or x: the view begins where this one's ends.
+    // Set the view of a camera that is turned by a quarter about y or x. It begins where the view of `source` ends.
     GmFrustum& SetComplementX(const GmFrustum& source);
     GmFrustum& SetComplementY(const GmFrustum& source);
 
@@ -32,7 +32,8 @@ struct GmFrustum {
 
     bool ContainsPoint(const GmVec3& point) const;
     bool IntersectsBox(const GmBoxAligned& box, bool ignoreFar = false) const;
-    // How much of the window a box takes, the window reaching from -1 to 1; {1, 1, 0, 0} when it is not in view.
+    // Returns the rectangle that a box takes up, with the window reaching from -1 to 1. The rectangle may reach beyond
+    // the window. Returns {1, 1, 0, 0} for a box that lies before the near plane or behind the far one.
     GmRect ProjectBox(const GmBoxAligned& box) const;
 
     void Archive(CClassicArchive& archive);

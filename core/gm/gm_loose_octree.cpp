@@ -2,7 +2,7 @@
 
 #include <tuple>
 
-// Which child of its ancestor on that level leads to the key.
+// Returns which child of the key's ancestor on `level` leads to the key.
 static u32 ChildTowards(GmOctreeKey key, u32 level)
 {
     const u32 shift = level - 1 - key.GetLevel();
@@ -42,7 +42,7 @@ void GmLooseOctree::Clear()
 
 GmOctreeCell& GmLooseOctree::Insert(const GmOctreeObject& object, const GmBoxAligned* box)
 {
-    const GmOctreeObject copy = object; // which may be the stored one
+    const GmOctreeObject copy = object; // `object` may be the stored one, which Remove deletes
     const GmBoxAligned bounds = box ? *box : object.Box;
     Remove(copy.Owner);
     GmOctreeCell& cell = GetOrAddCell(FindSlot(bounds));
@@ -74,7 +74,8 @@ GmOctreeKey GmLooseOctree::GetKey(const void* owner) const
     return found != m_Keys.end() ? found->second : GmOctreeKey();
 }
 
-// Every rounding here is that of 32-bit floats, ties to even: with more digits some sizes land a level higher.
+// All numbers here are rounded to 32-bit floats, ties to even, because with more digits some sizes would land a level
+// higher.
 GmOctreeKey GmLooseOctree::FindSlot(const GmBoxAligned& box) const
 {
     constexpr GmOctreeKey kOutside = { GmOctreeKey::kOutside };
@@ -157,7 +158,7 @@ void GmLooseOctree::DeleteCellIfUnused(GmOctreeKey key)
     }
 }
 
-// True when that leaves nothing in the slot or below it.
+// Deletes the cell of `key`. Returns true if that leaves nothing in the slot or below it.
 bool GmLooseOctree::DeleteCell(SSlot& slot, u32 level, GmOctreeKey key)
 {
     if (level == key.GetLevel())

@@ -8,7 +8,7 @@
 #include <unordered_map>
 #include <vector>
 
-// The place of a cell. A new key names none.
+// The place of a cell. A key made without values names no cell.
 struct GmOctreeKey {
     static constexpr u32 kOutside = 1, kFinest = 2;
 
@@ -26,7 +26,7 @@ struct GmOctreeObject {
     const void* Owner = nullptr; // names the object
 };
 
-// Whoever derives from the octree derives from this too, for what else a cell holds.
+// A class that derives from the octree can derive from this, too, to keep more in each cell.
 struct GmOctreeCell {
     enum class EVisit : u8 { None, Touched, Whole };
 
@@ -42,22 +42,23 @@ struct GmOctreeCell {
     EVisit Visit = EVisit::None;
 };
 
-// Grids over one box, each half as fine as the one below. An object lies in the one cell that holds its centre, on a
-// level whose cells are as large as itself, so it may reach beyond its cell. What fits nowhere goes to the outside
-// cell.
+// Several grids over one box, each half as fine as the one below it. An object lies in the cell that holds its centre,
+// on the level whose cells are about as large as the object, so it may reach beyond its cell. An object that fits
+// nowhere goes to the outside cell.
 class GmLooseOctree {
 public:
     static constexpr u32 kMaxPower = 9;
-    using Visitor = std::function<bool(GmOctreeCell&)>; // answers whether to go on below the cell
+    using Visitor = std::function<bool(GmOctreeCell&)>; // returns true to go on below the cell
 
     // The finest grid has 2 to these powers of cells along the axes.
     GmLooseOctree(const GmNat3& powers, const GmBoxAligned& box) { Build(powers, &box); }
     virtual ~GmLooseOctree() = default;
 
-    // A new grid for the same objects, by default just around them. Whatever else the cells hold is lost.
+    // Makes a new grid for the same objects, by default just around them. Anything else that the cells hold is lost.
     void Build(const GmNat3& powers, const GmBoxAligned* box = nullptr);
     void Clear();
-    // Another box may stand in for the object's own. An owner that is there already is moved.
+    // Places the object by `box`, or else by its own box. If its owner is in the tree already, the former entry is
+    // removed.
     GmOctreeCell& Insert(const GmOctreeObject& object, const GmBoxAligned* box = nullptr);
     bool Remove(const void* owner, GmOctreeObject* removed = nullptr);
 
@@ -72,11 +73,11 @@ public:
     GmOctreeCell* GetOutsideCell() const { return m_Outside.Cell.get(); }
     std::vector<GmOctreeCell*> GetGridCells() const;                // the finest level first, then by z, y and x
     std::vector<GmOctreeCell*> GetAncestors(GmOctreeKey key) const; // the nearest first
-    // Depth first, children by z, y and x. The outside cell is no part of the grid.
+    // Visits the cells of the grid depth first, children by z, y and x. The outside cell is no part of the grid.
     void Descend(const Visitor& visit) const;
-    void DescendFrom(GmOctreeKey key, const Visitor& visit) const; // that place itself too
+    void DescendFrom(GmOctreeKey key, const Visitor& visit) const; // begins with that place itself
 
-    // What a change has touched, for whoever computes light.
+    // Mark the cells that a change has touched, for the code that computes light.
     void MarkSubtreeVisible(GmOctreeKey key);
     void MarkVisibleInBox(const GmBoxAligned& box);
     bool HasMarkedSubtree = false;
@@ -84,16 +85,16 @@ public:
     const GmBoxAligned& GetBox() const { return m_Box; }
     const GmNat3& GetPowers() const { return m_Powers; }
     u32 GetLevelCount() const { return std::max({ m_Powers.x, m_Powers.y, m_Powers.z }) + 1; }
-    u32 GetCellCount() const { return m_CellCount; } // both without the outside cell
+    u32 GetCellCount() const { return m_CellCount; } // neither count includes the outside cell
     u32 GetObjectCount() const { return m_ObjectCount; }
 
 protected:
     virtual std::unique_ptr<GmOctreeCell> NewCell() const { return std::make_unique<GmOctreeCell>(); }
-    // For a new cell above the finest level, which has to take in what lies below it.
+    // Called for a new cell above the finest level, which has to take in what lies below it.
     virtual void OnCellCreated(GmOctreeCell& cell);
 
 private:
-    // Exists only while there is a cell in it or below it, so empty space takes no memory.
+    // A place in the tree. It exists only while there is a cell in it or below it, so that empty space takes no memory.
     struct SSlot {
         void Descend(const Visitor& visit) const;
 

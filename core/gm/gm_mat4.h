@@ -4,7 +4,7 @@
 
 struct GmFrustum;
 
-// Projections. Maps a column: v' = M v, row by row.
+// A projection. It maps a column, v' = M v, and is stored row by row.
 struct GmMat4 {
     std::array<GmVec4, 4> Rows = { { { 1, 0, 0, 0 }, { 0, 1, 0, 0 }, { 0, 0, 1, 0 }, { 0, 0, 0, 1 } } };
 

@@ -6,9 +6,9 @@
 
 // Small steps of animations and simulations.
 
-void GmApproach(float* value, float target, float rate, float dt); // at that rate, not beyond the target
+void GmApproach(float* value, float target, float rate, float dt); // moves at `rate`, but not beyond the target
 
-// The further away, the faster.
+// How a value moves to its target: the further away it is, the faster.
 struct GmApproachParams {
     float Gain = 1, MinRate = 0, MaxRate = 0;
 };
@@ -22,7 +22,7 @@ struct GmPlanarPose {
 };
 void GmPlanarPoseIntegrate(GmPlanarPose* pose, const GmPlanarPose& delta); // turned about the origin, then moved
 
-// Lists of one length; the indexed one takes the poses that the indices name.
+// Blend lists of poses that have the same length. The indexed form takes only the poses that `indices` names.
 void GmTransQuatBlendArrays(std::span<const GmTransQuat> a, std::span<const GmTransQuat> b, float weightOfB,
                             std::span<GmTransQuat> blended);
 void GmTransQuatBlendIndexed(std::span<const GmTransQuat> a, std::span<const GmTransQuat> b,

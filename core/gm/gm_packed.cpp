@@ -6,13 +6,13 @@
 #include <algorithm>
 #include <cstring>
 
-// Towards zero, within the numbers of the type.
+// Rounds towards zero, and keeps the number within the range of the type.
 template <class Code> static Code Truncated(float x)
 {
     return Code(ClampReal(x, float(std::numeric_limits<Code>::min()), float(std::numeric_limits<Code>::max())));
 }
 
-// Codes one after the other, in the byte order of files.
+// Puts codes one after the other, in the byte order of files.
 template <class... Codes> static auto Join(const Codes&... codes)
 {
     GmPacked<(sizeof(Codes) + ...)> bytes;

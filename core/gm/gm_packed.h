@@ -2,8 +2,8 @@
 
 #include "core/gm/gm.h"
 
-// Positions, directions and turns in few bytes, as replays, packets and some resources hold them. Whatever lies
-// outside a range gets its limit.
+// Positions, directions and turns in few bytes, as replays, packets and some resources hold them. A value outside a
+// range is stored as its limit.
 
 template <u32 Size> using GmPacked = std::array<u8, Size>;
 

@@ -31,7 +31,7 @@ bool GmPlane::IntersectPlane(const GmPlane& other, GmLine* line) const
 {
     GmVec3 dir = Cross(Normal, other.Normal);
     if (!dir.Normalize()) return false;
-    // The line crosses the plane where the coordinate it runs along most is 0.
+    // Looks for the point of the line at which one coordinate is 0: one along which the line clearly runs.
     const u32 i = std::fabs(dir.x) > 0.5f ? 0 : std::fabs(dir.y) > 0.5f ? 1 : 2;
     const u32 j = (i + 1) % 3, k = (i + 2) % 3;
     GmVec3 point;

@@ -15,8 +15,8 @@ GmPointCells::GmPointCells(double reach, size_t expectedCount)
     SetListCount(std::bit_ceil(std::max<size_t>(expectedCount, 16)));
 }
 
-// Round coordinates are common, and lie in the middle of a cell. Far out, only equal ones are within reach of each
-// other.
+// Returns the number of the cell along one axis. Round coordinates are common, so they lie in the middle of a cell.
+// Very far out, only equal coordinates are within reach of each other.
 s64 GmPointCells::GetLine(double coordinate) const
 {
     const double line = std::floor(coordinate / m_CellSize + 0.5);
@@ -38,7 +38,7 @@ void GmPointCells::SetListCount(size_t count)
 void GmPointCells::Add(const GmVec3& point)
 {
     if (m_Points.size() == m_Lasts.size()) SetListCount(m_Lasts.size() * 2);
-    // Each of those that are nowhere goes into another list.
+    // Points without a valid place are spread over the lists.
     const u32 cell =
         AreFinite(point) ? GetCell(GetLine(point.x), GetLine(point.y), GetLine(point.z)) : u32(m_Points.size());
     m_Points.push_back({ cell, std::exchange(GetLast(cell), u32(m_Points.size())) });

@@ -2,19 +2,21 @@
 
 #include "core/gm/gm.h"
 
-// Finds points near another one without a look at all, also where thousands share a coordinate, as in walls and floors.
+// Finds points near another one without looking at all of them, even where thousands share a coordinate, as in walls
+// and floors.
 class GmPointCells {
 public:
     explicit GmPointCells(double reach, size_t expectedCount = 0);
 
-    void Add(const GmVec3& point); // they are numbered from 0 in this order
-    // Of those from first up to end: all within reach, and others, in their order. Valid until the next search.
+    void Add(const GmVec3& point); // numbers the points from 0, in the order of the calls
+    // Searches the points whose numbers lie from `first` to before `end`. Returns all that are within reach, and some
+    // that are not, in their order. The result is valid until the next search.
     const std::vector<u32>& Find(const GmVec3& point, u32 first = 0, u32 end = 0xFFFFFFFF);
 
 private:
     struct SPoint {
         u32 Cell;
-        u32 Previous; // in the same list
+        u32 Previous; // number of the point before this one in the same list
     };
     s64 GetLine(double coordinate) const;
     static u32 GetCell(s64 x, s64 y, s64 z);
@@ -23,6 +25,6 @@ private:
 
     const double m_Reach, m_CellSize;
     std::vector<SPoint> m_Points;
-    std::vector<u32> m_Lasts; // of each list, its last point. Cells far apart may share one
+    std::vector<u32> m_Lasts; // the last point of each list; cells far apart may share a list
     std::vector<u32> m_Found;
 };

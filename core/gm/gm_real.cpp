@@ -89,7 +89,7 @@ u16 FloatToHalf(float value)
     u32 mantissa = bits & 0x7FFFFF;
     const auto rounded = [](u32 m) { return (m + (m & 0x1000)) >> 13; }; // adding the half carries it up
 
-    if (exponent == 143) { // infinite, or no number: that stays one
+    if (exponent == 143) { // infinite, or NaN, which stays NaN
         const u32 rest = mantissa >> 13;
         return u16(sign | 0x7C00 | rest | (mantissa != 0 && rest == 0));
     }

@@ -2,12 +2,12 @@
 
 #include "platform/types.h"
 
-// Tolerant tests, clamps and small solvers over single numbers. What fails leaves its outputs as they are.
+// Tolerant tests, clamps and small solvers for single numbers. A function that fails leaves its outputs as they are.
 
-// The tolerance grows with the numbers, from 1 up.
+// The tolerance grows with the numbers where they exceed 1.
 bool RealsAreNearlyEqual(float a, float b, float tolerance = 1e-5f);
-bool IsRealValid(float x);                                             // neither infinite nor no number
-float ClampReal(float x, float low, float high);                       // no number: low
+bool IsRealValid(float x);                                             // neither infinite nor NaN
+float ClampReal(float x, float low, float high);                       // NaN gives `low`
 inline u8 UnitToByte(float x) { return u8(ClampReal(x, 0, 1) * 255); } // 0.5 gives 127
 float WrapRealToRange(float x, float low, float high);                 // high itself wraps to low
 float AngleLerp(float a, float b, float t);                            // the short way round, in [-pi, pi)
@@ -19,12 +19,12 @@ bool GmSolveQuadratic(float* r0, float* r1, float a, float b, float c);
 // a u + b v = c, d u + e v = f
 bool GmSolve2x2(float* u, float* v, float a, float b, float c, float d, float e, float f);
 
-// Never below 0; a counter of -1 is switched off and stays so.
+// Adds `delta` to a counter, which never gets below 0. A counter of -1 is switched off and stays so.
 s32 AdvanceCounter(s32* counter, s32 delta);
 
 u16 FloatToHalf(float value); // bits of the half float; halves round up
 
-// Pulled to its target, semi-implicitly integrated.
+// A value that a spring pulls to its target, integrated semi-implicitly.
 struct GmSpring1 {
     float Stiffness = 0, Damping = 0;
     float Pos = 0, Target = 0, Vel = 0;

@@ -8,7 +8,8 @@ template <class T> auto SRectPackTree<T>::Add(T width, T height) -> std::optiona
         const T takenWidth = width + marginX, takenHeight = height + marginY;
         if (free.Width < takenWidth || free.Height < takenHeight) continue;
 
-        // The first cut goes all the way across, and leaves the larger rest in one piece, which comes last.
+        // Cuts what is left into two rectangles. The first cut runs all the way across, on the side where more is left.
+        // The rectangle on that side stays whole, and is tried after the other.
         const T restWidth = free.Width - takenWidth, restHeight = free.Height - takenHeight;
         const bool isVertical = restHeight < restWidth;
         const SRect beside = { free.X + takenWidth, free.Y, restWidth, isVertical ? free.Height : takenHeight };

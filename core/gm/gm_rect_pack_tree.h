@@ -12,8 +12,8 @@ public:
         T X, Y, Width, Height;
     };
 
-    // The margin is kept between the rectangles, not along the border. Rests no wider or no higher than the waste are
-    // given up: with rectangles that are all larger it places the same, and faster.
+    // `margin` is kept between the rectangles, not along the border. Free parts that are no wider or no higher than
+    // `waste` are given up. If all rectangles are larger than that, the places stay the same, and are found faster.
     SRectPackTree(T width, T height, T margin = 0, T waste = 0)
         : m_Free{ { 0, 0, width, height } }, m_Margin(margin), m_Waste(waste)
     {

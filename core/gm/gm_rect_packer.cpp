@@ -31,7 +31,8 @@ std::vector<GmIso3> GmRectPacker::Pack() const
             return place.has_value();
         });
     };
-    // In the shape of the largest, and at first with no room to spare.
+    // The room has the shape of the largest rectangle. It begins with the area of all rectangles together, and grows
+    // until they fit.
     const float tightest = std::sqrt(total / areaOf(order[0]));
     float growth = 1;
     for (u32 failures = 1; !packInto(largest.GetSize() * (growth * tightest)); ++failures)

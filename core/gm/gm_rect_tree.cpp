@@ -4,7 +4,8 @@ namespace {
 
 using CItems = std::span<GmRectTree::SItem>;
 
-// At the mean of the centres, across the axis that they spread most along; in the middle where that is lopsided.
+// Sorts the items into two groups and returns the size of the first. They are divided at the mean of their centres, on
+// the axis along which these spread most. If one group would be much smaller, the list is halved instead.
 size_t Split(CItems items)
 {
     const size_t count = items.size();

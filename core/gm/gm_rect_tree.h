@@ -2,7 +2,7 @@
 
 #include "core/gm/gm_2d.h"
 
-inline bool GmRectContainsPoint(const GmRect& rect, GmVec2 point) // not on its edges
+inline bool GmRectContainsPoint(const GmRect& rect, GmVec2 point) // points on its edges are outside
 {
     return rect.XMin < point.x && point.x < rect.XMax && rect.YMin < point.y && point.y < rect.YMax;
 }
@@ -12,15 +12,16 @@ inline GmRect Union(const GmRect& a, const GmRect& b)
     return { std::min(a.XMin, b.XMin), std::min(a.YMin, b.YMin), std::max(a.XMax, b.XMax), std::max(a.YMax, b.YMax) };
 }
 
-// Finds items by their rectangles, as GmBoxTree does by boxes. Nodes lie depth first, each followed by what it holds.
+// Finds items by their rectangles, as GmBoxTree does by boxes. The nodes are listed depth first: each is followed by
+// the nodes within it.
 struct GmRectTree {
     struct SItem {
         GmRect Rect;
-        u32 Index; // what queries name
+        u32 Index; // the number that queries return
     };
     struct SNode {
         GmRect Rect;
-        u32 Link; // item * 2 + 1, or twice the number of nodes from this one to its next sibling
+        u32 Link; // of an item: Index * 2 + 1; of other nodes: twice the number of nodes up to the next sibling
     };
 
     void Build(std::span<SItem> items, u32 leafSize); // brings the items into the order of the tree
@@ -28,7 +29,7 @@ struct GmRectTree {
     std::vector<SNode> Nodes;
 };
 
-// Each call of Next leads to one more item that the rectangle overlaps or touches.
+// Each call of Next finds one more item that `rect` overlaps or touches. It returns false after the last.
 class GmRectTreeQuery {
 public:
     GmRectTreeQuery(const GmRectTree& tree, const GmRect& rect) : m_Nodes(tree.Nodes), m_Rect(rect) {}

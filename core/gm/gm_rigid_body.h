@@ -11,6 +11,6 @@ struct GmRigidBodyParams {
     float AngularSpeedClamp = 10000;
 
     GmRigidBodyParams() { SetSphereInertia(1); }
-    void SetSphereInertia(float radius); // of a sphere whose density is 1 / Mass
+    void SetSphereInertia(float radius); // takes Mass times the sphere's volume as the moment of inertia
     void SetBoxInertia(float mass, const GmVec3& halfDiag);
 };

@@ -5,7 +5,9 @@ static bool IntersectFacing(const GmVec3& origin, const GmVec3& dir, const GmVec
                             const GmVec3& p2, bool twoSided, GmTriangleHit* hit)
 {
     const GmVec3 e1 = p1 - p0, e2 = p2 - p0, p = Cross(dir, e2);
-    const float signedDet = Dot(p, e1); // over both lengths, the sine of the angle to the plane
+    // `signedDet`, divided by the lengths of `dir` and of the normal, is the sine of the angle between ray and
+    // triangle.
+    const float signedDet = Dot(p, e1);
     if (!(signedDet * signedDet >= 1e-5f * SquaredLength(Cross(e1, e2)) * SquaredLength(dir)) || signedDet == 0)
         return false;
     if (signedDet < 0 && !twoSided) return false;
@@ -32,7 +34,7 @@ bool GmIntersectRayTriangleTwoSided(const GmVec3& origin, const GmVec3& dir, con
 bool GmTriangleUvGradients(const std::array<GmVec3, 3>& positions, const std::array<GmVec2, 3>& uvs,
                            GmUvGradients* gradients)
 {
-    // Rounding may spare another corner as the first.
+    // Tries each corner as the first, because rounding can lose the determinant at one corner and not at another.
     for (u32 a = 0; a < 3; ++a) {
         const u32 b = (a + 1) % 3, c = (a + 2) % 3;
         const GmVec3 e1 = positions[b] - positions[a], e2 = positions[c] - positions[a];

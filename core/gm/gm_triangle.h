@@ -7,7 +7,7 @@ struct GmTriangleHit {
     float u = 0, v = 0, t = 0;
 };
 bool GmIntersectRayTriangle(const GmVec3& origin, const GmVec3& dir, const GmVec3& p0, const GmVec3& p1,
-                            const GmVec3& p2, GmTriangleHit* hit); // from the front alone
+                            const GmVec3& p2, GmTriangleHit* hit); // only if the ray comes from the front
 bool GmIntersectRayTriangleTwoSided(const GmVec3& origin, const GmVec3& dir, const GmVec3& p0, const GmVec3& p1,
                                     const GmVec3& p2, GmTriangleHit* hit);
 
@@ -21,6 +21,6 @@ struct GmUvGradients {
     GmVec3 AlongU, AlongV;
     bool IsDirect = true; // the corners run counter-clockwise in the texture
 };
-// False, with gradients of 0, where the texture shrinks to a line.
+// Returns false, with gradients of 0, if the triangle has no area in the texture.
 bool GmTriangleUvGradients(const std::array<GmVec3, 3>& positions, const std::array<GmVec2, 3>& uvs,
                            GmUvGradients* gradients);

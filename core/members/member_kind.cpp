@@ -58,7 +58,9 @@ template <class T> const T& As(const void* value) { return *static_cast<const T*
 CFastString RealToText(float value, ETextFor reader, const char* rounded)
 {
     if (reader == ETextFor::Users) return Format(rounded, double(value));
-    if (std::isnan(value)) return "0"; // readers take digits alone, and a list has to keep its places
+    // Not "nan", which ParseReal cannot read. The number is not left out either, because those after it must keep their
+    // places.
+    if (std::isnan(value)) return "0";
     if (std::isinf(value)) return value > 0 ? "1e99" : "-1e99";
     char digits[32];
     return CFastString(digits, std::to_chars(digits, std::end(digits), value).ptr);
@@ -100,7 +102,7 @@ bool ComponentsFromText(EMwParam kind, const CFastString& text, void* value)
     return true;
 }
 
-// What Widen gives back unchanged.
+// Returns the bytes from which Widen makes this text again.
 CFastString ToBytes(std::u16string_view text)
 {
     if (std::ranges::any_of(text, [](char16_t c) { return c > 255; })) return ToStoredText(text);
@@ -248,7 +250,7 @@ bool ValueFromText(EMwParam kind, std::u16string_view text, std::span<const char
         value->Store(isKnown ? index : 0);
         return isKnown;
     }
-    // Whatever follows the digits is ignored, so an integer always reads as something.
+    // Any text reads as an integer: what follows the digits is ignored, and a text without digits gives 0.
     case EMwParam::Integer:
         parse(s32(), ParseInteger);
         return true;

@@ -5,24 +5,25 @@
 // The kinds of values that members hold: what they are made of, how they change and how they read as texts.
 
 struct SMwKind {
-    u8 Size = 0; // in bytes; none for texts, nodes and calls
+    u8 Size = 0; // in bytes; 0 for texts, nodes and calls
     std::span<const char* const> Components = {};
     EMwParam Component = {};
 };
 const SMwKind& KindOf(EMwParam kind);
 
-// Of a list the kind of its elements, else the kind itself.
+// Returns the kind of a list's elements, or `kind` itself if it is no list.
 EMwParam ElementKind(EMwParam kind);
 inline bool IsList(EMwParam kind) { return ElementKind(kind) != kind; }
 
 void AssignValue(EMwParam kind, void* to, const void* from);
-// Numbers are added, texts joined, flags united, places and turns carried on. False where nothing is meant.
+// AddValue adds numbers, joins texts, and combines flags, places and turns. Both functions return false if the kind has
+// no such operation.
 bool AddValue(EMwParam kind, void* to, const void* value);
 bool SubValue(EMwParam kind, void* to, const void* value);
 
 enum class ETextFor {
     Users, // digits in groups, reals rounded
-    Files, // reads back equal
+    Files, // exact, to be read again
 };
 bool HasText(EMwParam kind);
 CFastStringInt ValueToText(EMwParam kind, const void* value, std::span<const char* const> valueNames,

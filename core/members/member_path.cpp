@@ -19,10 +19,10 @@ struct SPlace {
     CMwNod* Owner = nullptr;
     const SMwMemberInfo* Member = nullptr;
     EMwParam Type = {};
-    void* Value = nullptr;       // null of members without one; of nodes the node itself
-    void* Slot = nullptr;        // what holds the value, where that is a field of the owner or an element of its list
-    void* Whole = nullptr;       // the value of the member that this is a component of
-    CMwNod* ListOwner = nullptr; // where the owner was reached as an element of a list
+    void* Value = nullptr;       // null if there is none; for nodes the node itself
+    void* Slot = nullptr;        // the field or list element that holds the value, else null
+    void* Whole = nullptr;       // the whole value, also when `Value` is one of its components
+    CMwNod* ListOwner = nullptr; // the owner of the list through which `Owner` was reached, else null
 
     int EnterMember(CMwNod* owner, const SMwMemberInfo& member, SMwParamValue& room)
     {
@@ -65,7 +65,7 @@ struct SPlace {
         const bool isField = Slot;
         Type = ElementKind(Type);
         SetSlot(element);
-        if (!isField && !(Member->Access & kWrite)) Slot = nullptr; // a list that the class only shows
+        if (!isField && !(Member->Access & kWrite)) Slot = nullptr; // the list is only for reading
         Whole = Value;
         return kParamDone;
     }
@@ -151,14 +151,15 @@ int SetThroughClass(const SPlace& place, const void* value)
     return WasTaken();
 }
 
-// A class that takes its list over gets it when an element was written.
+// Calls the setter of a list, if there is one, after an element was written.
 void TakeListOver(const SPlace& place)
 {
     if (IsList(place.Member->Type) && place.Member->Set.Run)
         SetThroughClass(place, reinterpret_cast<u8*>(place.Owner) + place.Member->Offset);
 }
 
-// The elements between the former place and the new one close up, which keeps the one that stood there.
+// Moves a node that is already in the list to the element where it is to be written. The elements between shift by one,
+// so that none is lost.
 void MoveWithinList(const SPlace& place, const void* nod)
 {
     const SMwMemberInfo& member = *place.Member;
@@ -192,8 +193,8 @@ bool Assign(EMwParam kind, void* to, const void* from)
     return true;
 }
 
-// A class that takes its value over gets the changed whole, also when only a component changes. Lists are changed where
-// they are.
+// Changes a member that has a setter. The setter gets the whole value, also when only a component changes. Lists are
+// changed in place before their setter is called.
 int ChangeThroughClass(const SPlace& place, const void* value, FChange change)
 {
     const EMwParam kind = place.Member->Type;
@@ -226,17 +227,17 @@ int Change(const SPlace& place, const void* value, FChange change)
     return place.Slot && change(place.Type, place.Value, value) ? kParamDone : kParamNotPossible;
 }
 
-// The member as a whole, or an element of a list.
+// Writes a member, or one of its elements or components (`isElement`).
 int Write(const SPlace& place, bool isElement, const void* value)
 {
     const bool isTakenOver = place.Member->Set.Run;
-    if (place.Type != EMwParam::Class) // of a member that the class only takes over there is no value yet
+    if (place.Type != EMwParam::Class) // a member that has only a setter has no value to change
         return isTakenOver && !place.Value && value ? SetThroughClass(place, value) : Change(place, value, Assign);
     if (isElement || !isTakenOver) return SetNod(place, value);
     return Accepts(*place.Member, value) ? SetThroughClass(place, value) : kParamNotPossible;
 }
 
-// Lists that are only read are the business of their class alone, and so is the length of those that follow others.
+// Only the class itself may resize a list that others can only read, or whose length follows that of other lists.
 bool MayResize(const SMwMemberInfo& member, u32 access)
 {
     return member.Access & (kWrite | access) && !(member.Access & kFixedLength);
@@ -271,7 +272,8 @@ CMwId IdFromText(std::string_view text)
     return id;
 }
 
-// The entry that leads from a list to the node: its id, or its index where the id leads to an earlier element.
+// Returns the entry that leads from a list to the node: its id, or its index if it has no id or an earlier element has
+// the same one.
 std::optional<SEntry> FindElement(const SPlace& list, const CMwNod& target)
 {
     const SMwArrayOps* ops = list.Member->Array;
@@ -288,7 +290,7 @@ std::optional<SEntry> FindElement(const SPlace& list, const CMwNod& target)
     return {};
 }
 
-// The component that a token names, or the number of components.
+// Returns the component that a token names, or the number of components if it names none.
 u32 FindComponent(EMwParam type, std::string_view token)
 {
     const std::span<const char* const> names = KindOf(type).Components;
@@ -337,7 +339,7 @@ int SMwMemberPath::Resolve(const CMwClassInfo* info, CMwNod* nod, std::string_vi
             info = isHeld ? &place.Nod()->GetClassInfo() : GetClassInfoById(member->TargetClass());
             continue;
         }
-        // Only one name more, that of a component.
+        // Only the name of a component may follow.
         const u32 count = u32(KindOf(type).Components.size());
         if (count == 0 || at + 2 != tokens.size()) return fail(at);
         const u32 component = FindComponent(type, tokens[at + 1]);
@@ -454,7 +456,7 @@ int CMwNod::SetMemberText(std::string_view pathText, std::u16string_view text)
     if (path.Entries.empty()) return kParamNoPath;
     const auto [member, type] = path.GetTarget();
     if (!(member->Access & kWrite)) return kParamNotPossible;
-    SMwParamValue value; // nothing: what an action takes, and a node that is let go
+    SMwParamValue value; // stays empty for an action, and when a node is set to null
     const bool needsNone = type == EMwParam::Action || (type == EMwParam::Class && text.empty());
     if (!needsNone && (!HasText(type) || !ValueFromText(type, text, member->ValueNames(), &value))) return kParamNoText;
     return ParamSetByPath(path, value.Ptr);

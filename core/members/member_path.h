@@ -12,23 +12,24 @@ public:
     struct SEntry {
         enum EKind { Member, Index, IdKey } Kind;
         const SMwMemberInfo* Info = nullptr;
-        u32 Value = 0; // the index, or that of the id
+        u32 Value = 0; // the index, or the Value of the id
         u32 Place = 0; // where the element with the id stood: it is looked for there first
     };
 
     void Push(const SMwMemberInfo& member) { Entries.push_back({ SEntry::Member, &member }); }
     void PushIndex(u32 index) { Entries.push_back({ SEntry::Index, nullptr, index }); }
-    void PushIdKey(CMwId id) { PushIdKey(id, id.Value); } // the number of an element is often its place
+    void PushIdKey(CMwId id) { PushIdKey(id, id.Value); } // an id that is a number is often the element's place
     void PushIdKey(CMwId id, u32 place) { Entries.push_back({ SEntry::IdKey, nullptr, id.Value, place }); }
 
-    // 0, or the position of the first name that leads nowhere, from 1; the path is empty then. With an object the
-    // members may be those of the classes that it holds in fact. A last "count", "add" or "remove" of a list is left
-    // to the caller.
+    // Returns 0, or the position of the first part of the text that leads nowhere, counted from 1; the path is empty
+    // then. With `nod`, the text may also name members of the actual classes of the nodes on the way, not only of the
+    // declared ones. If the text ends with "count", "add" or "remove" of a list, the path ends at the list, and the
+    // caller handles that word.
     int SetFromText(CMwNod& nod, std::string_view text) { return Resolve(&nod.GetClassInfo(), &nod, text); }
     int SetFromText(const CMwClassInfo& info, std::string_view text) { return Resolve(&info, nullptr, text); }
     CFastString ToText() const;
 
-    // The last member of the path, and the kind of what is reached there.
+    // The last member of the path, and the kind of the value that the path leads to.
     struct STarget {
         const SMwMemberInfo* Member = nullptr;
         EMwParam Type = {};
@@ -42,13 +43,13 @@ private:
     int Resolve(const CMwClassInfo* info, CMwNod* nod, std::string_view text);
 };
 
-// What reading, writing and calling by a path answer.
+// The results of reading, writing and calling by a path.
 enum EMwParamResult : int {
     kParamDone = 0,
     kParamOtherClass = 1,  // the object has no such member
-    kParamNotPossible = 2, // beyond the end, nothing held there, not writable, wrong arguments
+    kParamNotPossible = 2, // index beyond the end, no node there, not writable, or wrong arguments
     kParamNoPath = 5,
-    kParamNoText = 7, // the kind has no texts, or this is none of its
+    kParamNoText = 7, // the kind cannot be written as text, or the text does not fit the kind
     kParamFailed = 8, // a method did not do its work; MwMethodErrorText may say why
 };
 

@@ -14,7 +14,7 @@ inline constexpr u32 kReadByScripts = kForScripts | 0x1;
 inline constexpr u32 kTyped = 0x2;
 inline constexpr u32 kTypedLines = kTyped | 0x8; // a description, which has paragraphs
 
-// A member whose values scripts call by another name than their type has:
+// A member whose enumeration has another name in scripts than its type:
 //   constexpr SMwEnum kKindNames{ "EKind", EnumOf<EMapKind>.Values };
 //   ENUM_FIELD(Kind, kKindNames, .Access = kRead)
 #define ENUM_FIELD(name, names, ...)                                                                                   \
@@ -31,9 +31,10 @@ constexpr u32 GetScriptAccess(const SMwMemberInfo& member)
 
 // Part of a member's access: null is refused, by each element where the member is a list.
 inline constexpr u32 kNeverNull = 0x100;
-// The same of a list that stays as long as others: its elements change, none comes or goes.
+// Part of a member's access: the list is as long as other lists. Its elements can be changed, but none added or
+// removed.
 inline constexpr u32 kFixedLength = 0x200;
-// An enumeration refuses numbers that have no name.
+// Part of a member's access: the enumeration refuses numbers that have no name.
 inline constexpr u32 kNamesOnly = 0x400;
-// A list holds each node once: set as another element, it moves there.
+// Part of a member's access: the list holds each node once. A node that is written to another element moves there.
 inline constexpr u32 kEachOnce = 0x800;

@@ -14,22 +14,23 @@ class CMwMemberValueWriter {
 public:
     static constexpr u32 kGrowing = 0xFFFFFFFF;
 
-    // With a capacity, what does not fit fails. The trace gets what tags would say, indented.
+    // With a `capacity` in bytes, values that no longer fit fail. `trace` gets the same values as text, in tags and
+    // indented.
     explicit CMwMemberValueWriter(EMemberValues mode, u32 capacity = kGrowing, CFastString* trace = nullptr)
         : m_Mode(mode), m_Capacity(capacity), m_Trace(trace)
     {
     }
 
-    // False once anything has failed.
+    // The functions return false once anything has failed.
     bool WriteBool(std::string_view name, bool value);
     bool WriteNat(std::string_view name, u32 value, u32 bits);
     bool WriteInt(std::string_view name, s32 value, u32 bits);
-    bool WriteRaw(std::string_view name, u32 pattern, u32 bits); // the bits of a real; 4 bytes in any case
+    bool WriteRaw(std::string_view name, u32 pattern, u32 bits); // the bits of a real; in the mode Bytes always 4 bytes
     bool WriteString(std::string_view name, std::string_view text, u32 bitsPerChar);
     void BeginTag(std::string_view name);
     void EndTag(std::string_view name);
 
-    std::vector<u8> Finish(); // bits fill whole words, unless there is a capacity
+    std::vector<u8> Finish(); // pads bits to a multiple of 4 bytes, unless there is a capacity
 
 private:
     void WriteText(std::string_view name, std::string_view value);
@@ -50,12 +51,13 @@ class CMwMemberValueReader {
 public:
     CMwMemberValueReader(EMemberValues mode, std::span<const u8> data) : m_Mode(mode), m_Data(data) {}
 
-    // False, and the value stays, when the data is not there or not of that name.
+    // The functions return false if the data has ended or the next tag has another name. The value stays as it is then.
     bool ReadBool(std::string_view name, bool* value);
     bool ReadNat(std::string_view name, u32* value, u32 bits);
     bool ReadInt(std::string_view name, s32* value, u32 bits);
     bool ReadRaw(std::string_view name, u32* pattern, u32 bits);
-    bool ReadString(std::string_view name, CFastString* text, u32 maxLength, u32 bitsPerChar); // shorter than that
+    // Also returns false if the text is not shorter than `maxLength`.
+    bool ReadString(std::string_view name, CFastString* text, u32 maxLength, u32 bitsPerChar);
     bool ExpectTag(std::string_view name) { return m_Mode != EMemberValues::Tags || Expect("<", name); }
     bool ExpectEndTag(std::string_view name) { return m_Mode != EMemberValues::Tags || Expect("</", name); }
 
@@ -72,8 +74,8 @@ private:
 // One field: where it lies in a record, and how much of it is written.
 struct SMwMemberValueDesc {
     u32 Offset;
-    u8 Bits;           // of texts: for each character
-    u32 MaxLength = 0; // of texts: with the character 0 at their end
+    u8 Bits;           // for texts: the bits of each character
+    u32 MaxLength = 0; // for texts: includes the character 0 at their end
 };
 
 struct SMwMemberValueFuncs {

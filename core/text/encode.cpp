@@ -12,7 +12,7 @@ constexpr bool IsAlphanumeric(char c)
     return (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z') || (c >= '0' && c <= '9');
 }
 
-// 16 and more for other characters.
+// Returns 16 if `c` is no hexadecimal digit.
 constexpr u32 HexDigit(char c)
 {
     return c >= '0' && c <= '9' ? c - '0' : (c | 32) >= 'a' && (c | 32) <= 'f' ? (c | 32) - 'a' + 10 : 16;
@@ -38,7 +38,7 @@ CFastString DecodePercents(std::string_view text)
             out += text[i] == '+' ? ' ' : text[i];
             continue;
         }
-        // A damaged escape loses what was looked at.
+        // The characters that were read for a damaged escape are dropped.
         const u32 high = ++i < text.size() ? HexDigit(text[i]) : 16;
         const u32 low = high < 16 && ++i < text.size() ? HexDigit(text[i]) : 16;
         if (low < 16) out += char(high << 4 | low);
@@ -165,6 +165,6 @@ void UrlEncodeInPlace(CFastString& url)
 void UrlDecodeInPlace(CFastString& url)
 {
     url = DecodePercents(url);
-    std::erase(url, '\0'); // else it would end there
+    std::erase(url, '\0'); // else RemoveControlChars would cut the text there
     RemoveControlChars(url);
 }

@@ -2,23 +2,24 @@
 
 #include "core/text/text.h"
 
-// How much of this UTF-8 text fits into so many bytes, without half a character at its end.
+// Returns how many bytes of a UTF-8 text fit into `maxSize`, without cutting its last character.
 size_t GetFittingUtf8(std::string_view text, size_t maxSize);
 
-// Bytes as text, and back.
+// Converts bytes to hexadecimal digits, and back.
 CFastString BytesToHex(std::string_view bytes, bool prefix0x = false);
-bool ParseHexBytes(std::string_view text, CFastString* bytes); // stops at the first other character
+bool ParseHexBytes(std::string_view text, CFastString* bytes); // stops at any other character, and returns false
 
 CFastString Base64Encode(std::string_view bytes);
-bool Base64Decode(std::string_view text, CFastString* bytes); // other characters count as zero
+bool Base64Decode(std::string_view text, CFastString* bytes); // characters outside the alphabet count as zero
 
-// One little-endian number, its lowest digit first: short names made of letters, digits and '_'.
+// Writes bytes as a short name of letters, digits and '_'. They count as one little-endian number, whose lowest digit
+// comes first.
 CFastString EncodeBase63(std::string_view bytes);
 bool DecodeBase63(std::string_view text, size_t maxSize, CFastString* bytes);
 
-// A value within a URL; keepPrintable changes only what is not ASCII.
+// Encodes one value within a URL. With `keepPrintable`, only characters outside ASCII are encoded.
 CFastString UrlEncode(std::u16string_view text, bool keepPrintable = false);
 CFastStringInt UrlDecode(std::string_view text);
-// A whole URL: what parts it stays.
+// UrlEncodeInPlace encodes a whole URL, but keeps the characters that separate its parts.
 void UrlEncodeInPlace(CFastString& url);
 void UrlDecodeInPlace(CFastString& url);

@@ -18,7 +18,7 @@ CFastString WithoutBlanks(std::string_view text)
     return out;
 }
 
-// Sign and "0x" stay in front of the digits, whatever is put between these.
+// Puts blanks between groups of digits. `prefix` is the length of the sign or "0x" in front, which is not grouped.
 CFastString GroupDigits(std::string_view number, size_t prefix, size_t group)
 {
     CFastString out(number);
@@ -52,7 +52,7 @@ template <class T> bool ParseWhole(std::string_view text, T* value, int base)
 
 CFastString Format(const char* format, ...)
 {
-    // '.' parts the decimals whatever locale a library has set.
+    // Keeps '.' as the decimal separator, whatever locale a library has set.
     static const locale_t s_Plain = newlocale(LC_ALL_MASK, "C", nullptr);
     const locale_t outer = uselocale(s_Plain);
     va_list args, again;
@@ -117,7 +117,7 @@ bool ParseReal(std::string_view text, float* value)
     CFastString number = WithoutBlanks(text);
     for (char& c : number)
         if (c == 'd' || c == 'D') c = 'e';
-    // The digits end where anything else begins; "nan" and "inf" have none.
+    // What follows the number is ignored. "nan" and "inf" are refused, which from_chars would accept.
     std::string_view digits(number);
     if (digits.starts_with('+')) digits.remove_prefix(1);
     const std::string_view unsignedDigits = digits.substr(digits.starts_with('-'));
@@ -126,7 +126,7 @@ bool ParseReal(std::string_view text, float* value)
     double wide = 0;
     const auto result = std::from_chars(digits.data(), digits.data() + digits.size(), wide);
     if (result.ec == std::errc::result_out_of_range) {
-        // Beyond a double: nothing when the exponent is negative, else infinite.
+        // The number does not fit into a double: it becomes 0 if the exponent is negative, else infinite.
         wide = digits.find("e-") == digits.npos && digits.find("E-") == digits.npos ? HUGE_VAL : 0;
         if (digits[0] == '-') wide = -wide;
     }

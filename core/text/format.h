@@ -2,12 +2,12 @@
 
 #include "core/text/text.h"
 
-// printf into a text. Nobody calls setlocale, so the decimal separator is always '.'.
+// printf into a text. The decimal separator is always '.'.
 [[gnu::format(printf, 1, 2)]] CFastString Format(const char* format, ...);
 
 struct SNumberStyle {
-    bool Group = false; // digits in threes, hexadecimal ones in fours, parted by a blank
-    u32 MinWidth = 0;   // hexadecimal: digits
+    bool Group = false; // digits in threes, hexadecimal ones in fours, separated by a blank
+    u32 MinWidth = 0;   // in characters; of hexadecimal numbers in digits
     bool ZeroPad = false;
     bool Hex = false;
     bool Prefix0x = false;

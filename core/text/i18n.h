@@ -15,9 +15,10 @@ public:
     void SetDictionary(CDictionary texts, CFastString languageCode);
     const CFastString& GetLanguageCode() const { return m_LanguageCode; }
 
-    std::u16string_view Translate(std::u16string_view text) const; // into the dictionary or the text itself
+    std::u16string_view Translate(std::u16string_view text) const; // returns a view into the dictionary or into `text`
 
-    // A message whose parts are kept, so that it is translated when it is shown. Up to seven arguments.
+    // Returns a message that keeps its format and its arguments apart, so that ResolveText can translate it when it is
+    // shown. It takes up to seven arguments.
     static CFastStringInt BuildDeferredText(std::u16string_view format, std::span<const std::u16string_view> args);
     CFastStringInt ResolveText(std::u16string_view text) const;
 
@@ -29,6 +30,6 @@ private:
 std::u16string_view I18nSkipContextTag(std::u16string_view text);
 std::string_view I18nSkipContextTag(std::string_view text); // empty when the tag does not end
 
-// How well another code fits the wanted one: 0 another language, 1 any region of it, 2 the same.
+// Returns 2 if both codes are the same, 1 if `code` has no region and names the language of `other`, and else 0.
 u32 CompareLanguageCode(std::string_view code, std::string_view other);
 CFastString GetLanguagePrefix(std::string_view code); // without the region

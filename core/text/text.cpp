@@ -9,7 +9,7 @@ namespace {
 constexpr bool IsControl(char32_t c) { return c < 32 ? c != 9 && c != 10 && c != 13 : c == 127; }
 constexpr char LowerAscii(char c) { return c >= 'A' && c <= 'Z' ? char(c + 32) : c; }
 
-// Characters after which a broken two-byte sequence loses only its first byte.
+// Returns whether a character is kept when it follows the first byte of a broken two-byte sequence.
 constexpr bool SurvivesBrokenLead(u8 c)
 {
     return c == '\t' || c == '\n' || (c >= ' ' && c <= '/') || (c >= ':' && c <= '?') || (c >= '{' && c <= '}');
@@ -147,7 +147,7 @@ std::string_view TrimRight(std::string_view text, std::string_view set)
     return text.substr(0, text.find_last_not_of(set) + 1);
 }
 
-// True when every character fitted.
+// Returns true if every character fitted.
 template <class Text, class Fits> static bool ReplaceOthers(Text& text, char replacement, Fits fits)
 {
     const auto isOther = [&](auto c) { return !fits(c); };

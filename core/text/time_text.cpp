@@ -21,7 +21,8 @@ STime SplitTime(s64 ms)
     return { int(time / kHour), int(time % kHour / kMinute), int(time % kMinute / kSecond), int(time % kSecond / 10) };
 }
 
-// How many numbers the text begins with, each parted from the next by its separator.
+// Reads the numbers at the beginning of a text, which are separated by `separators` in this order. Returns how many
+// there are.
 int Scan(std::string_view text, std::string_view separators, s64 (&fields)[4])
 {
     std::ranges::fill(fields, 0);

@@ -12,21 +12,21 @@ void MakeOneLine(CFastStringInt& text)
 
 namespace {
 
-// Follows the codes as fonts do.
+// Reads the codes for styles as fonts do, and closes each "$<" that is still open at the end.
 struct SClosedStyles {
     explicit SClosedStyles(std::u16string_view text);
 
     CFastStringInt Text;
-    bool IsLink = false, TakesTarget = false; // at its end
+    bool IsLink = false, TakesTarget = false; // at the end of Text: a link is open; a "[" would begin its target
 };
 
 SClosedStyles::SClosedStyles(std::u16string_view text)
 {
     std::vector<bool> kept;                 // whether there was a link at each "$<"
-    while (!text.empty() && text != u"$") { // half a code would take what follows
+    while (!text.empty() && text != u"$") { // a "$" at the end would take the next character as its code
         const char16_t code = text[0] == u'$' ? text[1] : u'\0';
         const bool isOutside = code == u'>' && kept.empty();
-        if (isOutside || (TakesTarget && text[0] == u'[')) { // which would go on to the next bracket
+        if (isOutside || (TakesTarget && text[0] == u'[')) { // else all up to the next "]" becomes the link's target
             text.remove_prefix(isOutside ? 2 : 1);
             continue;
         }
@@ -58,7 +58,7 @@ CFastStringInt CloseLinks(std::u16string_view text)
 {
     SClosedStyles closed(text);
     if (closed.IsLink) closed.Text += u"$l";
-    if (closed.IsLink || closed.TakesTarget) closed.Text += u"$s$s"; // which is nothing, but ends the code
+    if (closed.IsLink || closed.TakesTarget) closed.Text += u"$s$s"; // changes nothing, but ends the code before it
     return std::move(closed.Text);
 }
 
@@ -75,7 +75,9 @@ void FitIntoPages(CFastStringInt& text, bool hasLines)
 CFastStringInt FitPathIntoPages(CFastStringInt path)
 {
     FitIntoPages(path);
-    for (size_t i = 1; i < path.size(); ++i) // at its end, or twice, it would take a mark behind it along
+    // Puts a backslash back only if another character follows. At the end of the text, or twice in a row, it would act
+    // on the quotation mark behind it.
+    for (size_t i = 1; i < path.size(); ++i)
         if (path[i - 1] == u'\uFF3C' && path[i] != u'\uFF3C') path[i - 1] = u'\\';
     return path;
 }

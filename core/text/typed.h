@@ -2,16 +2,18 @@
 
 #include "core/text/text.h"
 
-// What other people have typed is text, wherever it goes.
+// These functions change texts that other players have typed, so that they cannot affect the text around them.
 
-// Nobody else's line begins in it: line ends become spaces.
+// Turns line ends into spaces, so that a text cannot look as if another player's line began in it.
 void MakeOneLine(CFastStringInt& text);
-// Put between "$<" and "$>" it changes nothing after them.
+// Closes the styles of a text. Between "$<" and "$>" it then changes nothing that follows.
 CFastStringInt CloseStyles(std::u16string_view text);
-// The same of its links alone, wherever it is put: looks go on.
+// Closes only the links of a text, so that none goes on after it, wherever it stands. Its colours and other styles may
+// go on.
 CFastStringInt CloseLinks(std::u16string_view text);
-// Scripts put it into their pages as it is. Letters that would mean something there become those that look alike, and
-// no link goes on after it. Where it may have several lines, these stay.
+// Makes a text safe for the pages of scripts, which insert it as it is. Characters that have a meaning there become
+// others that look alike, and links are closed. With `hasLines`, line ends stay.
 void FitIntoPages(CFastStringInt& text, bool hasLines = false);
-// A path in it keeps its folders: scripts compare it with names that they know.
+// The same for a path, but the backslashes between its folders stay, because scripts compare it with names that they
+// know.
 CFastStringInt FitPathIntoPages(CFastStringInt path);

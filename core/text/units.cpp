@@ -6,7 +6,7 @@
 struct SUnit {
     EMwUnit Unit;
     std::string_view Keyword;
-    bool AnyCase; // as files have always been read
+    bool AnyCase; // ignores the case of Keyword, as files have always been read
     float Factor;
 };
 static constexpr SUnit kUnits[] = {
@@ -38,5 +38,5 @@ void ApplyUnitToText(EMwUnit unit, CFastStringInt& number)
     if (unit == EMwUnit::None) return;
     float value = 0;
     ParseReal(ToAscii(number), &value);
-    number = WidenLatin1(Format("%.9g", ConvertUnit(unit, value))); // all digits: the text is read again
+    number = WidenLatin1(Format("%.9g", ConvertUnit(unit, value))); // with all digits, because the text is read again
 }

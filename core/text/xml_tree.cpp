@@ -29,7 +29,7 @@ size_t XmlFindEnd(std::string_view text)
                 if (text[at] == '"' || text[at] == '\'') at = std::min(text.find(text[at], at + 1), text.size() - 1);
             }
             if (text[at - 1] != '/' && ++depth > kMaxDepth) return text.npos;
-        } else { // a tag or an end within it, which the parser sees elsewhere, could hide all that follows
+        } else { // refuses declarations with a tag or half a string in them: the parser could see their end elsewhere
             const std::string_view markup = tag.substr(0, tag.find('>'));
             if (markup.find('<', 1) != markup.npos) return text.npos;
             if (markup[1] == '?' && (std::ranges::count(markup, '"') | std::ranges::count(markup, '\'')) & 1)
@@ -64,7 +64,8 @@ static bool IsCalledUtf8(std::string_view text)
     return MatchWildcard(text.substr(0, std::min(text.find("?>"), kLongest)), "*<?xml*encoding*utf*8*", false);
 }
 
-// What does not call itself UTF-8 may be old, or have old names in it: these are as they are read elsewhere.
+// Turns a document that does not declare itself as UTF-8 into UTF-8. It may be old, or contain old names, which
+// FromForeignText reads.
 static CFastString ReadOldLetters(std::string_view text)
 {
     const auto isAscii = [](char c) { return u8(c) < 128; };
@@ -73,7 +74,7 @@ static CFastString ReadOldLetters(std::string_view text)
         const auto letters = std::find_if_not(at, text.end(), isAscii);
         read.append(at, letters);
         at = std::find_if(letters, text.end(), isAscii);
-        const CFastStringInt known = FromUtf8({ letters, at }); // also of a name that was cut within a letter
+        const CFastStringInt known = FromUtf8({ letters, at }); // also if a name was cut within a letter
         read += ToUtf8(known.empty() ? FromForeignText({ letters, at }) : known);
     }
     return read;
@@ -93,9 +94,9 @@ bool CXmlTree::LoadFromMemory(std::string_view text)
     clean.resize(size);
     m_HasUtf8Mark = clean.starts_with(kUtf8Mark);
     if (!IsCalledUtf8(clean)) clean = ReadOldLetters(clean);
-    clean.append(4, '\0'); // the parser steps over the first end when a character is cut there
+    clean.append(4, '\0'); // the parser reads past the first 0 if the last character is cut
     SetCondenseWhiteSpace(false);
-    Parse(clean.c_str(), nullptr, TIXML_ENCODING_UTF8); // in which it writes the letters that are given as numbers
+    Parse(clean.c_str(), nullptr, TIXML_ENCODING_UTF8); // characters that are given as numbers become UTF-8, too
     return !Error();
 }
 
@@ -124,7 +125,8 @@ bool XmlReadAttributeBool(const TiXmlElement* element, const char* name, bool de
     return value && *value ? XmlParseBool(value) : defaultValue;
 }
 
-// Half a character would take the mark behind it along, and nobody could read the whole document.
+// A text that is not valid UTF-8 is converted first. Half a character at its end would swallow the mark behind it, and
+// make the whole document unreadable.
 void XmlAppendEncoded(CFastString& xml, const CFastString& text)
 {
     TiXmlBase::EncodeString(FromHostText(text) ? text : ToUtf8(FromForeignText(text)), &xml);

@@ -5,8 +5,8 @@
 
 #include <tinyxml.h>
 
-// An XML text in an engine stream. Its error tells why an operation failed. Element texts keep every blank, and
-// line ends are line feeds.
+// An XML document that is read from and written to engine streams. Its error tells why an operation failed. Element
+// texts keep every blank, and line ends are line feeds.
 class CXmlTree : public TiXmlDocument {
 public:
     bool LoadFromBuffer(CClassicBuffer& buffer);
@@ -19,10 +19,11 @@ private:
     bool m_HasUtf8Mark = false; // kept from load to save
 };
 
-// Where a document ends that other bytes may follow. npos: its levels or attributes are too many for the parser.
+// Returns where a document ends, because other bytes may follow it. Returns npos if it is not safe to parse: it has too
+// many levels or attributes, or declarations that may hide the rest.
 size_t XmlFindEnd(std::string_view text);
 
-CFastString XmlReadElementText(const TiXmlElement* element); // of its own text, without its elements
+CFastString XmlReadElementText(const TiXmlElement* element); // only its own text, not that of elements in it
 CFastStringInt XmlReadElementTextInt(const TiXmlElement* element);
 bool XmlReadAttributeBool(const TiXmlElement* element, const char* name, bool defaultValue);
 bool XmlParseBool(std::string_view text);

@@ -4,6 +4,6 @@ class CGameCtnApp;
 class CGameCtnChallenge;
 class CScene3d;
 
-// Where the player is: what the application tells its advertising. Without one nothing happens.
+// Tells the advertising where the player is. Does nothing if the application has no advertising.
 void SetAdvertisingContext(CGameCtnApp& app, const CGameCtnChallenge* map, bool isInMenus = false);
 void RegisterAdvertisingOfScene(CGameCtnApp& app, CScene3d& scene);

@@ -87,7 +87,7 @@ MW_CLASS_TABLE(CGameApp) = {
 };
 // clang-format on
 
-// As dialogs and overlay know the application.
+// The application as dialogs and overlay know it.
 struct CGameApp::SHost final : SGameMenuContext, SGameOverlayHost {
     explicit SHost(CGameApp& app) : App(app), Buddies(new CGameScriptBuddiesManager(*app.Xmpp)) {}
 
@@ -109,7 +109,8 @@ struct CGameApp::SHost final : SGameMenuContext, SGameOverlayHost {
     CFastStringInt GetPluginUrl() const override
     {
         const CGameMasterServer* const server = App.Game.MasterServer.Get();
-        // What is known before has come over an open line, and its script writes in the player's name.
+        // An address that is known before `IsConnected` has come over an unencrypted connection. It is not used,
+        // because the plugin's script writes in the player's name.
         const bool isTrusted = server && server->IsConnected && App.Game.Profile;
         const SGameNamedValue* const plugin = isTrusted ? server->FindLinkEntry("Vuzavazor") : nullptr;
         return plugin ? FromUtf8(plugin->Text) : CFastStringInt();
@@ -130,7 +131,7 @@ struct CGameApp::SHost final : SGameMenuContext, SGameOverlayHost {
     const CMwNodRef<CGameScriptBuddiesManager> Buddies;
 };
 
-// What the application changes around itself while it runs.
+// What the application changes around itself while it runs. The destructor puts it back.
 struct CGameApp::SFormerState {
     explicit SFormerState(CGameApp& app)
         : App(app), Viewport(app.Viewport),
@@ -142,7 +143,7 @@ struct CGameApp::SFormerState {
             core->StartSimulation(true);
             core->IsSimulationEnabled = true;
         }
-        // What the viewport finds under the pointer is what controls are told of.
+        // The viewport fills the picker from which controls learn what is under the pointer.
         CScenePickerManager* const picker = CSceneEngine::FindPickerManager();
         if (Viewport && picker) Picker = std::exchange(Viewport->Picker, picker->Picker);
     }
@@ -151,7 +152,7 @@ struct CGameApp::SFormerState {
     {
         if (Viewport && Picker) Viewport->Picker = Picker;
         CMwCmdBufferCore* const core = CMwCmdBufferCore::s_Instance;
-        if (!core || (s_Current && s_Current != &App)) return; // a newer one goes on
+        if (!core || (s_Current && s_Current != &App)) return; // a newer application goes on
         core->IsSimulationEnabled = IsSimulationEnabled;
         if (!IsSimulationEnabled) core->StopSimulation();
         core->IsEnabled = IsEnabled;

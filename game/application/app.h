@@ -14,9 +14,9 @@ struct SGameServerRequest;
 struct SInputValue;
 struct SUrlLinkInfo;
 
-// What every game has: a screen and ports, dialogs and menus on a stack, and what links and tools ask of it. Whoever
-// makes one gives it viewport, ports and settings, starts it, and runs the engine's frames. A part that is not there is
-// null, and all goes on without it.
+// What every game has: a screen and ports, dialogs and menus on a stack, and what links and tools ask of it. The code
+// that creates an application gives it viewport, ports and settings, starts it, and runs the engine's frames. A part
+// that is not there is null, and all goes on without it.
 class CGameApp : public CGameProcess {
     MW_CLASS(CGameApp, CGameProcess)
 
@@ -28,7 +28,7 @@ class CGameApp : public CGameProcess {
     virtual void TerminateGame() { TerminateTarget(); }
     virtual void Shutdown();
     bool IsStarted() const { return bool(m_StateBeforeStart); }
-    virtual CMwRoutine InitAfterProfiles() { return {}; } // once a profile is chosen
+    virtual CMwRoutine InitAfterProfiles() { return {}; } // runs once a profile is chosen
 
     // The menus that are shown. Each is there once, however often it is shown.
     void ShowMenu(CGameMenu* menu, bool playSound);
@@ -38,10 +38,11 @@ class CGameApp : public CGameProcess {
     virtual void OnMenuHidden(CGameMenu& menu, bool isLast);
     virtual bool FilterInputEvent(const SInputValue& event, CGameMenu& menu); // true: it was meant for the menu
     virtual bool IsBasicDialogsMenu(const CGameMenu& menu) const;
-    virtual bool IsMenuInputFirst() const { return false; } // before overlay, loading screen and key waits
+    // Returns whether menus get events first: before the overlay, the loading screen, and code that waits for a key.
+    virtual bool IsMenuInputFirst() const { return false; }
 
-    // What links ask for.
-    virtual void ResolveLink(const SUrlLinkInfo& clicked, SUrlLinkInfo* link); // while its control is still there
+    // These handle links.
+    virtual void ResolveLink(const SUrlLinkInfo& clicked, SUrlLinkInfo* link); // while the clicked control still exists
     virtual bool ProcessLink(const SUrlLinkInfo&) { return true; }             // false: it is asked again next frame
     virtual void OnLinkJoinServer(const SGameServerRequest&) {}
     virtual void OnLinkAddBuddy(const CFastString& /*login*/) {}
@@ -59,7 +60,7 @@ class CGameApp : public CGameProcess {
     virtual void UpdatePacksAvailabilityAndUse(bool releaseUnused);
     virtual void UpdatePacksAvailabilityAndUseNow() { UpdatePacksAvailabilityAndUse(false); }
 
-    // For the table of classes: what runs is not displaced by one that a file holds.
+    // For the class table. Returns null while an application runs, so that one from a file cannot displace it.
     template <class App> static CMwNod* NewUnlessOneRuns()
     {
         return s_Current && s_Current->IsStarted() ? nullptr : new App;
@@ -68,9 +69,9 @@ class CGameApp : public CGameProcess {
     void SetResources(CMwNod* resources) { Resources.SetNod(resources), Game.Resources.SetNod(resources); }
 
     static inline CGameApp* s_Current = nullptr; // the newest one
-    SCurrentGame Game;                           // what others know of it
+    SCurrentGame Game;                           // what other code knows of it
 
-    // Set by whoever makes the application.
+    // Set by the code that creates the application.
     CMwNodLink<CSystemWindow> Window;
     CMwNodLink<CHmsViewport> Viewport;
     CMwNodLink<CAudioPort> AudioPort;
@@ -119,6 +120,6 @@ private:
     void SetCmdLineUrl(const CFastString& link);
     void UpdateOverlay();
 
-    const std::unique_ptr<SHost> m_Host;              // as dialogs and overlay know the application
+    const std::unique_ptr<SHost> m_Host;              // the application as dialogs and overlay know it
     std::unique_ptr<SFormerState> m_StateBeforeStart; // while it runs
 };

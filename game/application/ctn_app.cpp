@@ -58,14 +58,15 @@
 #include "system/engine.h"
 #include "system/packs/pack_manager.h"
 
-// Files that are no longer used.
+// Skips a list of files that are no longer used.
 static void SkipOldFiles(CClassicArchive& archive)
 {
     std::vector<FidNodRef<CMwNod>> files;
     DoList(archive, files);
 }
 
-// Campaigns are told by their paths below one folder: two levels above the first, or higher until all lie there.
+// Returns the folder below which the paths of campaigns are stored. It lies two levels above the first campaign, or
+// higher, so that it contains all of them.
 static CMwNodRef<CSystemFids> FindCommonFolder(std::span<CSystemFid* const> files, CSystemFids& highest)
 {
     const auto hasAll = [&](const CSystemFids& folder) {
@@ -80,7 +81,7 @@ static CMwNodRef<CSystemFids> FindCommonFolder(std::span<CSystemFid* const> file
 void CGameCtnApp::ArchiveCampaigns(CClassicArchive& archive)
 {
     CSystemFids* const data = CSystemEngine::s_Instance ? CSystemEngine::s_Instance->GetDataFolder() : nullptr;
-    CMwNodRef<CSystemFids> root; // none is the data folder itself
+    CMwNodRef<CSystemFids> root; // null: the data folder itself
     if (archive.IsWriting) {
         std::vector<CSystemFid*> files;
         for (const CMwNodRef<CGameCtnCampaign>& campaign : BaseOfficialCampaigns) {
@@ -184,7 +185,7 @@ MW_CLASS_TABLE(CGameCtnApp) = {
 };
 // clang-format on
 
-// Its file brings the skin that it wears as long as a player has none of his own.
+// Gives the default vehicle the skin from its file. It wears this skin as long as a player has none.
 void CGameCtnApp::DressDefaultVehicle()
 {
     CGameCtnObjectInfo* const vehicle = DefaultCollectorVehicle.Get();
@@ -254,7 +255,8 @@ void CGameCtnApp::SetConfig(CSystemConfig* config)
         CacheFolder->CreateOnDisk();
         CreateUserFolders(&base);
         if (CSystemPackManager* const packs = CSystemPackManager::s_Instance)
-            packs->SetStdFolders(UserFolders(), kMediaFolder); // all that "file://" reaches: strangers write that, too
+            // "file://" addresses only reach this folder, because strangers write such addresses, too.
+            packs->SetStdFolders(UserFolders(), kMediaFolder);
     }
     if (config) Stereoscopy.IsEnabled = config->ActiveDisplay().StereoscopyByDefault;
     CGameApp::SetConfig(config);
@@ -267,7 +269,7 @@ CMwRoutine CGameCtnApp::InitAfterProfiles() { return ScanContent(this); }
 void CGameCtnApp::UpdatePacksAvailabilityAndUse(bool releaseUnused)
 {
     Sounds->UpdateMenuMusic();
-    const bool isRacing = m_Map && ActiveMenus.empty(); // reports would disturb
+    const bool isRacing = m_Map && ActiveMenus.empty(); // reports would disturb the race
     if (Advertising && !isRacing) Advertising->UpdatePacks();
     Mobils->ReapplySkinsToSkinnedMobils();
     if (m_Map) m_Map->ShowNewContent();
@@ -282,7 +284,7 @@ bool CGameCtnApp::SaveCurrentProfile()
     return areSaved && Game.Profile;
 }
 
-// Asks again until he has pressed OK: another page may close the message.
+// Shows the message again until the player has pressed OK, because another page may close it.
 static CMwRoutine TellInsistently(CMwNodRef<CGameDialogs> dialogs, CFastStringInt message)
 {
     do {
@@ -299,7 +301,8 @@ void CGameFlow::WarnOfFullDisk(bool isFull)
                                                      u"not be saved \nif you continue playing!")));
 }
 
-static CMwRoutine TellAfterRace(CGameCtnApp& app, CFastStringInt message) // where he needs his keys
+// Shows the message after the race, because the player needs the keys during it.
+static CMwRoutine TellAfterRace(CGameCtnApp& app, CFastStringInt message)
 {
     while (app.CurrentPlayground) co_await NextFrame();
     co_await TellInsistently(app.BasicDialogs, std::move(message));
@@ -320,7 +323,7 @@ void CGameCtnApp::SetChallenge(CGameCtnChallenge* map, bool isEdited)
 {
     if (map == GetChallenge()) return;
     const CMwNodRef<CGameCtnChallenge> next = map;
-    m_Map = nullptr; // first, for both may want one decoration
+    m_Map = nullptr; // the old map ends first, because both may want one decoration
     if (map) m_Map = std::make_unique<CRunningMap>(*this, *map, isEdited);
 }
 
@@ -369,7 +372,7 @@ CMwRoutine CGameCtnApp::ChooseAvatarForPlayerInfo(CMwNodRef<CGamePlayerProfile> 
     if (profile.Get() == Game.Profile.Get()) ShowOwnProfile();
 }
 
-// What tools see.
+// Members for tools.
 
 EGameCollection CGameCtnApp::GetVehicleCollection() const { return GetCollectionIndex(VehicleCollection); }
 void CGameCtnApp::SetVehicleCollection(EGameCollection collection) { VehicleCollection = GetCollectionId(collection); }
@@ -402,6 +405,6 @@ void CGameCtnApp::RemoveReplayRecordInfo(u32 index)
 
 CFastStringInt CGameCtnApp::GetMoney() const
 {
-    const auto* const account = GetOwnAccount(); // which pays, whoever's turn it is
+    const auto* const account = GetOwnAccount(); // the signed-in account pays, whichever player's turn it is
     return WidenLatin1(Grouped(account ? account->OnlineQuenzars : 0));
 }

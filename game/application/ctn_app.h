@@ -42,7 +42,7 @@ class CGameCtnApp : public CGameApp {
 
     // From its first frame to its last: game/flow/life.cpp
     void Start() override;
-    void TerminateGame() override; // also from within the main loop, which ends then
+    void TerminateGame() override; // can be called within the main loop, which ends then
     void Shutdown() override;
     bool IsQuitting() const { return m_IsQuitting; }
     virtual CMwRoutine UpdateGame(); // the main loop, as long as there are menus: game/flow/main_loop.cpp
@@ -73,7 +73,7 @@ class CGameCtnApp : public CGameApp {
     void OnLinkAddFavourite(const CFastString& server) override;
     void OnLinkScore(const CFastString& text, CMwId target) override;
     void OnLinkOpponent(const CFastString& text, CMwId target) override;
-    void OnPendingWideLink() override; // a file
+    void OnPendingWideLink() override; // for a file with which the program was started
 
     // Dialogs over all that is shown: game/dialogs/player/
     void OnGraphicSettings() override;
@@ -81,33 +81,34 @@ class CGameCtnApp : public CGameApp {
     bool IsMessengerAvailable() const override;
     void OnLinkMailTo(const CFastString& login) override;
 
-    // The current map. It is started when it is set, and ends with its scene when another one is, or null:
+    // The current map. `SetChallenge` starts it. It ends, together with its scene, when another map or null is set:
     // game/application/maps/running_map.h
     void SetChallenge(CGameCtnChallenge* map, bool isEdited = false);
     CGameCtnChallenge* GetChallenge() const;
-    virtual void CreateChallengeScene(); // in the place of one that stands
+    virtual void CreateChallengeScene(); // replaces a scene that stands
     virtual void DestroyChallengeScene();
     virtual void OnChallengeEntered(); // an editor or a playground is next
     virtual void UnloadChallenge();
 
-    // Kinds of games have their own.
+    // Kinds of games override these.
     virtual CMwNodRef<CGameCtnChallengeParameters> NewChallengeParameters() const;
     virtual CMwNodRef<CGameCtnChallengeScript> CreateChallengeScript() const;
     virtual bool FilterChallengeInfo(const CGameCtnChallengeInfo&) { return false; } // true: not in the list of maps
-    virtual CMwId GetCurrentTitleId() const;                                         // that new maps belong to
-    // Whether one can drive from its start to its end: else the text says what is missing.
+    virtual CMwId GetCurrentTitleId() const; // the title that new maps belong to
+    // Returns what is missing for a race from the start of a map to its end, or an empty text.
     virtual CFastStringInt CheckChallengePlayable(const CGameCtnChallenge& map) const;
-    virtual bool IsModeScriptAvailable() const; // for what is played
+    virtual bool IsModeScriptAvailable() const; // whether what is played has a mode script
     virtual u32 GetMapSceneValue() const { return 8; }
     virtual u32 GetMapSceneValue2() const { return 0; }
-    // What a player can do, and with which keys: a set of the profile, with its parents.
+    // The set of actions and keys with which players play. It belongs to the profile, and has parents.
     virtual const char* GetPlayBindingSet() const { return "PlaygroundCommon"; }
     struct SCmdLineReplay {
         s32 Result = 0, Index = -1;
     };
     virtual CMwRoutineOf<SCmdLineReplay> OnCmdLineReplay(CMwNodRef<CGameCtnChallenge>) { return {}; }
 
-    // What takes turns in the game: game/application/switcher.h. Null where there is none of that kind.
+    // These functions create the modules that take turns in the game: game/application/switcher.h. They return null if
+    // there is none of that kind.
     virtual CMwNodRef<CGameEditorModule> CreateEditorModule(u32 /*kind*/) { return {}; }
     virtual CMwNodRef<CGamePlaygroundModule> CreatePlaygroundModule() { return {}; }
     virtual void ResetModules();
@@ -118,15 +119,15 @@ class CGameCtnApp : public CGameApp {
     };
     virtual CMwRoutineOf<SAccountChoice> DialogRegisterAccountChoice(bool isOfflineAllowed);
     virtual CMwRoutineOf<CMwNodRef<CGameCtnChapter>> DialogChooseCollection();
-    virtual CMwRoutineOf<CFastStringInt> OnAction_ChooseAvatar(); // its name
+    virtual CMwRoutineOf<CFastStringInt> OnAction_ChooseAvatar(); // returns its name
     struct SProfileQuestion {
-        CFastStringInt NickName = {}; // given: begins with a new one
+        CFastStringInt NickName = {}; // if given, the dialog begins with a new profile of this name
         bool CanCancel = true, CanReconnect = false, CanDelete = false, CanAdd = false, CreatesInside = false;
     };
     struct SProfileAnswer {
         enum EKind : u32 { Cancel, Select, Reconnect, Delete, Add, Create, GoOn } Kind = Cancel;
-        CMwNodRef<CGamePlayerProfile> Profile = {};    // that is meant
-        CFastStringInt NickName = {}, AvatarName = {}; // of the new one
+        CMwNodRef<CGamePlayerProfile> Profile = {};    // the one that is meant
+        CFastStringInt NickName = {}, AvatarName = {}; // of the new profile
     };
     virtual CMwRoutineOf<SProfileAnswer> DialogChooseProfile(SProfileQuestion question);
     virtual CMwRoutineOf<SProfileAnswer> DialogCreateProfile(CFastStringInt nickName);
@@ -135,7 +136,7 @@ class CGameCtnApp : public CGameApp {
         CFastString Login = {}, Password = {}, ValidationCode = {};
         ~SLogin() { WipeText(Password), WipeText(ValidationCode); } // however the sign-in ends
     };
-    // Whoever already says Connect goes on without the dialog, unless there is something wrong with his login.
+    // If `known` already says Connect, there is no dialog, unless something is wrong with the login or the password.
     virtual CMwRoutineOf<SLogin> DialogConnect(SLogin known, bool isLoginFixed, bool canCancel);
     struct SMailAccount {
         CFastString Login = {}, EMail = {};
@@ -163,10 +164,10 @@ class CGameCtnApp : public CGameApp {
     enum class EMapEditor { None, Simple, Advanced };
     virtual CMwRoutineOf<EMapEditor> DialogChooseMapEditor();
     struct SArticleQuestion {
-        CMwNodRef<CGameCtnChapter> Chapter; // that offers them
+        CMwNodRef<CGameCtnChapter> Chapter; // whose articles are offered
         u32 ClassId;
         CFastStringInt Title;
-        CMwNodRef<CGameCtnArticle> Selected; // to begin with
+        CMwNodRef<CGameCtnArticle> Selected; // the article that is selected at first
     };
     struct SArticleChoice {
         bool IsCancelled = true;
@@ -177,14 +178,14 @@ class CGameCtnApp : public CGameApp {
     virtual CMwRoutineOf<std::optional<EHmsLightMapQuality>> DialogChooseShadowQuality();
     virtual CMwRoutine DialogDisplayChallengeCard(); // of the current map
 
-    // Of the online game; nothing without one.
+    // These come from the online game. Without one they return nothing.
     using SServerScriptSettings = SGameServerScriptSettings;
     virtual CMwRoutineOf<SServerScriptSettings> GetServerScriptSettings();
     virtual const CGameAvatar* FindAvatarOfPlayer(const CFastString& login) const;
 
-    virtual CFastStringInt GetTitleScriptFolder() const { return {}; } // in that of each context
+    virtual CFastStringInt GetTitleScriptFolder() const { return {}; } // below the script folder of each context
     virtual bool SaveCurrentProfile();                                 // after the player has changed something
-    virtual bool OffersAllMaps() const { return true; }                // to play, even unfinished ones
+    virtual bool OffersAllMaps() const { return true; } // lets the player choose from all maps, even unfinished ones
     virtual CMwNodRef<CGamePlayerInfo> CreateSplitScreenPlayer(CGamePlayerProfile&, const CFastString& /*login*/)
     {
         return {};
@@ -219,7 +220,7 @@ class CGameCtnApp : public CGameApp {
     // A campaign whose file is gone leaves its place empty.
     CFastBuffer<CMwNodRef<CGameCtnCampaign>> BaseOfficialCampaigns, BaseDynamicCampaigns, OfficialCampaigns,
         DynamicCampaigns;
-    CMwNodRef<CGameCtnCampaign> CurrentCampaign;           // whose page the player has opened
+    CMwNodRef<CGameCtnCampaign> CurrentCampaign;           // the one whose page the player has opened
     CMwNodRef<CMwNod> OfficialRecorder;                    // for tools
     const std::unique_ptr<CGameOfficialRecorder> Recorder; // of runs that count online: game/online/official_record.h
     CMwNodRef<CGameOfficialRecord> CurrentOfficialRecord;
@@ -228,8 +229,8 @@ class CGameCtnApp : public CGameApp {
     const std::unique_ptr<CGameRemoteControl> RemoteControl; // game/application/remote_control.h
     SGameServerRequest ServerRequest;
     std::vector<SGamePendingAction> PendingDrovaCodeActions;
-    bool DrovaCodeIdle = true;                             // nobody is about to add more of them
-    std::optional<SGamePendingAction> LaunchedAction;      // by the menus, until they come back
+    bool DrovaCodeIdle = true;                             // false while code is about to add more of them
+    std::optional<SGamePendingAction> LaunchedAction;      // started by the menus, until they come back
     CMwNodRef<CGameCtnReplayRecordInfo> PendingReplayInfo; // to race against
     SGameOnlineGame* OnlineGame = nullptr;                 // set by the session while there is one
 
@@ -241,7 +242,7 @@ class CGameCtnApp : public CGameApp {
     std::shared_ptr<CGameFlow> Flow; // game/application/flow.h; kinds of games set their own
     const std::unique_ptr<SGameCtnChallengeUndoStack> UndoStack; // game/application/maps/undo_stack.h
     SMapChoice LocalGame;                                        // what is played or edited without a server
-    CFastStringInt SoloModeScriptName;                           // where a campaign names none
+    CFastStringInt SoloModeScriptName;                           // without a campaign, or if it names none
     bool IsEditorSimple = false;                                 // maps are edited with few tools
     bool CanModifyWithoutInvalidate = false;
     bool MenuBackground_MustLoopIntro = false;
@@ -262,7 +263,7 @@ private:
     void RemoveChallengeInfo(u32 index);
     const CFastBuffer<CMwNodRef<CGameFid>>& GetReplayRecordInfos() const;
     void RemoveReplayRecordInfo(u32 index);
-    u32 GetMessagesCount() const; // that are new
+    u32 GetMessagesCount() const; // the number of messages in the inbox
     CFastStringInt GetMoney() const;
     bool GetStereoscopyEnable() const { return Stereoscopy.IsEnabled; }
     void SetStereoscopyEnable(bool isEnabled)
@@ -270,7 +271,7 @@ private:
         if (std::exchange(Stereoscopy.IsEnabled, isEnabled) != isEnabled) ApplyStereoscopySettings();
     }
     CGamePlayerProfile* GetCurrentProfile() const;
-    void Keep(CMwNod*) {} // tools may change what these hold, but not exchange it
+    void Keep(CMwNod*) {} // a setter without effect: tools can change these members, but not replace them
 
     void ArchiveCampaigns(CClassicArchive& archive);
     void DressDefaultVehicle();

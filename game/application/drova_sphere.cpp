@@ -67,7 +67,7 @@ CMwNodRef<CGamePlaygroundModule> CGameDrovaSphere::CreatePlaygroundModule()
 {
     return LoadedCore ? LoadedCore->CreatePlaygroundModule() : CGameCtnApp::CreatePlaygroundModule();
 }
-// What the player chose last, if it is here, or else the title's.
+// Returns the map type that the player chose last, if its script is here, or else that of the title.
 CFastStringInt CGameDrovaSphere::GetUsualMapType() const
 {
     CGamePlayerProfile* const profile = Game.Profile.Get();
@@ -120,7 +120,7 @@ void CGameDrovaSphere::OnChallengeEntered()
     if (LoadedCore) LoadedCore->OnChallengeEntered();
 }
 
-// The player wants to see what lies behind the menus, and then the menus again.
+// Hides the content of a menu, because the player wants to see what lies behind it, or shows it again.
 static void ShowOrHideContent(const CGameMenu& menu)
 {
     CGameMenuFrame* const frame = menu.GetCurrentFrame();

@@ -33,7 +33,7 @@ class CGameDrovaSphere : public CGameCtnApp, public SGameMenusPlatform {
     using FTitle = CMwNodRef<CGameDrovaTitle>;
     CFastBuffer<FTitle> DrovaTitles; // all that are known, in the order of lists
     FTitle LoadedDrovaTitle;
-    CMwNodRef<CSystemFid> NewPackOfTitle; // of the loaded one, for its next start
+    CMwNodRef<CSystemFid> NewPackOfTitle; // a new pack of the loaded title, for its next start
     FTitle PendingTitle;                  // one that the player has just made: nobody else knows it
     CMwNodRef<CGameDrovaTitleCore> LoadedCore;
     CMwId StartupDrovaTitle; // the program is for this one alone
@@ -43,7 +43,7 @@ class CGameDrovaSphere : public CGameCtnApp, public SGameMenusPlatform {
     CFastStringInt DefaultMapType; // of new maps, where the player has not chosen another one
     CGamePacks Packs;
     CGameTitleData TitleData;
-    std::shared_ptr<const SGameCtnMapOverrides> TitleOverrides; // of maps, where no server has some
+    std::shared_ptr<const SGameCtnMapOverrides> TitleOverrides; // for maps, unless the server has mods for them
     CMwNodLink<CControlStyle> HeaderStyle;                      // that shows a picture of the title
     CMwNodRef<CFuncEnum> UsualHeader;
 
@@ -53,7 +53,7 @@ class CGameDrovaSphere : public CGameCtnApp, public SGameMenusPlatform {
     FidNodRef<CPlugFileImg> TitleMainDefaultBgFid;
     CMwNodRef<CControlStyleSheet> TitleMainDefaultStyleSheet;
 
-    // As the base has them, or the core of the loaded title.
+    // These come from the core of the loaded title, or else from the base class.
     CMwNodRef<CGameEditorModule> CreateEditorModule(u32 kind) override;
     CMwNodRef<CGamePlaygroundModule> CreatePlaygroundModule() override;
     CMwNodRef<CGameCtnChallengeParameters> NewChallengeParameters() const override;
@@ -68,12 +68,12 @@ class CGameDrovaSphere : public CGameCtnApp, public SGameMenusPlatform {
     void OnChallengeEntered() override;
 
     CMwRoutineOf<SCmdLineReplay> OnCmdLineReplay(CMwNodRef<CGameCtnChallenge> map) override;
-    // That has just come; it may bring a title. One that runs goes on as it is, and has its new pack from its next
-    // start on. False: it is no pack, and changes nothing.
+    // Mounts a pack that has just come, and which may bring a title. A title that runs goes on as it is, and has its
+    // new pack from its next start on. Returns false, and changes nothing, if the file is no pack.
     bool MountPack(CSystemFid& file);
     bool FilterInputEvent(const SInputValue& event, CGameMenu& menu) override;
 
-    // As the menus know it: game/flow/titles/menus_platform.cpp
+    // The platform as the menus know it: game/flow/titles/menus_platform.cpp
     FTitle FindTitle(CMwId id) override;
     FTitle GetLoadedTitle() override { return LoadedDrovaTitle; }
     CMwRoutineOf<bool> LoadTitle(FTitle title) override;
@@ -94,7 +94,7 @@ class CGameDrovaSphere : public CGameCtnApp, public SGameMenusPlatform {
     bool HasStartupTitle() const override { return StartupDrovaTitle.IsAssigned(); }
     bool IsTitleEdited() const override { return bool(PendingTitle); }
 
-    void ScanDiskForDrovaTitles(); // anew
+    void ScanDiskForDrovaTitles(); // looks for them anew
 
 private:
     CFastStringInt GetUsualMapType() const;

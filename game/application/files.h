@@ -7,16 +7,17 @@
 class CGameDialogs;
 class CSystemFid;
 
-// Also one that is read-only. False, and all stays as it was, when the host refuses.
-bool DeleteFileAndForget(CSystemFid& file);    // shared content no longer counts it
-bool DeleteFileAndRemoveFid(CSystemFid& file); // nor does the file tree
+// Both also delete files that are read-only. They return false, and change nothing, if the system refuses.
+bool DeleteFileAndForget(CSystemFid& file);    // also forgets it as shared content
+bool DeleteFileAndRemoveFid(CSystemFid& file); // also removes it from the file tree
 
-bool IsWriteProtected(const CSystemFid& file); // by its host, or because it is not the user's
-// Whether something new may take its place: the player is asked, or told why not. Nobody is when there is no file yet.
-// Itself: it is what was opened there. Whoever saves that again only has to press Enter.
+bool IsWriteProtected(const CSystemFid& file); // by the system, or because it is not the user's
+// Returns whether something new may take the place of a file. The player is asked, or told why not; if there is no file
+// yet, there is no question. `isItself` says that the file is the one that was opened: to save it again, the player
+// only has to press Enter.
 CMwRoutineOf<bool> MayOverwrite(CMwNodRef<CGameDialogs> dialogs, CMwNodRef<CSystemFid> file, CFastStringInt shownName,
                                 bool isItself = false);
-CMwRoutineOf<bool> AskToOverwrite(CMwNodRef<CGameDialogs> dialogs, CFastStringInt shownName, // whatever protects it
+CMwRoutineOf<bool> AskToOverwrite(CMwNodRef<CGameDialogs> dialogs, CFastStringInt shownName, // also if it is protected
                                   bool isItself = false);
-// For the file that is edited, and that another program has written since.
+// Asks whether to overwrite the file that is edited, although another program has written it since.
 CMwRoutineOf<bool> MayOverwriteNewer(CMwNodRef<CGameDialogs> dialogs, CFastStringInt shownName);

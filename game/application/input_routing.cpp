@@ -86,7 +86,8 @@ void CGameInputRouting::RouteToMenus(const SInputValue& event)
     if (top) m_App.FilterInputEvent(event, *top);
 }
 
-// The second press of a double click is no answer to what the first one has brought up.
+// Returns whether this is the second press of a double click whose first one has brought up something else. The player
+// has not seen it yet, so the press is no answer to it.
 bool CGameInputRouting::IsClickOnFormer(const SInputValue& event)
 {
     const SSeen seen = { m_App.GetTopMenu(), SGameMenuInput::s_ShownFrameCount };
@@ -94,7 +95,8 @@ bool CGameInputRouting::IsClickOnFormer(const SInputValue& event)
     return event.Value != 0 && event.Input == Input("_MouseDoubleClick") && m_SeenAtClick && *m_SeenAtClick != seen;
 }
 
-// What a pad's stick and hat mean, once for each time that they are pushed.
+// Turns the stick and the hat of a pad into arrow keys, once for each time that they are pushed. Other events stay as
+// they are.
 SInputValue CGameInputRouting::ToMenuInput(const SInputValue& event)
 {
     const auto push = [&event](float* axis, const SInputDesc* below, const SInputDesc* above) -> SInputValue {
@@ -170,7 +172,7 @@ void CGameInputRouting::UpdatePicking()
     if (port && port->IsMouseCaptured())
         SetPointer({});
     else if (mouse && mouse->IsInsideWindow)
-        SetPointer(mouse->PosInViewport); // also where it went while nobody listened
+        SetPointer(mouse->PosInViewport); // also if it has moved while nobody read the events
     const bool hasMoved = mouse && !(mouse->Delta == GmVec2() && mouse->PosInViewport == mouse->PrevPos);
     picker->SetInput(m_Pointer, true, hasMoved);
 }
@@ -183,7 +185,7 @@ CSceneMobil* CGameInputRouting::GetPointedControl() const
 
 // Keys without a menu.
 
-// The keys of the menus are in force meanwhile, and then those that were.
+// Puts the keys of the menus in force as long as it exists, and then those that were in force before.
 struct CGameInputRouting::SMenuKeys {
     SMenuKeys(CGameInputRouting& routing, bool waits) : Routing(&routing), Waits(waits)
     {
@@ -207,7 +209,7 @@ struct CGameInputRouting::SMenuKeys {
     }
 
     CGameInputRouting* Routing; // null: the application has ended
-    const bool Waits;           // for any key, which is for nobody else then
+    const bool Waits;           // for any key, which nobody else gets then
     bool IsOver = false;
 };
 
@@ -220,7 +222,7 @@ std::shared_ptr<void> CGameInputRouting::TakeMenuKeys() { return std::make_share
 
 bool CGameInputRouting::EndKeyWaits()
 {
-    bool areThereAny = false; // also one that has ended in this frame: a press comes as several events
+    bool areThereAny = false; // also a wait that has ended in this frame: a press comes as several events
     for (SMenuKeys* user : m_KeyUsers)
         if (user->Waits) areThereAny = user->IsOver = true;
     return areThereAny;
@@ -231,13 +233,13 @@ CMwRoutine CGameInputRouting::WaitUntilKeyPressed(u32 timeoutMs)
     const bool isAnybodyThere = m_App.InputPort && !m_App.Game.IsServer;
     if (!isAnybodyThere && timeoutMs == kNoTimeout) co_return;
     co_await NextFrame();
-    SMenuKeys wait(*this, true); // which others end
+    SMenuKeys wait(*this, true); // `EndKeyWaits` ends it
     const u32 start = MwGetTime(EMwClock::Computer);
     while (!wait.IsOver && (timeoutMs == kNoTimeout || MwGetTime(EMwClock::Computer) - start < timeoutMs))
         co_await NextFrame();
 }
 
-// What a menu makes of an event.
+// Passes an event to a menu. The tab key moves the focus, and Escape leads back.
 bool CGameApp::FilterInputEvent(const SInputValue& event, CGameMenu& menu)
 {
     constexpr u32 kTab = SInputKey("TAB") << 16;

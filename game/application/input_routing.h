@@ -12,22 +12,22 @@ class CGameApp;
 class SInputActionMap;
 enum class EInputsMode : u32;
 
-// Ends the input's frame, once in each frame of the engine, and brings what happened in it to whom it concerns:
-// overlay, loading screen, whoever waits for a key, and the top menu. All others ask the port for the frame's events.
+// Ends the input's frame, once in each frame of the engine, and passes its events on to overlay, loading screen, code
+// that waits for a key, and the top menu. All other code asks the port for the frame's events.
 class CGameInputRouting {
 public:
     explicit CGameInputRouting(CGameApp& app) : m_App(app) {}
     ~CGameInputRouting();
 
-    void Start(); // with the application
+    void Start(); // called when the application starts
     void Stop();
     void Update();
     void UpdatePicking();
-    void SyncDevices() const; // once some have come
+    void SyncDevices() const; // after new ones have come
     std::function<void()> OnNewDevices;
 
-    void SetHasMenus(bool hasMenus);                   // only then the menus' keys are in force
-    bool DispatchInputEvent(const SInputValue& event); // to all but the menus; true: it was meant for them
+    void SetHasMenus(bool hasMenus);                   // the menus' keys are in force while there are menus
+    bool DispatchInputEvent(const SInputValue& event); // to all but the menus; true: one of them took it
 
     // The screen reaches from -1 to 1, x to the left and y to the top. At its edges nothing is under the pointer.
     void SetPointer(GmVec2 position);
@@ -39,7 +39,7 @@ public:
     CSceneMobil* GetPointedControl() const;
 
     static constexpr u32 kNoTimeout = 0xFFFFFFFF;
-    CMwRoutine WaitUntilKeyPressed(u32 timeoutMs); // nobody presses one on a server
+    CMwRoutine WaitUntilKeyPressed(u32 timeoutMs); // a server only waits for the time
     std::shared_ptr<void> TakeMenuKeys();          // the menus' keys are in force for as long as it is held
     bool IsRouting() const { return m_HasMenus || !m_KeyUsers.empty(); }
 
@@ -61,7 +61,7 @@ private:
     struct SKeys {
         SInputActionMap* Map = nullptr;
         EInputsMode Mode = {};
-    } m_FormerKeys; // but for those of menus
+    } m_FormerKeys; // in force before `TakeMenuKeys`, or before a wait for a key
     struct SSeen {
         const CGameMenu* Menu; // on top
         u32 ShownFrameCount;

@@ -1,4 +1,4 @@
-// What the application shows and plays, as its resources name it.
+// Loads what the application shows and plays, as its resources name it.
 #include "game/application/ctn_app.h"
 #include "game/menus/ctn_menus.h"
 #include "game/menus/dialogs.h"
@@ -10,7 +10,7 @@
 #include "scene/scene2d.h"
 #include "scene/sector.h"
 
-// What the file does not give stays as it is.
+// Loads a file into `target`, which stays as it is if the file gives nothing.
 template <class T> static void LoadTo(CMwNodRef<T>& target, FidNodRef<T>& file)
 {
     if (T* const nod = file.GetOrLoad()) target = nod;
@@ -34,7 +34,8 @@ void CGameCtnApp::LoadInterfaceResources()
         if (folder) folder->Browse(true);
 }
 
-// Files of applications hold these themselves. From then on they go by the names of their own files.
+// The application's file holds these objects itself. They are replaced by the names of their own files, from which they
+// are loaded later.
 void CGameCtnApp::OnArchiveRead()
 {
     CGameApp::OnArchiveRead();

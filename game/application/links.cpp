@@ -40,7 +40,7 @@ void CGameLinks::OpenLink(const CFastStringInt& url, u32 kind)
     m_Pending = { url, kind };
 }
 
-// Its control may be gone by the next frame.
+// Resolves a link at once, because its control may be gone by the next frame.
 void CGameLinks::OpenLinkRecord(const SUrlLinkInfo& clicked)
 {
     m_Pending = {};
@@ -76,7 +76,8 @@ bool CGameLinks::Follow(const SUrlLinkInfo& link)
 
 // Links from outside.
 
-// As browsers hand it over. Written by hand, a plus or a percent sign stands for itself.
+// Decodes a link as browsers hand it over. In links that are written by hand, a plus or a percent sign stands for
+// itself.
 static CFastString DecodeLink(std::string_view link)
 {
     CFastString text;
@@ -135,7 +136,7 @@ struct SLinkCommand {
     std::string_view Prefix;
     void (*Run)(CGameApp& app, const CFastString& argument, CMwId target);
     size_t ShortestArgument = 1;
-    bool NamesTitle = true; // behind an '@'
+    bool NamesTitle = true; // an '@' and a title may follow
 };
 
 template <void (CGameApp::*Method)(const CFastString&)>
@@ -154,7 +155,7 @@ constexpr auto kJoin = [](CGameApp& app, const CFastString& argument, CMwId titl
 
 constexpr SLinkCommand kLinkCommands[] = {
     { "#addbuddy=", kCall<&CGameApp::OnLinkAddBuddy> },
-    { "#invitebuddy=", kCall<&CGameApp::OnLinkInviteBuddy>, 1, false }, // by e-mail
+    { "#invitebuddy=", kCall<&CGameApp::OnLinkInviteBuddy>, 1, false }, // an e-mail address has an '@' itself
     { "#mailto=", kCall<&CGameApp::OnLinkMailTo> },
     { "#addfavourite=", kCall<&CGameApp::OnLinkAddFavourite> },
     { "#addfavorite=", kCall<&CGameApp::OnLinkAddFavourite> },

@@ -5,15 +5,15 @@
 
 class CGameApp;
 
-// Where "#join=" leads: "10.0.0.5:pw:2350@Racing" is a server in the local network, its password and port, and its
-// title. Without a port "yes" says as much of the network.
+// Reads where "#join=" leads: "10.0.0.5:pw:2350@Racing" is a server in the local network, its password and port, and
+// its title. In place of the port, "yes" also says that the server is in the local network.
 SGameServerRequest ParseJoinTarget(CFastString text);
 
-// Links come from texts on the screen and from outside: a web page that names the platform, the command line. One of
-// each waits to be acted on.
+// Follows links from texts on the screen, and from outside: from a web page that names the platform, or from the
+// command line. One link of each sort can wait.
 class CGameLinks {
 public:
-    enum EKind : u32 { Address, Page, Action }; // the application goes where the latter lead
+    enum EKind : u32 { Address, Page, Action }; // the application itself follows the last two
 
     explicit CGameLinks(CGameApp& app) : m_App(app) {}
     ~CGameLinks() { Stop(); }
@@ -23,13 +23,13 @@ public:
     void Update();
 
     void OpenLink(const CFastStringInt& url, u32 kind);
-    bool CanOpenDrovalinksAnywhere() const; // online the master server allows it
+    bool CanOpenDrovalinksAnywhere() const; // online, the master server must allow it
 
-    // "drovasphere://..." or "#join=...". False: the last one still waits.
+    // Takes "drovasphere://..." or "#join=...". Returns false if the last link still waits.
     bool SetCmdLineUrl(std::string_view link);
     void StartCmdLineUrlProcessing() { m_IsReady = true; } // once there is a player, and a menu to go on from
     const CFastString& GetCmdLineUrl() const { return m_CmdLineUrl; }
-    CFastStringInt PendingWideLink; // of the application itself
+    CFastStringInt PendingWideLink; // the path of a file with which the program was started
 
 private:
     void OpenLinkRecord(const SUrlLinkInfo& clicked);
@@ -41,5 +41,5 @@ private:
     SUrlLinkInfo m_Pending;
     CFastString m_CmdLineUrl;
     bool m_IsReady = false;
-    static inline const CGameLinks* s_Clicked = nullptr; // those that clicked links come to
+    static inline const CGameLinks* s_Clicked = nullptr; // the object that gets clicked links
 };

@@ -10,11 +10,12 @@ class CGameCtnZizuzUzevedaContext;
 CMwNodRef<CGameCtnMediaContext> CreateMediaContext(CGameCtnApp& app, CGameScene* scene = nullptr,
                                                    CGameCamera* camera = nullptr);
 
-// A copy of the clip, again and again, for playing one changes it. It is the application's ClipViewer, which ends with
-// the map at the latest. Without a clip the scene is seen as it stands.
+// Plays a copy of the clip, again and again. It is a copy because playing a clip changes it. The application's
+// `ClipViewer` plays it, and ends with the map at the latest. Without a clip, the scene is seen as it stands.
 void PlayClipInScene(CGameCtnApp& app, const CMwNodRef<CGameCtnMediaClip>& clip);
 
 // For the editor of the current map's cut scenes.
 CMwNodRef<CGameCtnZizuzUzevedaContext> CreateZizuzUzevedaContext(CGameCtnApp& app);
-// What may be inserted into a clip of that kind. Only the first track of those that a player starts changes the time.
+// Returns the classes of the blocks that may be inserted into a clip. Blocks that change the time are only among them
+// for `clipKind` 5 and `track` 4, which `CreateZizuzUzevedaContext` passes.
 std::vector<u32> ListMediaBlockClassIds(u32 clipKind, u32 track);

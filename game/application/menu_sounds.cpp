@@ -13,7 +13,7 @@
 #include "plug/sound/file_snd.h"
 #include "plug/sound/sound_multi.h"
 
-// Of the map that is open.
+// Returns the sounds of the map that is open, or null.
 static CGameCtnDecorationAudio* FindMapAudio(const CGameApp& app)
 {
     const CGameCtnChallenge* const map = app.Game.Map.Get();
@@ -108,7 +108,7 @@ void CGameMenuSounds::PlayMenuMusic(u32 slot, bool force)
     if (!music && slot == Replay) return PlayMenuMusic(Race, force);
     if (!music && !force) return;
     StopMenuMusic();
-    // What cannot be played is passed over, once round.
+    // Music that cannot be played is passed over, once round.
     const CMwNodRef<CPlugMusic> first = music;
     for (u32 tries = 0; music && tries < kMostTries; ++tries) {
         if (CAudioSound* const sound = port->CreateSound(music.Get(), EAudioBalanceGroup::Music))
@@ -136,7 +136,7 @@ void CGameMenuSounds::StopMenuMusic()
     m_Slot = kNoSlot;
 }
 
-// The map's own may come after what stands in for it has ended.
+// Starts the map's own music if it has come after its stand-in has ended.
 static void StartNewMapMusic(CGameMenuSounds& sounds, CGameCtnChallenge* map)
 {
     const CMwNodRef<CPlugMusic> music = map ? map->CustomMusic : nullptr;
@@ -153,7 +153,7 @@ void CGameMenuSounds::UpdateMenuMusic()
         PlayMenuMusic(m_Slot, true);
 }
 
-// The menus' own.
+// Sounds and music of single menus.
 
 void CGameMenuSounds::OnShow(CGameMenu& menu, bool isShownAlready)
 {

@@ -7,7 +7,7 @@ class CAudioPort;
 class CAudioSound;
 class CGameApp;
 
-// How loud everything is, for as long as something lasts.
+// Sets how loud everything is, as long as it exists.
 class CLastingBalance {
 public:
     CLastingBalance(CAudioPort* port, CPlugAudioBalance* balance);
@@ -19,20 +19,21 @@ private:
     const CMwNodRef<CPlugAudioBalance> m_Balance;
 };
 
-// What the menus sound like. One music plays at a time; where it comes from is a slot, whose musics take turns.
+// Plays the sounds of the menus, and the music of menus, races and editors. One music plays at a time. It comes from a
+// slot, whose musics take turns.
 class CGameMenuSounds {
 public:
-    enum ESlot : u32 { Race, Editor, Replay, Menus, ExitSlides, kNoSlot }; // the first three as the map has them
+    enum ESlot : u32 { Race, Editor, Replay, Menus, ExitSlides, kNoSlot }; // the first three can come from the map
 
     explicit CGameMenuSounds(CGameApp& app) : m_App(app) {}
 
     static constexpr u32 kOnDialogDisplayed = 15, kOnDialogHidden = 16;
     void PlayInterfaceSound(u32 index, u32 variant = 0xFFFFFFFF);
 
-    void PlayMenuMusic(u32 slot, bool force); // without force, what plays of that slot goes on
+    void PlayMenuMusic(u32 slot, bool force); // without `force`, music of that slot that plays already goes on
     void PlayMusicResource(CPlugMusic* music);
     void StopMenuMusic();
-    void UpdateMenuMusic(); // the next one, when one has ended
+    void UpdateMenuMusic(); // begins the next one when one has ended
     CMwNodRef<CPlugMusic> GetSlotMusic(u32 slot);
     u32 GetSlot() const { return m_Slot; }
     const CMwNodLink<CAudioSound>& GetMenuMusic() const { return m_MenuMusic; }
@@ -49,7 +50,7 @@ public:
     void ApplyMenuBalance(); // while menus are shown
     void RemoveMenuBalance() { m_MenuBalance = nullptr; }
 
-    // Of a menu itself.
+    // The sounds and the music that a menu has itself.
     void OnShow(CGameMenu& menu, bool isShownAlready);
     void StartMusicOf(CGameMenu& menu);
     void StopMusicOf(CGameMenu& menu);

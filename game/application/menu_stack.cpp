@@ -28,7 +28,7 @@ static u32 GetOverlayPriority(const CGameMenu& menu)
 
 CGameMenu* CGameApp::GetTopMenu() const { return ActiveMenus.empty() ? nullptr : ActiveMenus.back().Get(); }
 
-// Whatever is called on the way may show and hide menus itself.
+// The code that these functions call may show and hide menus itself.
 
 void CGameApp::ShowMenu(CGameMenu* menu, bool playSound)
 {
@@ -39,7 +39,7 @@ void CGameApp::ShowMenu(CGameMenu* menu, bool playSound)
     if (isShownAlready) return;
     menu->IsDisplayed = true;
     menu->Viewport = Viewport;
-    // The one that is seen above all others gets the input.
+    // ActiveMenus is sorted by priority, because its last menu gets the input: it must be the one above all others.
     const auto getPriority = [](const CMwNodRef<CGameMenu>& each) { return GetOverlayPriority(*each); };
     ActiveMenus.insert(std::ranges::upper_bound(ActiveMenus, getPriority(held), {}, getPriority), held);
     Sounds->StartMusicOf(*menu);

@@ -1,4 +1,4 @@
-// The menus of the game among those that the application shows.
+// The part of CGameCtnApp that deals with its menus.
 #include "core/commands/clock.h"
 #include "core/commands/cmd_buffer_core.h"
 #include "game/application/ctn_app.h"
@@ -32,7 +32,8 @@ void CGameCtnApp::CloseMenusDialogs()
         if (dialogs && dialogs->IsDisplayed) HideMenu(dialogs.Get(), true);
 }
 
-// What has come is put to use wherever the player is. What he no longer sees is let go from time to time, in menus.
+// Uses content that has newly arrived, in menus and on maps. While menus are shown, it also releases unused content, at
+// most once in `kPeriod` milliseconds.
 void CGameCtnApp::UseNewContent()
 {
     constexpr u32 kPeriod = 15000;

@@ -6,21 +6,21 @@
 class CGameCtnApp;
 class CGamePlayerCameraSet;
 
-// What the application lets run, one at a time, as its switcher sees it. It stays in the application while another one
-// runs; only the last call of each takes it apart.
+// Editors and playgrounds, as CGameSwitcher sees them. One runs at a time; the other may stay in the application
+// meanwhile. Only the last function of each, UninitEditor and Clear, takes the module apart.
 
-// CGameCtnEditor is one.
+// The base of CGameCtnEditor.
 class CGameEditorModule : public CMwNod {
 public:
     virtual void InitEditor(CGameCtnApp& app) = 0;
     virtual void Activate() = 0;
     virtual void Suspend() = 0;
     virtual void Resume() = 0;
-    virtual void Deactivate() = 0; // also before it was active
+    virtual void Deactivate() = 0; // may also be called without Activate before it
     virtual void UninitEditor() = 0;
 
     virtual bool ShowsSceneFx() const { return false; }
-    // Of an editor of maps: where a test drive begins, and how the camera looks at it.
+    // For map editors: where a test drive begins, and how the camera looks at it.
     struct SView {
         GmIso4 Location;
         SCameraDesc Camera;
@@ -29,11 +29,12 @@ public:
 
     enum class EMapEditor : u32 { None, Common, Free, Puzzle, Simple };
     virtual EMapEditor GetMapEditor() const { return EMapEditor::None; }
-    virtual void OnValidationChanged() {} // whether somebody has driven the map
-    virtual void OnMapSaved() {}          // by its user: takes the picture of the map, and saves that as well
+    virtual void OnValidationChanged() {} // the map may now be validated by a run, or no longer be
+    // Called when the user has saved the map. Takes the picture of the map, and saves that as well.
+    virtual void OnMapSaved() {}
 };
 
-// CGamePlayground is one.
+// The base of CGamePlayground.
 class CGamePlaygroundModule : public CGameNod {
 public:
     struct SStart {
@@ -48,12 +49,12 @@ public:
     virtual void Resume() = 0;
     virtual void End() = 0;
     virtual void Clear() = 0;
-    virtual void RequestQuit() {} // as its player does
+    virtual void RequestQuit() {} // asks the game to end, as its player can
 
     virtual CGamePlayerCameraSet* GetCameraSet() const { return nullptr; }
 
-    // The player's settings, which menus change while he plays.
-    virtual bool IsPlayedByMouse() const { return true; } // else by a pad
+    // Settings of the player, which menus can change during the game.
+    virtual bool IsPlayedByMouse() const { return true; } // false: menus offer the settings of pads instead
     virtual void OnInputSettingsChanged() {}
     virtual void OnInterfaceSettingsChanged() {}
 };

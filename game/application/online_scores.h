@@ -10,36 +10,39 @@ class CGameCtnApp;
 class CGameDownloads;
 struct SGameMedalCount;
 
-// What the master server knows of the player and of all who compete with him. What has come lies in files, those of a
-// title by its name, and is asked for again when it is old. Menus say what they show, and are told when it has changed.
-// All of that is done in game/flow/scores/.
+// Scores, ranks and zones, as the master server knows them. They are kept in files, those of a title under its name,
+// and are requested again when they are old. Menus request what they show, and are told when it has changed. The
+// functions are in game/flow/scores/.
 class CGameOnlineScores {
 public:
     explicit CGameOnlineScores(CGameCtnApp& app) : m_App(app) {}
 
-    // In this order.
-    void SetUpTitle(const CFastString& title); // with what is known of it
-    void RefreshForTitle();                    // it is loaded, with its campaigns
+    // The life of a title. The functions are called in this order.
+    void SetUpTitle(const CFastString& title); // loads the scores that are known from earlier
+    void RefreshForTitle();                    // when the title and its campaigns are loaded
     void CloseTitleDependents();
     void ReleaseTitle();
 
-    // Campaigns show the official results of who has signed in, and the ladder his place. It needs no network.
+    // Shows the official results at the campaigns and the place in the ladder, both of the player who has signed in.
+    // Needs no network.
     void TieToPlayer();
 
-    // Its medals have changed. So does the record of who has signed in, when it is his turn.
+    // Updates the medals of `campaign`. If it is the turn of the player who has signed in, it also updates this
+    // player's record.
     void RefreshCampaignPlayerScores(CGameCtnCampaign& campaign);
 
-    // Asked for as soon as it can be, unless it is new enough.
+    // These request data from the master server, unless the known data is new enough.
     void AddMapRecordsRequest(CGameCtnChallengeInfo& map);
     void RequestCampaignScores(CMwId campaign);
     void StartUpdateSoloScores();
     void StartUpdateScoresComputerScripts();
     void StartUpdateLadderScores();
-    void OnLadderRankingsTold(); // other ranks are in LadderScores now, or the player has other points
+    void OnLadderRankingsTold(); // call it when LadderScores has other ranks, or the player other points
 
     // Files are written only when something has changed.
     bool SaveCampaignScores();
-    bool LoadCampaignScores(const CFastString& title); // false, and nothing changes, for the file of another one
+    // Returns false, and changes nothing, if there is no file, or if it is of another title.
+    bool LoadCampaignScores(const CFastString& title);
     bool SaveLadderScores();
     bool LoadLadderScores(const CFastString& title);
     bool SaveLeagues();
@@ -51,14 +54,14 @@ public:
     std::vector<SGameMedalCount> CollectAllCampaignMedalCounters() const;
     CGameCtnCampaign& GetOrCreateExtraCampaign(const CFastStringInt& name, CMwId id);
 
-    CMwNodRef<CGameCampaignsScoresManager> CampaignsScoresManager; // both are null without a title
+    CMwNodRef<CGameCampaignsScoresManager> CampaignsScoresManager; // this and LadderScores are null without a title
     CMwNodRef<CGameLadderScores> LadderScores;
     CMwNodRef<CGameLeagueManager> LeagueManager; // the zones in which players are ranked
-    CMwNodRef<CGameDownloads> Downloads;         // set by the session; without it no files come
+    CMwNodRef<CGameDownloads> Downloads;         // set by the session; without it nothing is downloaded
 
 private:
     void StopTasks();
-    void TellMenus() const; // something has changed
+    void TellMenus() const; // that scores have changed
     bool IsConnected() const;
 
     void PurgeUnusedCampaignScores();
@@ -78,12 +81,12 @@ private:
     CGameCtnApp& m_App;
     CGameTask ChallengesScoresRequesterTask, CampaignScoresCompleterTask, ScoresComputerScriptsTask, SoloScoresTask,
         LadderScoresTask;
-    std::vector<CMwNodRef<CGameCtnChallengeInfo>> m_Maps; // to be asked for
+    std::vector<CMwNodRef<CGameCtnChallengeInfo>> m_Maps; // whose records will be requested
     struct SCampaignUpdate {
         CMwId Campaign;
         CMwRoutine Update;
     };
-    using FCampaigns = std::list<SCampaignUpdate>; // at once: each may bring another one
+    using FCampaigns = std::list<SCampaignUpdate>; // all updated at the same time; an update may add another campaign
     std::shared_ptr<FCampaigns> m_Campaigns = std::make_shared<FCampaigns>();
     CFastBuffer<CMwNodRef<CGameCtnCampaign>> m_ExtraCampaigns;
 };

@@ -44,7 +44,7 @@ void CGamePageHost::EndPageTime()
     if (s_Web) s_Web->EndPageTime();
 }
 
-// Pages that the service tells of.
+// Pages whose addresses the master server tells.
 
 std::vector<SGameDrovalinkHost::SInternalUrl> CGamePageHost::GetInternalUrls() const
 {
@@ -63,7 +63,7 @@ CFastStringInt CGamePageHost::GetHomeUrl() const
     return news ? FromUtf8(news->Text) : CFastStringInt();
 }
 
-// What the application does and shows.
+// Actions and menus of the application.
 
 CMwRoutineOf<SGameDrovalinkHost::SBuddyResult> CGamePageHost::BuddyDo(EBuddyAction action, CFastString login,
                                                                       bool isSilent)
@@ -115,7 +115,8 @@ SGameDrovalinkHost::SMenus CGamePageHost::GetMenus() const
 u32 CGamePageHost::GetGameWill() const { return m_App.Menus ? u32(m_App.Menus->MenuResult) : 0; }
 CGameSystemOverlay* CGamePageHost::GetSystemOverlay() const { return m_App.SystemOverlay.Get(); }
 
-// Links that go on in the place of their page; all others are the browser's.
+// Pages outside the browser follow links of the kind `kLinkGoto` in their own place, except pages in the game, which
+// ignore them. All other links go to the browser.
 bool CGamePageHost::OpenPage(const SUrlLinkInfo& link)
 {
     CGameSystemOverlay& overlay = *m_App.SystemOverlay;

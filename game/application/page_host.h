@@ -8,15 +8,15 @@
 class CGameCtnApp;
 struct SUrlLinkInfo;
 
-// As pages know the application, which has one as long as it lives. The session brings the web.
+// The application, as Drovalink pages know it. This object lives as long as the application. The session sets `s_Web`.
 class CGamePageHost final : public SGameDrovalinkHost {
 public:
     explicit CGamePageHost(CGameCtnApp& app) : m_App(app) { s_Current = this; }
 
-    // Follows a link to another page. False: not now.
+    // Follows a link to another page. Returns false if the browser is disabled at the moment.
     bool OpenPage(const SUrlLinkInfo& link);
 
-    // Set by whoever has the player's friends.
+    // Set by game/flow/account/friends.cpp, which knows the player's friends.
     std::function<CMwRoutineOf<SBuddyResult>(EBuddyAction action, CFastString login, bool isSilent)> BuddyDoHook;
 
     CSystemData* FindSystemData(const CFastString& url) override;
@@ -27,7 +27,7 @@ public:
     std::vector<SInternalUrl> GetInternalUrls() const override;
     CMwRoutineOf<SBuddyResult> BuddyDo(EBuddyAction action, CFastString login, bool isSilent) override;
     CMwRoutineOf<bool> AskToBuddyDo(EBuddyAction action, CFastString login) override;
-    CMwRoutine AskForBuddy() override; // game/dialogs/player/add_buddy.cpp
+    CMwRoutine AskForBuddy() override; // defined in game/dialogs/player/add_buddy.cpp
     void ShowCurMapCard() override;
     SMenus GetMenus() const override;
     u32 GetGameWill() const override; // what the player has just chosen in the menus
@@ -39,6 +39,6 @@ private:
     CGameCtnApp& m_App;
 };
 
-// What the overlay shows of the net.
+// Creates a Drovalink page that the system overlay shows in `frame`. Returns null if there is no page host.
 std::unique_ptr<SGameOverlayPage> CreateOverlayPage(CInputPort* port, SGameOverlayHost::EPage page,
                                                     CControlContainer& frame);

@@ -5,7 +5,7 @@
 #include <array>
 #include <optional>
 
-// What a link, a document of the network or a file from outside asked for, and the menus do.
+// Something that the menus will do, because a link, a downloaded document or a file from outside asked for it.
 struct SGamePendingAction {
     enum EKind : s32 {
         PlayMap = 2,
@@ -21,10 +21,11 @@ struct SGamePendingAction {
     };
 
     EKind Kind;
-    CMwId Title = {};                         // unassigned: that of the map or replay
-    s32 Value = 0;                            // whoever asks
-    std::array<CFastString, 6> Texts = {};    // a login or an address; of maps the servers for records
-    std::array<CFastStringInt, 2> Wides = {}; // a file's full name
+    CMwId Title = {}; // unassigned: the title of the map or replay
+    s32 Value = 0;    // 1: a downloaded document asked for it
+    // For example a login or an address. For maps, the servers that keep the records.
+    std::array<CFastString, 6> Texts = {};
+    std::array<CFastStringInt, 2> Wides = {}; // for example a file's full name
     std::array<s32, 3> Numbers = {};
-    SGameServerRequest Server = {}; // to join
+    SGameServerRequest Server = {}; // for Join
 };

@@ -40,7 +40,8 @@ bool HasPendingWork(const CGameCtnApp& app)
 
 void RefusePendingWork(CGameCtnApp& app) { app.PendingDrovaCodeActions.clear(); }
 
-// Nobody may sit here. Waits stay: they end by themselves, unless somebody cancels them.
+// Closes the messages, because nobody may be at this machine to answer them. Wait messages stay: they end by
+// themselves, unless somebody cancels them.
 static void EndMessages(CGameDialogs& dialogs)
 {
     const CGameMenuFrame* const wait = dialogs.FindDialogFrame("FrameWaitMessage");
@@ -58,7 +59,7 @@ CFastString AskForServer(CGameCtnApp& app, SGameServerRequest request)
     return {};
 }
 
-// Before there is a player nobody is in the menus: then nothing happens.
+// Does nothing before a profile is loaded, because nobody is in the menus then.
 static void Queue(CGameCtnApp& app, SGamePendingAction action)
 {
     if (!app.Menus || (!app.Menus->ResumeMenus() && !app.Game.Profile)) return;
@@ -118,7 +119,8 @@ void CGameCtnApp::OnLinkOpponent(const CFastString& text, CMwId target)
         { .Kind = ShowOpponent, .Title = target, .Texts = { text, parts[0], parts[2] }, .Wides = { Widen(parts[1]) } });
 }
 
-// Somebody started the program with it. From elsewhere it comes into the cache: the game reads its own folders alone.
+// Opens the file that the program was started with. A file from elsewhere is first copied into the cache, because the
+// game only reads its own folders.
 void CGameCtnApp::OnPendingWideLink()
 {
     const CFastStringInt path = std::exchange(Links->PendingWideLink, {});
@@ -129,7 +131,7 @@ void CGameCtnApp::OnPendingWideLink()
         file = CacheFolder->GetOrCreateFidByPath(PathGetFileName(path));
         if (!file) return;
         file->UnlinkNod();
-        DeleteFileAndForget(*file); // an earlier one of that name
+        DeleteFileAndForget(*file); // an earlier copy with the same name
         if (!CopyFileEnsuringFolder(path, file->GetFullFileName(), true)) return;
     }
     if (file) OpenFile(*this, *file);

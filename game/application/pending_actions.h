@@ -7,22 +7,22 @@ class CGameCtnApp;
 struct SGamePendingAction;
 struct SGameServerRequest;
 
-// Links, files, documents and tools ask for something at any moment. The menus do it, or it is refused with the reason,
-// or it waits for the end of what the player does, and for nothing else.
+// Links, files, downloaded documents and tools can ask for something at any moment. The menus do it, or it is refused
+// with a reason, or it waits until the player has finished the current game or editor.
 
-// Something is played, watched or edited, or about to be: nothing else begins before its end.
+// Returns true while something is played, watched or edited, or about to be. Nothing else begins before its end.
 bool IsGameRunning(const CGameCtnApp& app);
-// Whoever leads back to the menus goes there at once.
+// Returns true if the menus have something to do. Code that can lead back to the menus then does so at once.
 bool HasPendingWork(const CGameCtnApp& app);
-void RefusePendingWork(CGameCtnApp& app); // the player stays where he is
+void RefusePendingWork(CGameCtnApp& app); // because the player does not want to leave
 
-// A tool wants a networked game. It waits for no other game, as nobody knows how long that takes. The answer is why
-// not.
+// Starts or joins a networked game for a tool. Returns the reason if this is refused, else an empty text. It is refused
+// while a game is running, because nobody knows how long that takes.
 CFastString AskForServer(CGameCtnApp& app, SGameServerRequest request);
 
-// A replay is watched, a map played: once the menus have time for it.
+// Plays a map, or shows a replay, as soon as the menus have time for it.
 void OpenFile(CGameCtnApp& app, CSystemFid& file);
 
-// Whoever made the map may keep records of it on a server of his own, as long as it is played. False: they count where
-// all others do.
+// The author of a map can keep its records on other servers as long as it is played. Returns false if the records go to
+// the usual servers.
 bool SetCustomOfficialRecordServers(CGameCtnApp& app, const SGamePendingAction& map);

@@ -2,7 +2,7 @@
 
 #include "core/commands/cmd_container.h"
 
-// What runs as long as the program.
+// Holds the commands that run as long as the program.
 class CGameProcess : public CMwCmdContainer {
     MW_CLASS(CGameProcess, CMwCmdContainer)
 };

@@ -24,7 +24,7 @@ static xmlrpc_value* GetVersion(const CGameCtnApp& app, xmlrpc_env* fault, const
                               CSystemEngine::kBuildDate, "ApiVersion", kApiVersions[caller.ApiIndex]);
 }
 
-// "SuperAdminPassword", "AdminPassword" and "UserPassword" of the settings file.
+// Reads "SuperAdminPassword", "AdminPassword" and "UserPassword" from the settings file.
 static SRpcPasswords ReadPasswords()
 {
     SRpcPasswords passwords;
@@ -126,7 +126,7 @@ void CGameRemoteControl::RegisterServerMethods()
 CGameRemoteControl::~CGameRemoteControl()
 {
     m_Listener = nullptr;
-    if (CGameApp::s_Current != &m_App) return; // the methods are those of the newest application
+    if (CGameApp::s_Current != &m_App) return; // the methods belong to a newer application
     RpcShutdown();
     RpcHooks = {};
 }

@@ -5,13 +5,14 @@
 class CGameCtnApp;
 struct SSockAddr;
 
-// Lets tools outside call the game's methods. The network game adds its own.
+// Lets external tools call methods of the game. The network game adds its own methods.
 class CGameRemoteControl {
 public:
     explicit CGameRemoteControl(CGameCtnApp& app);
     ~CGameRemoteControl();
 
-    // Others than tools of this machine need the allowed address; of nothing but zeros: anybody may come.
+    // Tools on other machines may only connect from `allowedPeer`. If its address consists of zeros, anybody may
+    // connect.
     void StartRemoteControl(const SSockAddr& allowedPeer, u16 port, const SSockAddr& bindAddress);
     CNetIPC* GetListener() const;
 

@@ -126,7 +126,7 @@ CMwRoutineOf<CMwNodRef<CSystemFid>> SaveReplay(CGameCtnApp& app, FReplay replay,
     const bool isItself = replay->SourceFiles.size() == 1 && replay->SourceFiles[0].Get() == file.Get();
     if (file && !co_await MayOverwrite(dialogs, file, path, isItself)) co_return {};
     const bool isSaved = file && CSystemArchiveNod::SaveNodToFid(*file, *replay);
-    if (file) file->UnlinkNod(); // the next one who opens the file gets a replay of his own
+    if (file) file->UnlinkNod(); // so that the next code that opens the file gets a replay of its own
     if (isSaved) {
         ReplayRecordInfos().UpdateReplayInfos(std::array{ file.Get() });
         replay->SourceFiles = { file.Get() };

@@ -8,19 +8,20 @@ class CGameCtnApp;
 
 // Replays and ghosts between their files and the game.
 
-// All that were driven on one map, as one. Null after a message.
+// Merges replays of one map into one. Returns null, after a message, if that fails.
 CMwRoutineOf<CMwNodRef<CGameCtnReplayRecord>> LoadMergedReplay(CGameCtnApp& app,
                                                                std::vector<CMwNodRef<CGameCtnReplayRecordInfo>> infos);
-CFastStringInt CheckMergedReplay(const CGameCtnApp& app, const CGameCtnReplayRecord& replay); // empty: it can be played
+// Returns the reason why `replay` cannot be played, or an empty text if it can.
+CFastStringInt CheckMergedReplay(const CGameCtnApp& app, const CGameCtnReplayRecord& replay);
 
-// Who makes it, and in which title: only there it can be opened by its file.
+// Stores in `replay` who makes it, and the current title, which the menus need to open its file.
 void SetReplayOrigin(const CGameCtnApp& app, CGameCtnReplayRecord& replay);
 
-// The player chooses its name. Null when nothing was saved.
+// Saves `replay` under a name that the player chooses. Returns null if nothing was saved.
 CMwRoutineOf<CMwNodRef<CSystemFid>> SaveReplay(CGameCtnApp& app, CMwNodRef<CGameCtnReplayRecord> replay,
                                                CFastStringInt message, bool proposesNewName = false);
 
-// The run that the editor of cut scenes shows on a map (see game/application/maps/default_ghosts.h), and those that
-// others have made for it. Null for none.
+// These load the ghost that the editor of cut scenes shows on a map (see game/application/maps/default_ghosts.h), and
+// the ghosts that were created for the map. They return null if there is no such file.
 CMwNodRef<CGameCtnGhost> LoadDefaultGhost(CGameCtnChallenge* map, bool isInternal);
 CMwNodRef<CGameCtnReplayRecord> LoadCreatedGhostsReplay(const CGameCtnChallenge& map);

@@ -5,5 +5,5 @@
 class CGameCtnApp;
 class CGamePlayerCameraSet;
 
-// Through which a clip shows somebody's run: those of the game that is played, or else some of its own.
+// Returns the cameras through which a clip shows a run: those of the current game, or new ones if it has none.
 CMwNodRef<CGamePlayerCameraSet> GetRunCameras(const CGameCtnApp& app);

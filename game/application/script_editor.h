@@ -8,13 +8,14 @@ class CGameCtnApp;
 
 struct SScriptToEdit {
     CMwNodRef<CPlugFileTextScript> Script;
-    SScriptCompilationParams Params; // who keeps no source lets nobody edit it
+    SScriptCompilationParams Params; // without KeepSource the script cannot be edited
     bool IsReadOnly = false;
-    CFastStringInt Name = {}, Folder = {}; // to be proposed for one without a file
-    CFastStringInt File = {}; // to begin with, at that line: the script itself or one that it includes
+    CFastStringInt Name = {}, Folder = {}; // proposed for a script without a file
+    // The file that the dialog shows first, at `Line`: the script itself or one that it includes.
+    CFastStringInt File = {};
     u32 Line = 0;
     bool CompilesAtOnce = false;
 };
-// The player edits the script and what it includes, in a dialog of game/dialogs/editing/. True when he is done, and it
-// compiles.
+// Lets the player edit the script and what it includes, in a dialog of game/dialogs/editing/. Returns true if the
+// player has finished and the script compiles.
 CMwRoutineOf<bool> EditScript(CGameCtnApp& app, SScriptToEdit script);

@@ -9,39 +9,41 @@ class CGameAvatar;
 class CGameNetServerInfo;
 struct SGameCtnMapOverrides;
 
-// As what somebody comes into a game.
+// The role in which somebody joins a game.
 enum class EGameRole : u8 { Player = 1, Spectator, Referee };
 
-// A networked game that somebody asks for: by a link, on the command line, on a page, with a tool, on the card of a
-// friend. The menus see to its title, and the session goes there.
+// A request for a networked game. It comes from a link, the command line, a page, a tool or the card of a friend. The
+// menus load the title, then the session starts or joins the game.
 struct SGameServerRequest {
     enum EKind : u32 { None, Join, Start } Kind = None;
     bool IsLan = true;
-    CFastString Server = {}, Password = {}; // to join: its login, its address, or "##BestServer##"
+    CFastString Server = {}, Password = {}; // for Join: the server's login or address, or "##BestServer##"
     EGameRole Role = EGameRole::Player;
-    bool IsQuiet = true;                      // he has said how he comes
+    bool IsQuiet = true;                      // the player is not asked for a role
     CMwId Title = {};                         // unassigned: the server is asked for it
-    CMwNodRef<CGameNetServerInfo> Found = {}; // where it is known already
-    bool IsOfTool = false;                    // nobody may sit here
+    CMwNodRef<CGameNetServerInfo> Found = {}; // the server, if it is already known
+    bool IsOfTool = false;                    // nobody may be at this machine to answer questions
 
     bool operator==(const SGameServerRequest&) const = default;
 };
 
 struct SGameServerScriptSettings {
-    bool IsThere = false, IsReceived = false; // a server whose mode is a script; its answer
+    // IsThere: the server plays a mode that is a script. IsReceived: the server has sent its settings.
+    bool IsThere = false, IsReceived = false;
     std::vector<CMwNodRef<CScriptSetting>> Settings = {};
 };
 
-// What the application asks of its session.
+// The session, as the application uses it.
 class SGameOnlineGame {
 public:
-    virtual bool HasMaps() const = 0; // that a server would play
+    virtual bool HasMaps() const = 0; // true: a server would have maps to play
     virtual bool HasMapsForSettings(CFastString* whyNot) const = 0;
     virtual CMwRoutineOf<SGameServerScriptSettings> GetScriptSettings() = 0; // of the server that the player is on
-    virtual const CGameAvatar* FindAvatarOfPlayer(const CFastString& login) const = 0; // null: he has none
-    virtual bool IsRunning() const { return false; } // from the first step of its set-up on
-    virtual const SGameCtnMapOverrides* GetMapOverrides() const { return nullptr; } // of its server; null: none
-    // What the map of its server needs. Null: he is nobody's guest.
+    virtual const CGameAvatar* FindAvatarOfPlayer(const CFastString& login) const = 0; // null: the player has none
+    virtual bool IsRunning() const { return false; } // true from the first step of the game's set-up
+    // The overrides of the server. Null if there are none.
+    virtual const SGameCtnMapOverrides* GetMapOverrides() const { return nullptr; }
+    // The files that the map of the server needs. Null if the player is not a guest on a server.
     virtual const std::vector<CMwNodRef<CSystemPackDesc>>* GetToldContents() const { return nullptr; }
 
 protected:

@@ -4,7 +4,7 @@
 #include "game/menus/dialog_answers.h"
 #include "game/online/master_server.h"
 
-// The player is told to wait until the master server has answered.
+// Tells the player to wait until the master server has answered.
 inline CMwRoutineOf<SGameMasterEnd> AskBehindMessage(CMwNodRef<CGameDialogs> dialogs,
                                                      CMwNodRef<CGameMasterServerRequest> request,
                                                      std::u16string_view message = u"Please wait...")
@@ -14,7 +14,7 @@ inline CMwRoutineOf<SGameMasterEnd> AskBehindMessage(CMwNodRef<CGameDialogs> dia
     co_return co_await AskMasterServer(request);
 }
 
-// "Cancel" ends the request, which fails with kNetCancelled.
+// Shows a wait message with "Cancel", which ends the request with the error kNetCancelled.
 inline CMwRoutineOf<SGameMasterEnd> AskUntilCancelled(CMwNodRef<CGameDialogs> dialogs, CFastStringInt message,
                                                       CMwNodRef<CGameMasterServerRequest> request)
 {
@@ -27,7 +27,7 @@ inline CMwRoutineOf<SGameMasterEnd> AskUntilCancelled(CMwNodRef<CGameDialogs> di
     co_return co_await std::move(asking);
 }
 
-// False after an error, which the player was told. What has succeeded is told by whoever asks.
+// Shows the error to the player if the request fails, and returns false. The caller tells the player about a success.
 inline CMwRoutineOf<bool> AskAndTellError(CMwNodRef<CGameDialogs> dialogs, CMwNodRef<CGameMasterServerRequest> request)
 {
     const SGameMasterEnd end = co_await AskBehindMessage(dialogs, request);

@@ -23,7 +23,8 @@ void CGameApp::SetConfig(CSystemConfig* config)
     if (AudioPort) AudioPort->ApplyConfig(*config);
     if (InputPort) InputPort->ApplyConfig(*config);
     CSceneToySea::ApplyConfig(*config);
-    if (!config->Language.empty()) CClassicI18n::s_Instance.SetDictionary({}, config->Language); // texts are English
+    // Without a language, texts stay English.
+    if (!config->Language.empty()) CClassicI18n::s_Instance.SetDictionary({}, config->Language);
     if (CSystemPackManager* const packs = CSystemPackManager::s_Instance)
         packs->RequireValidation = config->AutoUpdateFromLocator;
 }
@@ -41,7 +42,7 @@ void SaveAudioVolumesToConfig(CGameApp& app)
         keep(&CSystemConfig::AudioSoundVolume, app.AudioPort->SoundVolume);
         keep(&CSystemConfig::AudioMusicVolume, app.AudioPort->MusicVolume);
     }
-    config.Flush(); // also all else that has changed
+    config.Flush(); // also writes all other changes
 }
 
 static bool IsAllowedByPlayer(const CGameApp& app, bool CGamePlayerProfileChunk_GameSettings::*choice)

@@ -6,7 +6,7 @@ class CGameApp;
 
 void SaveAudioVolumesToConfig(CGameApp& app); // as they are heard now
 
-// What the settings and the player allow to be shown of others.
+// Whether the settings and the player allow to show this of other players.
 bool CanDisplayChat(const CGameApp& app);
 bool CanDisplayAvatars(const CGameApp& app);
 bool CanDisplayPlayerSkins(const CGameApp& app);

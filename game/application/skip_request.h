@@ -2,5 +2,6 @@
 
 class CGameCtnApp;
 
-// The player is in a hurry: he has pressed a key in this frame that ends what is only shown. Or nobody is there.
+// Returns true if something that is only shown should end: the player has pressed Escape, Return or the left mouse
+// button in this frame, or the program runs with "/silent", so that nobody watches.
 bool IsSkipRequested(const CGameCtnApp& app);

@@ -35,7 +35,7 @@ static void SetSceneFxShown(const CGameCtnApp& app, bool isShown)
     if (scene && !app.Game.IsServer) scene->SetFxEnabled(isShown);
 }
 
-// Players that start beyond all maps, or nowhere at all, would never see theirs.
+// Corrects a start far outside of all maps, or at no valid position: players would never see their map from there.
 static GmIso4 MakeStart(GmIso4 location)
 {
     constexpr float kFarthest = 100000;
@@ -101,7 +101,7 @@ void CGameSwitcher::ActivateEditor(CGameEditorModule& editor)
 
 void CGameSwitcher::CreateEditor(u32 kind) { SetEditor(m_App.CreateEditorModule(kind)); }
 
-// It allows less than the others: a step back over the change would break its rules.
+// The puzzle editor allows less than the others: undoing the changes of another editor would break its rules.
 static bool IsPuzzle(const CGameEditorModule* editor)
 {
     return editor && editor->GetMapEditor() == CGameEditorModule::EMapEditor::Puzzle;
@@ -165,7 +165,7 @@ void CGameSwitcher::DestroyPlayground()
     m_App.CurrentPlayground = {};
 }
 
-// The clip that is seen between the runs.
+// Plays the podium's clip, which is seen between the runs.
 void CGameSwitcher::PlayMapClip()
 {
     const CGameCtnChallenge* const map = m_App.GetChallenge();
@@ -177,7 +177,7 @@ void CGameSwitcher::ReleaseClipViewer()
     if (const auto viewer = std::exchange(m_App.ClipViewer, {})) viewer->Release();
 }
 
-// All of them.
+// Both modules.
 
 void CGameSwitcher::Pause()
 {

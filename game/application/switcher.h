@@ -7,8 +7,8 @@ class CGameCtnApp;
 class CGameEditorModule;
 class CGamePlaygroundModule;
 
-// Lets editor, playground and the clip of a map take turns. The application makes them, as the title's kind of game has
-// them.
+// Switches between the editor, the playground and the clip of a map. The application creates editor and playground,
+// because their classes depend on the title's kind of game.
 class CGameSwitcher : public CMwNod {
     MW_CLASS(CGameSwitcher, CMwNod)
 
@@ -21,12 +21,13 @@ class CGameSwitcher : public CMwNod {
     void Pause();
     void Resume();
     void LeaveModules();
-    // From now on the modules stay, whichever runs, and the editor can be entered anew. Makes both of them.
+    // Creates editor and playground. From now on both stay, whichever runs, and the editor can be entered again while
+    // it runs.
     void KeepModules(bool keep);
 
     static constexpr u32 kDefaultEditor = 0x10000000;
     void CreateEditor(u32 kind);
-    void SetEditor(CMwNodRef<CGameEditorModule> editor); // in the place of the one there is
+    void SetEditor(CMwNodRef<CGameEditorModule> editor); // replaces the current editor
 
     EMode GetMode() const { return Mode; }
     bool GetIsPaused() const { return IsPaused; }

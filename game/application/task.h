@@ -3,14 +3,15 @@
 #include "core/commands/cmd_fiber.h"
 #include "core/commands/frame_moments.h"
 
-// What the application does beside all else, once at a time: it goes on in each frame, and ends with its holder.
+// A routine that runs beside everything else. It continues in each frame, and is aborted when this object is destroyed.
+// A task runs one routine at a time.
 class CGameTask {
 public:
     CGameTask() = default;
     CGameTask(const CGameTask&) = delete;
     ~CGameTask() { Abort(); }
 
-    void Start(CMwRoutine routine, u32 moment = kMomentUpdate) // in place of the one that runs
+    void Start(CMwRoutine routine, u32 moment = kMomentUpdate) // aborts the routine that runs
     {
         Abort();
         m_Cmd = new CMwCmdFiber(std::move(routine));
@@ -18,7 +19,7 @@ public:
         m_Cmd->Start();
     }
     bool IsIdle() const { return !m_Cmd || m_Cmd->GetState() == CMwCmdFiber::Finished; }
-    void Abort() // also from within
+    void Abort() // may be called by the routine itself
     {
         if (const CMwNodRef<CMwCmdFiber> cmd = std::exchange(m_Cmd, {})) cmd->AbortRun();
     }

@@ -9,23 +9,24 @@ class CGameEditorModule;
 class CGamePlaygroundModule;
 class SGameTitleModule;
 
-// A kind of game, which no pack can bring: what is edited and played in its titles, and what the application does
-// differently there. This program has none; titles that want one cannot be played with it.
+// One kind of game, as code, which packs cannot contain: what is edited and played in its titles, and what the
+// application does differently there. This program contains no core. Titles that need one cannot be played with it.
 class CGameDrovaTitleCore : public CGameNod {
     MW_CLASS(CGameDrovaTitleCore, CGameNod)
 
     CGameDrovaTitleCore();
     ~CGameDrovaTitleCore() override;
 
-    // While one of its titles is loaded. The next core is there before the last one goes.
+    // The core is attached as long as one of its titles is loaded. The next core is attached before the former one is
+    // detached.
     virtual void Attach(CGameDrovaSphere& app) { DrovaSphere = &app; }
     virtual void Detach(CGameDrovaSphere&) { DrovaSphere = {}; }
 
-    // What its players can do, and with which keys: a set that it has registered when it was attached, with those of
-    // the application as its parents: game/application/profiles/input_bindings.h
+    // The name of the input bindings that its players use. A core with bindings of its own registers them in Attach,
+    // with those of the application as parents: game/application/profiles/input_bindings.h
     virtual const char* GetPlayBindingSet() const { return "PlaygroundCommon"; }
 
-    // As the application has them: game/application/ctn_app.h
+    // The application calls these in its functions of the same names: game/application/ctn_app.h
     virtual CMwNodRef<CGameEditorModule> CreateEditorModule(u32 kind);
     virtual CMwNodRef<CGamePlaygroundModule> CreatePlaygroundModule();
     virtual CMwNodRef<CGameCtnChallengeParameters> NewChallengeParameters() const;
@@ -37,7 +38,7 @@ class CGameDrovaTitleCore : public CGameNod {
     virtual void OnChallengeSceneDestroyed() {}
     virtual void OnChallengeEntered() {}
 
-    // Its turns in the course of the game: game/application/flow.h
+    // CPlatformFlow calls these in its functions of the same names: game/application/flow.h
     virtual CMwRoutineOf<bool> LocalLoopPrepare() { return {}; }
     virtual CMwRoutineOf<CGameFlow::SPlayed> LocalLoopAfterPlay(CGameFlow& flow)
     {
@@ -48,7 +49,7 @@ class CGameDrovaTitleCore : public CGameNod {
     CFastString DisplayName;
     CFastString ServerText;                   // how the master server knows its games
     CMwNodLink<CGameDrovaSphere> DrovaSphere; // while it is attached
-    FidNodRef<CMwNod> CollectionCommonFid;    // that all of its titles have
+    FidNodRef<CMwNod> CollectionCommonFid;    // a collection that all of its titles have
     CFastStringInt ModeScriptFolderName;      // below "Scripts\Modes\"
     bool WithLocalMultiplayer = false;        // with menus of its own for several players at one machine
 };

@@ -57,7 +57,8 @@ void CGameControlCameraEffectShake::Reset()
 void CGameControlCameraEffectShake::Update(u32 timeMs, float)
 {
     if (!GetIsInstalled()) return;
-    // Four waves whose periods never meet. After days, a float no longer tells the frames apart.
+    // Four waves with different periods, so that the shake does not seem to repeat. The phase is a double, because a
+    // float could not tell the frames apart after days.
     const double phase = double(timeMs) * 0.001 * double(Speed) * 6.2831855;
     const auto getWave = [&](float size, double frequency) {
         return size * float(std::cos(frequency * phase)) * Intensity;
@@ -81,7 +82,8 @@ template <class F> void CGameControlCameraEffectGroup::ForEach(F call) const
 {
     if (std::exchange(m_IsVisited, true)) return;
     for (u32 i = 0; i < Effects.size(); ++i)
-        if (const CMwNodRef<CGameControlCameraEffect> effect = Effects[i]) call(*effect); // which may leave the group
+        // An effect may leave the group during the call.
+        if (const CMwNodRef<CGameControlCameraEffect> effect = Effects[i]) call(*effect);
     m_IsVisited = false;
 }
 

@@ -6,7 +6,7 @@
 
 struct SGameCameraState;
 
-// Changes what cameras show, while it is installed.
+// An effect that changes what cameras show while it is installed.
 class CGameControlCameraEffect : public CMwNod {
     MW_CLASS(CGameControlCameraEffect, CMwNod)
 
@@ -21,7 +21,8 @@ private:
     bool IsInstalled = false;
 };
 
-// Follows from the time alone: it is the same at every frame rate, and in every replay.
+// Shakes the camera. The shake follows from the time, and not from the frames, so that it is the same at every frame
+// rate and in every replay.
 class CGameControlCameraEffectShake : public CGameControlCameraEffect {
     MW_CLASS(CGameControlCameraEffectShake, CGameControlCameraEffect)
 
@@ -58,5 +59,5 @@ private:
     void RemoveEffectByHand(u32 index) { RemoveEffectAt(index); }
 
     CFastBuffer<CMwNodRef<CGameControlCameraEffect>> Effects;
-    mutable bool m_IsVisited = false; // files and tools may put a group into itself
+    mutable bool m_IsVisited = false; // true during a call, because files and tools may put a group into itself
 };

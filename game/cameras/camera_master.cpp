@@ -104,14 +104,14 @@ void CGameControlCameraMaster::Update(u32 timeMs, float period)
 void CGameControlCameraMaster::UpdateSwitch(float period)
 {
     if (!IsSwitching || !StepSwitch(period)) return;
-    if (period < 0) { // back to before it began
+    if (period < 0) { // time has run back to before the switch
         if (m_To.Cam) m_To.Cam->SetIsActive(false);
         Show(SSide(m_From));
     }
     EndSwitch();
 }
 
-// True when it is over. A frame without length leaves it where it is.
+// Returns true when the switch is over. A frame without length does not move it on.
 bool CGameControlCameraMaster::StepSwitch(float period)
 {
     if (m_From.IsGone() || m_To.IsGone()) return true;

@@ -6,8 +6,8 @@
 constexpr u32 kNoCam = 0xFFFFFFFF;
 inline const CMwId kDefaultCam("<Default>"); // stands for the master's DefaultCameraId
 
-// Has several cameras, shows one of them or a fixed view, and leads over from one to the other. Its effects change all
-// that it shows.
+// Has several cameras, shows one of them or a fixed view, and moves smoothly from one to the other. `GlobalEffects`
+// change all that it shows.
 class CGameControlCameraMaster : public CMwNod {
     MW_CLASS(CGameControlCameraMaster, CMwNod)
 
@@ -24,7 +24,8 @@ class CGameControlCameraMaster : public CMwNod {
     void Clear();
     void Shutdown();
 
-    // False for a camera that does not exist: nothing changes. A switch during another one begins at what is seen.
+    // Returns false if a camera does not exist. Nothing changes then. A switch during another one begins at the current
+    // view.
     virtual bool Switch(const SView& from, const SView& to, u32 durationMs);
     bool SwitchToCamera(u32 index, u32 durationMs); // from what is shown
     void EndSwitch();
@@ -33,7 +34,7 @@ class CGameControlCameraMaster : public CMwNod {
     void Tick(u32 timeMs, float period) { Update(timeMs, period), UpdateSwitch(period); }
     void Update(u32 timeMs, float period);
     void UpdateSwitch(float period);                    // time may run backwards
-    bool GetCameraState(SGameCameraState* state) const; // of a switch only the view; false when nothing is shown
+    bool GetCameraState(SGameCameraState* state) const; // during a switch only `Desc`; false if nothing is shown
     bool OnInputEvent(const SInputValue& event);
 
     CGameControlCamera* GetCam(u32 index) const; // null for none
@@ -48,7 +49,7 @@ class CGameControlCameraMaster : public CMwNod {
     void RemoveGlobalEffect(const CGameControlCameraEffect& effect) { GlobalEffects->RemoveEffect(effect); }
     void RestartGlobalEffects();
 
-    bool HasFixedDesc = false; // the view below is shown, and no camera
+    bool HasFixedDesc = false; // `FixedDesc` is shown, and no camera
     SCameraDesc FixedDesc;
     CFastBuffer<CMwNodRef<CGameControlCamera>> ManagedCams;
     const CMwNodRef<CGameControlCameraEffectGroup> GlobalEffects = new CGameControlCameraEffectGroup;
@@ -70,10 +71,10 @@ private:
     u32 CurrentCam = kNoCam;
     bool IsSwitching = false;
 
-    // While it is switching, the current one is the destination already.
+    // During a switch, `CurrentCam` is the destination already.
     SSide m_From, m_To;
-    SCameraDesc m_SwitchDesc; // what is seen
-    bool m_IsChained = false; // it began within another switch, at a view that goes along with the former camera
+    SCameraDesc m_SwitchDesc; // the view during the switch
+    bool m_IsChained = false; // the switch began during another one, at a view that moves along with the former camera
     SCameraDesc m_ChainStart;
     GmVec3 m_ChainOffset;
     float m_Duration = 0, m_Elapsed = 0; // in seconds

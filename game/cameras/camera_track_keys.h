@@ -2,22 +2,22 @@
 
 #include "core/camera_keys.h"
 
-// Keys of the cameras in cut scenes: where a camera stands, and to which players it is tied. These are counted as their
-// ghosts; their locations are given as null where there is no such player.
+// A key of a camera in a cut scene: where the camera stands, and to which players it is tied. `Anchor` and `Target` are
+// the numbers of their ghosts. The functions take the locations of these, or null if there is no such player.
 struct SCameraTrackKey {
     static constexpr s32 kNobody = -1;
 
     struct SValue {
-        GmVec3 Pos;                         // seen from the anchor
-        float Pitch = 0, Yaw = 0, Roll = 0; // unused while it looks at a target
+        GmVec3 Pos;                         // relative to the anchor
+        float Pitch = 0, Yaw = 0, Roll = 0; // with a target, `Pitch` and `Yaw` are unused
         float Fov = 60, NearZ = 0.2f;
-        GmVec3 TargetPos; // seen from the target
+        GmVec3 TargetPos; // relative to the target
 
         bool operator==(const SValue&) const = default;
     };
     bool operator==(const SCameraTrackKey&) const = default;
 
-    GmIso4 GetAnchorFrame(const GmIso4* anchor) const; // in which the position lies
+    GmIso4 GetAnchorFrame(const GmIso4* anchor) const; // the space in which `Value.Pos` lies
 
     float Time = 0;
     SValue Value;
@@ -28,7 +28,7 @@ protected:
     SCameraDesc GetDescOf(const GmIso4& view, const GmIso4* target) const;
 };
 
-// Of a path, which is smooth in all that it has.
+// A key of a smooth camera path.
 struct SCameraPathKey : SCameraTrackKey {
     SCameraDesc GetDesc(const GmIso4* anchor, const GmIso4* target) const;
     void UpdateOrientation(); // after each change of the angles
@@ -44,11 +44,12 @@ inline constexpr SMwEnum EnumOf<ECameraInterp> = {
     "", { "|CameraInterp|None", "|CameraInterp|Hermite", "|CameraInterp|Linear", "|CameraInterp|FixedTangent" }
 };
 
-// Of a camera whose every key says how it goes on. An anchor can turn it, too.
+// A key of a custom camera, which says in `Interp` how the camera goes on from there. An anchor can turn this camera,
+// too.
 struct SCameraCustomKey : SCameraTrackKey {
     SCameraDesc GetDesc(const GmIso4* anchor, const GmIso4* target) const;
     bool operator==(const SCameraCustomKey&) const = default;
 
     ECameraInterp Interp = ECameraInterp::Hermite;
-    SValue LeftTangent, RightTangent; // in a second
+    SValue LeftTangent, RightTangent; // changes in a second
 };

@@ -24,7 +24,7 @@ static const CSceneToyCharacter* AsCharacter(const CSceneMobil* mobil)
     return isCharacter ? static_cast<const CSceneToyCharacter*>(mobil) : nullptr;
 }
 
-// How much the view narrows while the character zooms.
+// Returns the factor by which the view narrows while the character zooms.
 static float GetZoomFactor(const SCharVisInstance& character)
 {
     const CFuncKeysReal* const curve =
@@ -34,7 +34,7 @@ static float GetZoomFactor(const SCharVisInstance& character)
     return curve->Evaluate(float(character.State.Ratio) / 65535 * times[times.size() - 1]);
 }
 
-// The plane's corners stay within the character, which no wall enters.
+// Returns the distance of the near plane. The corners of the plane stay within the character, which no wall enters.
 static float GetNearZ(float radius, float fov, float aspect)
 {
     const float y = std::tan(fov * (kPi / 360)), x = y * aspect;
@@ -48,7 +48,7 @@ void CGameControlCameraFirstPerson::Update(u32, float)
     if (!mobil) return;
     FollowedPlayerIndex = kNoPlayerIndex;
     const CSceneToyCharacter* const toy = AsCharacter(mobil);
-    if (!toy) return; // it sees from its own place, or as far from it as it was told
+    if (!toy) return; // the view of other mobils is that of `FollowMobil`
     const SCharVisInstance* const character = toy->GetCharVis();
     if (!character) return;
     m_Desc.Location = toy->GetViewLocation();

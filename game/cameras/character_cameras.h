@@ -8,10 +8,10 @@ class CGameControlCameraFirstPerson : public CGameControlCamera {
 
     CGameControlCameraFirstPerson() { IsFirstPerson = IsFirstPersonView = IsFollowing = true; }
     void Update(u32 timeMs, float period) override;
-    static constexpr GmVec3 kSeat{ 0, 1, 0 }; // of a car, whose own place is on the road
+    static constexpr GmVec3 kSeat{ 0, 1, 0 }; // 1 m above the place of a car, which is on the road
 };
 
-// Looks over its head from behind, as far as walls allow.
+// Looks over a character's head from behind, from as far away as walls allow.
 class CGameControlCameraThirdPerson : public CGameControlCamera {
     MW_CLASS(CGameControlCameraThirdPerson, CGameControlCamera)
 
@@ -19,8 +19,8 @@ class CGameControlCameraThirdPerson : public CGameControlCamera {
     void GetDesc(SCameraDesc* desc) const override;
 };
 
-// Follows whoever is played. A character turns with his head, and walks where walls are: the camera that is made for
-// him shows him.
+// Follows what the player controls. `T` follows vehicles. A character turns with the head and walks near walls, so a
+// camera that is made for characters shows it.
 template <class T> class CCameraBehind : public T {
 public:
     void GetDesc(SCameraDesc* desc) const override
@@ -28,7 +28,7 @@ public:
         T::GetDesc(desc);
         m_OfCharacter->GameScene = this->GameScene;
         m_OfCharacter->FollowedGameMobilId = this->FollowedGameMobilId;
-        m_OfCharacter->GetDesc(desc); // which leaves others alone
+        m_OfCharacter->GetDesc(desc); // does nothing unless a character is followed
     }
 
 private:

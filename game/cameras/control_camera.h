@@ -10,11 +10,11 @@ struct SHmsCollFilter;
 constexpr u32 kNoMobil = 0xFFFFFFFF;
 constexpr u8 kNoPlayerIndex = 255;
 
-// What a controller shows, and whom it belongs to.
+// What a camera controller shows, and the player and the object that the view belongs to.
 struct SGameCameraState {
     SCameraDesc Desc;
     GmVec3 Velocity;
-    u32 FirstPersonMobilId = kNoMobil; // through whose eyes it looks
+    u32 FirstPersonMobilId = kNoMobil; // the mobil through whose eyes the camera looks
     u8 FirstPersonPlayerIndex = kNoPlayerIndex;
     u32 FollowedMobilId = kNoMobil;
     bool IsFirstPersonView = false;
@@ -36,14 +36,14 @@ class CGameControlCamera : public CSceneController {
     void GetCameraState(SGameCameraState* state) const;
     virtual GmVec3 GetSpeed() const { return Speed; }
 
-    virtual void SetIsActive(bool isActive); // one that comes into use is reset
+    virtual void SetIsActive(bool isActive); // a camera that becomes active is reset
     bool GetIsActive() const { return IsActive; }
     virtual void Reset() {}
     virtual void SetFollowedMobilId(u32 id) { FollowedGameMobilId = id; }
-    virtual void SetWaterTop(float /*height*/) {} // for one that takes over under water
+    virtual void SetWaterTop(float /*height*/) {} // for a camera that takes over under water
 
     CMwId Id;
-    bool IsAhead = false; // shown by a clip, it has moved on in this frame before the others do
+    bool IsAhead = false; // `ShowPlayer` has updated the camera in this frame already
     bool IsFirstPerson = false, IsFirstPersonView = false;
     bool UseAlternateCam = false;
     float PlaneDist = 4, MinDist = 0.1f, MaxDist = 3.5f;
@@ -60,17 +60,17 @@ class CGameControlCamera : public CSceneController {
     bool IsFollowing = false;
     u32 FollowedGameMobilId = kNoMobil;
     u8 FollowedPlayerIndex = kNoPlayerIndex;
-    GmVec3 RelativeFollowedPos; // seen from the mobil
+    GmVec3 RelativeFollowedPos; // in the space of the mobil
     GmVec3 Speed;
     float MaxSpeed = 30;
     CMwNodRef<CGameScene> GameScene;
 
 protected:
-    bool FollowMobil();                        // false without one that stands in the scene
+    bool FollowMobil();                        // returns false if no mobil of the scene is followed
     CSceneMobil* FindSceneMobil(u32 id) const; // null also without a scene
-    // How far a ball comes on its way through the scene.
+    // Returns the part of `way` that a ball can move through the scene before it hits something.
     GmVec3 GetFreeWay(const SHmsCollFilter& filter, float radius, const GmVec3& from, const GmVec3& way) const;
-    void ApplyForced(SCameraDesc* desc) const; // the place or the vertical that is forced upon a view, and the lens
+    void ApplyForced(SCameraDesc* desc) const; // applies `ForcedLocation` or `ForcedUp`, and the lens
 
     SCameraDesc m_Desc;
 

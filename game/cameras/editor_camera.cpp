@@ -116,7 +116,8 @@ void CGameControlCameraEditorOrbital::SetFromOrbitKey(const SCameraOrbitalKey& k
     UpdateLocation();
 }
 
-// Three quarters to one side are one to the other. A turn that is under way goes on from there.
+// Folds `CurrentHAngle`, because three quarters of a turn to one side are one quarter to the other. A turn that is
+// under way goes on from the new angle.
 void CGameControlCameraEditorOrbital::FoldHAngle()
 {
     if (!std::isfinite(CurrentHAngle)) CurrentHAngle = DestinationHAngle = 0;
@@ -179,7 +180,7 @@ void CGameControlCameraEditorOrbital::MoveTarget(const GmVec3& way)
     UpdateLocation();
 }
 
-// In a second.
+// Returns how far the map scrolls in a second.
 GmVec2 CGameControlCameraEditorOrbital::GetScrollWay(GmVec2 pointer) const
 {
     const float x = std::fabs(pointer.x), y = pointer.y, side = std::copysign(1.f, pointer.x);
@@ -255,7 +256,7 @@ bool CGameControlCameraEditorOrbital::OnInputEvent(const SInputValue& event)
     if (!user.Mouse) return false;
     const GmVec2 pointer = user.Mouse->PosInViewport;
     const bool isInside = std::max(std::fabs(pointer.x), std::fabs(pointer.y)) <= 1.01f;
-    const bool isPressed = isInside && event.Value != 0; // released outside, a button ends what it began
+    const bool isPressed = isInside && event.Value != 0; // a release outside also ends what the button began
     if (input == Input("_MouseButLeft")) {
         m_IsPanning = isPressed;
         if (isPressed) m_PanPointer = pointer;

@@ -5,8 +5,8 @@
 
 struct SCameraUser;
 
-// Looks down on a point of the map that is being edited. The user turns it, drags it, and scrolls at the border of the
-// screen; it glides to where the editor sends it.
+// Looks down on a point of the map that is being edited. The user turns and drags the camera, and scrolls at the border
+// of the screen. The camera glides to where the editor sends it.
 class CGameControlCameraEditorOrbital : public CGameControlCamera {
     MW_CLASS(CGameControlCameraEditorOrbital, CGameControlCamera)
 
@@ -17,7 +17,7 @@ class CGameControlCameraEditorOrbital : public CGameControlCamera {
         float DefaultHAngle = 0, DefaultVAngle = 0;
         float TargetMinX = -kUnlimited, TargetMinZ = -kUnlimited, TargetMaxX = kUnlimited, TargetMaxZ = kUnlimited;
     };
-    // Of editors of a single object, which is seen from below, too.
+    // Returns the limits for editors of a single object, which is seen from below, too.
     static SLimits GetLimitsAroundObject(float maxDistance, float defaultDistance);
 
     CGameControlCameraEditorOrbital() { Fov = 60; }
@@ -25,11 +25,11 @@ class CGameControlCameraEditorOrbital : public CGameControlCamera {
     bool OnInputEvent(const SInputValue& event) override;
     virtual void OnPointerMove(const SInputValue& event); // all that it hears of the user outside of free look
 
-    void SetLimits(const SLimits& limits); // the first ones also say where it begins
+    void SetLimits(const SLimits& limits); // the first limits also place the camera
     const SLimits& GetLimits() const { return m_Limits; }
     void SetTopViewMode();
     void SetPerspectiveMode();
-    bool IsTopView() const { return m_IsTopView; } // for icons
+    bool IsTopView() const { return m_IsTopView; } // the view in which the map editor makes icons
     void RaiseView() { StepView(1); }
     void LowerView() { StepView(-1); }
     void SetTargetedPosition(const GmVec3& position); // within the limits; seen in the next frame
@@ -44,17 +44,17 @@ class CGameControlCameraEditorOrbital : public CGameControlCamera {
     bool IsAutoPanning() const { return m_IsAutoPanning; }
     void TurnLeft() { Turn(-1); }
     void TurnRight() { Turn(1); }
-    u32 GetQuadrant(); // which side of the map is seen from
+    u32 GetQuadrant(); // the side from which the map is seen
     bool IsDragging() const { return m_IsPanning || m_IsRotating; }
-    bool IsMoving() const { return IsDragging() || m_IsTurning || m_IsAutoPanning; } // by more than the border
-    bool IsScrolling() const { return m_IsScrolling; } // or about to: the pointer waits at the border
+    bool IsMoving() const { return IsDragging() || m_IsTurning || m_IsAutoPanning; } // does not count border scrolling
+    bool IsScrolling() const { return m_IsScrolling; } // true once the pointer has waited at the border
     void ZoomIn() { ZoomStep(-1); }
     void ZoomOut() { ZoomStep(1); }
     void ResetScroll();
 
     float BaseHeight = 0;
     float ExtraBackDistance = 0;
-    bool UseSimpleScroll = false; // at one speed, only at the very border
+    bool UseSimpleScroll = false; // scroll at one speed, and only while the pointer is at the very border
     u32 ParamScrollHoldTime = 40, ParamScrollRepeatTime = 30;
     float ParamScrollLowerLimitStart = -0.55f, ParamScrollLowerLimitEnd = -0.99f; // a band where editors have buttons
 
@@ -63,7 +63,7 @@ private:
     void StepView(float way);
     void Turn(int way);
     void ZoomStep(float way);
-    void MoveTarget(const GmVec3& way); // as seen
+    void MoveTarget(const GmVec3& way); // `way` is relative to the view
     GmVec2 GetScrollWay(GmVec2 pointer) const;
     void PanTo(GmVec2 pointer);
     void RotateTo(GmVec2 pointer);
@@ -73,7 +73,7 @@ private:
     bool IsAtBorder(const SCameraUser& user) const;
 
     float CurrentVAngle = 0, CurrentHAngle = 0; // above the horizon, and round the target
-    float CameraToTargetDistance = -1;          // not placed yet
+    float CameraToTargetDistance = -1;          // -1 until the camera is placed
     GmVec3 TargetedPosition{ -1, -1, -1 };
     SLimits m_Limits;
     float DestinationHAngle = 0;
@@ -83,13 +83,13 @@ private:
     bool m_IsTurning = false, m_IsAutoPanning = false, m_IsScrolling = false, m_IsPanning = false, m_IsRotating = false;
 
     static constexpr u32 kNotAtBorder = 0xFFFFFFFF;
-    u32 m_ScrollTime = kNotAtBorder; // since when the pointer is there, or up to when it has scrolled
+    u32 m_ScrollTime = kNotAtBorder; // when the pointer came to the border, or up to when it has scrolled
     GmVec2 m_PanPointer{ -1, -1 }, m_RotatePointer{ -1, -1 };
     float m_RotateStartHAngle = 0, m_RotateStartVAngle = 0;
 
     const float m_SquareSize = g_GameCtnGrid.SquareSize;
-    float ParamTurnCameraDistance_X = 1.3f; // how far the pointer goes for half a turn,
-    float ParamTurnCameraDistance_Y = 0.5f; // and for a quarter
+    float ParamTurnCameraDistance_X = 1.3f; // how far the pointer moves for half a turn
+    float ParamTurnCameraDistance_Y = 0.5f; // how far the pointer moves for a quarter turn
     float ParamScrollAreaStart = 0.7f, ParamScrollAreaMax = 0.98f;
     float ParamScrollSpeed0 = 4 * m_SquareSize, ParamScrollSpeed1 = 8 * m_SquareSize;
     float ParamPanDistance = 10 * m_SquareSize, ParamPanMinimum = 5;

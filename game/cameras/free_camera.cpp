@@ -130,7 +130,7 @@ void CGameControlCameraFree::SetTargetEnabled(bool enable, const GmVec3& target)
     }
     TargetIsEnabled = enable;
     TargetPos = target;
-    m_Drag.reset(); // it moves something else from now on
+    m_Drag.reset(); // a drag would move something else from now on
 }
 
 bool CGameControlCameraFree::OnInputEvent(const SInputValue& event)
@@ -208,7 +208,7 @@ void CGameControlCameraFree::Follow()
     if (!FollowMobil()) return;
     SCameraFreeKey followed;
     followed.SetFromLocation(m_Desc.Location);
-    ApplyAngles(followed); // without the mobil's where only its position counts
+    ApplyAngles(followed); // `followed` has no angles if only the mobil's position counts
     m_Pose.Position = followed.Position;
 }
 

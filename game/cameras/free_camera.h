@@ -8,11 +8,12 @@
 
 struct SCameraUser;
 
-// Flies where the user wants: keys move it, the mouse turns and drags it. It can also orbit a point.
+// Flies where the user wants: keys move the camera, and the mouse turns and drags it. The camera can also orbit a
+// point.
 class CGameControlCameraFree : public CGameControlCamera {
     MW_CLASS(CGameControlCameraFree, CGameControlCamera)
 
-    // None is never down.
+    // Null stands for an action without a key.
     struct SActions {
         const SInputDesc *Forward = Input("_Up"), *Backward = Input("_Down"), *Left = Input("_Left"),
                          *Right = Input("_Right"), *Up = Input("_Prior"), *Down = Input("_Next");
@@ -21,7 +22,7 @@ class CGameControlCameraFree : public CGameControlCamera {
                          *RollPlus = nullptr, *RollMinus = nullptr;
         const SInputDesc *FovPlus = nullptr, *FovMinus = nullptr;
         const SInputDesc* MouseLook = Input("_MouseButRight");
-        const SInputDesc* Drag = nullptr; // held, the left button drags and the one above orbits
+        const SInputDesc* Drag = nullptr; // while held, the left button drags, and `MouseLook` orbits
         const SInputDesc *SpeedUp = nullptr, *SpeedDown = nullptr;
     };
 
@@ -29,8 +30,8 @@ class CGameControlCameraFree : public CGameControlCamera {
     void Update(u32 timeMs, float period) override;
     void GetDesc(SCameraDesc* desc) const override;
 
-    void StartGently(); // as who flies it by hand wants it
-    // What he sees through that camera he can drag, and circle what is in its middle.
+    void StartGently(); // starts slowly and gets faster, for flying by hand
+    // Lets the user drag what `camera` shows, and orbit what is in the middle of the view.
     void SeeThrough(const CHmsCamera& camera);
 
     void SetMoveSpeedCoef(s32 coef);
@@ -41,9 +42,9 @@ class CGameControlCameraFree : public CGameControlCamera {
 
     SActions Actions;
     std::optional<GmFrustum> DragFrustum; // of the view; none: nothing can be dragged
-    GmVec3 PivotCandidate;                // what the owner has found under the pointer, to orbit it
-    bool IgnoreInputs = false;            // it only follows, or
-    bool LookAtFollowedMobil = false;     // turns to what it follows
+    GmVec3 PivotCandidate;                // what is in the middle of the view, to orbit it
+    bool IgnoreInputs = false;            // the user cannot move the camera, which only follows
+    bool LookAtFollowedMobil = false;     // with `IgnoreInputs`, it turns to what it follows
     bool IsRotationLocked = false;
     bool UseGlobalClock = false; // the time of the program and not that of the scene, which may stand still
     bool ClampPitch = false;
@@ -56,7 +57,7 @@ class CGameControlCameraFree : public CGameControlCamera {
 
 private:
     struct SDrag {
-        GmIso4 View;   // when it began
+        GmIso4 View;   // when the drag began
         GmPlane Plane; // on which the pointer drags
         GmVec3 Position, Point;
     };
@@ -85,7 +86,7 @@ private:
     void ReadKeys(const SCameraUser& user, float period);
     void ReadMoveKeys(const SCameraUser& user, float period);
 
-    SCameraFreeKey m_Pose; // what is seen: the own angles may be limited, or added to those of a mobil
+    SCameraFreeKey m_Pose; // what is seen: the angles below may be limited, or added to those of a mobil
     float Yaw = 0, Pitch = 0, Roll = 0;
     GmVec3 TargetPos;
     bool TargetIsEnabled = false;

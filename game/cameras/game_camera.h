@@ -4,7 +4,7 @@
 
 struct SGameSceneEntry; // game/scene/environment_manager.h
 
-// Brings what a controller shows to a camera of the scene.
+// Passes the view of a controller on to a camera of the scene.
 class CGameCamera : public CMwNod {
     MW_CLASS(CGameCamera, CMwNod)
 
@@ -19,5 +19,5 @@ private:
     SGameCameraState m_State;
 };
 
-// What a game scene is told of a screen that shows this.
+// Returns what a game scene needs to know about a screen that shows this view.
 SGameSceneEntry GetSceneEntry(const SGameCameraState& state, const CSceneCamera* camera = nullptr);

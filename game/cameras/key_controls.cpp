@@ -146,7 +146,7 @@ bool CGameCtnEdControlCamPath::OnInputEvent(const SInputValue& event)
     return true;
 }
 
-// To the middle of a cell, and to the nearest quarter turn.
+// Moves the key to the middle of a cell, and turns it to the nearest quarter turn.
 void CGameCtnEdControlCamPath::SnapToGrid()
 {
     const auto toMiddle = [](float x, float cell) { return cell / 2 + cell * std::trunc(x / cell); };

@@ -9,14 +9,14 @@ struct SCameraKeyOwner {
     virtual ~SCameraKeyOwner() = default;
     virtual s32 GetNextMobil(s32 index) const = 0;
     virtual s32 GetPreviousMobil(s32 index) const = 0;
-    virtual bool GetMobilLocation(s32 index, GmIso4* location) const = 0; // false for nobody
+    virtual bool GetMobilLocation(s32 index, GmIso4* location) const = 0; // false if there is no such player
 };
 
 // Lets the user fly a key of a cut scene's camera, as if it were the camera.
 class CGameCtnEdControlCam : public CMwNod {
     MW_CLASS(CGameCtnEdControlCam, CMwNod)
 
-    void SetOwner(const SCameraKeyOwner* owner) { m_Owner = owner; } // who outlives the control
+    void SetOwner(const SCameraKeyOwner* owner) { m_Owner = owner; } // `owner` must outlive this object
     virtual void SetIsActive(bool isActive);
     virtual bool GetIsActive() const { return m_IsActive; }
     virtual bool OnInputEvent(const SInputValue& event);
@@ -42,17 +42,17 @@ protected:
     };
     SPlayer FindPlayer(s32 index) const;
     GmIso4 GetAnchorFrame() const { return m_Key->GetAnchorFrame(FindPlayer(m_Key->Anchor).Get()); }
-    virtual GmIso4 GetView() const = 0;                     // that the key gives
-    virtual void SetAnglesFromView(const GmIso4& view) = 0; // so that it gives it without target, too
+    virtual GmIso4 GetView() const = 0;                     // the view that `m_Key` gives
+    virtual void SetAnglesFromView(const GmIso4& view) = 0; // so that `m_Key` gives `view` without a target, too
     virtual void OnAnglesChanged() {}
 
     // What the user does in this frame.
     struct SFlight {
         GmVec3 Way = {};  // in the camera's own axes
-        GmVec2 Turn = {}; // of the pointer
+        GmVec2 Turn = {}; // how far the pointer has moved
         bool IsRolling = false;
         float Speed = 1;   // 1 is the usual one
-        float Seconds = 0; // that the frame would take at the usual speed
+        float Seconds = 0; // the length of the frame, times `Speed`
     };
     virtual void MoveWithTarget(const SFlight& flight, const GmIso4& target);
     void MoveInView(const GmVec3& way);
@@ -76,7 +76,7 @@ class CGameCtnEdControlCamPath : public CGameCtnEdControlCam {
     MW_CLASS(CGameCtnEdControlCamPath, CGameCtnEdControlCam)
 
     CGameCtnEdControlCamPath() : CGameCtnEdControlCam(14) {}
-    void SetEditedKey(SCameraPathKey* key) { m_Key = key; } // anew after each change of the list
+    void SetEditedKey(SCameraPathKey* key) { m_Key = key; } // call it again after each change of the key list
     bool OnInputEvent(const SInputValue& event) override;
 
 private:
@@ -87,7 +87,7 @@ private:
     void SnapToGrid();
 };
 
-// Circles the target of its key.
+// Lets the user circle the target of the key.
 class CGameCtnEdControlCamCustom : public CGameCtnEdControlCam {
     MW_CLASS(CGameCtnEdControlCamCustom, CGameCtnEdControlCam)
 

@@ -125,7 +125,8 @@ void CGameControlCameraOrbital3d::UpdateTargetLocation()
     target->GetBBox(&box);
     const GmIso4& location = target->GetLocation();
     Radius = FrameBox(box.Transform(location));
-    // Its box is seen from where the camera is: turned by that in each frame, the camera would spin.
+    // `FrameBox` turns `TargetLocation` to where the camera is. If the camera followed that in each frame, it would
+    // spin.
     if (UseFollowedOrientation) TargetLocation = { location, TargetLocation.Transl };
 }
 
@@ -184,7 +185,7 @@ void CGameControlCameraOrbital3d::PlaceOnOrbit()
     m_Desc.Location.Transl += RelativeTargetLocation.Transl;
 }
 
-// What the target itself collides with.
+// Returns the collision item of the target itself, which must not count as an obstacle.
 static const SHmsCollItem* FindCollItem(const CSceneMobil* mobil)
 {
     if (!mobil) return nullptr;
@@ -205,7 +206,7 @@ void CGameControlCameraOrbital3d::AvoidObstacles()
     const GmVec3 centre = TargetLocation.Transl + RelativeTargetLocation.Transl;
     GmVec3& eye = m_Desc.Location.Transl;
     const SHmsCollFilter filter = { .Owner = FindCollItem(FindTarget()) };
-    // A ball passes what it touches from the start: a small one finds the walls that are near the target.
+    // A ball passes through what it touches from the start, so a second, small ball looks for walls near the target.
     constexpr float kSmallRadius = 0.2f;
     const GmVec3 way = GetFreeWay(filter, OcclusionTargetRadius, centre, eye - centre);
     eye = centre + GetFreeWay(filter, std::min(OcclusionTargetRadius, kSmallRadius), centre, way);

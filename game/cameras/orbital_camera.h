@@ -5,11 +5,11 @@
 
 struct SCameraUser;
 
-// Circles its target, which the user turns, moves and zooms. It stays in front of what would hide the target.
+// Circles its target. The user turns, moves and zooms the camera. It stays in front of what would hide the target.
 class CGameControlCameraOrbital3d : public CGameControlCameraTarget {
     MW_CLASS(CGameControlCameraOrbital3d, CGameControlCameraTarget)
 
-    // What the mouse does while these are held; none does nothing.
+    // What the mouse does while these buttons are held. Null stands for an action without a button.
     struct SMouseActions {
         const SInputDesc *Rotate = Input("_MouseButRight"), *Zoom = Input("_MouseButMiddle"), *Fov = nullptr,
                          *Pan = Input("_MouseButLeft");
@@ -47,11 +47,11 @@ class CGameControlCameraOrbital3d : public CGameControlCameraTarget {
     float WheelSensitivity = 15.000001f, FovKeySensitivity = 1, ZoomKeySensitivity = 10, KeyMoveSpeed = 10;
     GmVec3 RadiusScale{ 1, 1, 1 };
     GmVec2 RotateSpeed{ 0.8f, 1 };
-    bool UseAutoRadiusFromTargets = false; // all of the target is seen
+    bool UseAutoRadiusFromTargets = false; // the radius is chosen so that all of the target is seen
     bool UsingBorderToRotate = false;
     float MouseBorderMoveSize = 0.05f;
     bool CanCameraMove = true, CanCameraPan = true, CanCameraZoom = true;
-    bool FixedTargetLocation = false; // it stays where it was, wherever the target goes
+    bool FixedTargetLocation = false; // `TargetLocation` stays as it is, wherever the target goes
     bool UseNonLinearZoom = false;
 
 private:

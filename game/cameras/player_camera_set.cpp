@@ -70,7 +70,7 @@ bool CGamePlayerCameraSet::IsInWater(const GmVec3& position, float radius)
 void CGamePlayerCameraSet::GetCameraState(SGameCameraState* state)
 {
     if (!AlternateCam) return;
-    // It has to come well out of the water before it gives way again.
+    // `AlternateCam` only gives way again when the view is well out of the water.
     const float radius = AlternateCam->GetIsActive() ? 2 : 0.5f;
     AlternateCam->SetIsActive(state->UseAlternateCam && IsInWater(state->Desc.Location.Transl, radius));
     if (AlternateCam->GetIsActive()) AlternateCam->GetCameraState(state);

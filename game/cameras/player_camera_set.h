@@ -2,12 +2,12 @@
 
 #include "game/cameras/camera_master.h"
 
-// How the cameras of a set are called.
+// The names of the cameras in a set.
 inline const CMwId kCameraFree("CameraFree"), kCameraFirstPerson("CameraFirstPerson"),
     kCameraThirdPerson("CameraThirdPerson"), kCameraSpectator("CameraSpectator"),
     kCameraThirdPersonTop("CameraThirdPersonTop");
 
-// The cameras of one who plays or watches. They all follow the same object; another one takes over under water.
+// The cameras of a player or spectator. They all follow the same object. `AlternateCam` takes over under water.
 class CGamePlayerCameraSet : public CMwNod {
     MW_CLASS(CGamePlayerCameraSet, CMwNod)
 
@@ -18,13 +18,15 @@ class CGamePlayerCameraSet : public CMwNod {
 
     void SetFollowedMobilId(u32 id);
     u32 GetFollowedMobilId() const { return m_FollowedMobilId; }
-    void SwitchTo(u32 index, u32 durationMs = kDefaultDuration); // beyond the last one: to that; kNoCam: anew
+    // Switches to a camera: to the last one if `index` is too large, and to the current one anew if it is `kNoCam`.
+    void SwitchTo(u32 index, u32 durationMs = kDefaultDuration);
     void ResetAll();
 
-    // Moves one of the cameras on, current or not, to see a player through it. This frame's Update passes it over.
+    // Updates one of the cameras, current or not, and returns its view of a player. `Update` skips this camera in the
+    // same frame.
     SGameCameraState ShowPlayer(CGameControlCamera& cam, u32 mobilId, u32 timeMs, float period);
     void Update(u32 timeMs, float period);
-    void GetCameraState(SGameCameraState* state); // as the master has filled it, unless the other camera takes over
+    void GetCameraState(SGameCameraState* state); // replaces the master's view in `state` if `AlternateCam` takes over
     bool OnInputEvent(const SInputValue& event) { return CamsMaster->OnInputEvent(event); }
 
     u32 GetCamCount() const { return u32(CamsMaster->ManagedCams.size()); }
@@ -37,8 +39,8 @@ class CGamePlayerCameraSet : public CMwNod {
 
     const CMwNodRef<CGameControlCameraMaster> CamsMaster = new CGameControlCameraMaster;
     CMwNodRef<CGameControlCamera> AlternateCam;
-    CMwNodRef<CGameScene> GameScene; // with the water
-    CFastBuffer<u32> CamTypes;       // by which the game's keys choose: one for each camera
+    CMwNodRef<CGameScene> GameScene; // the scene whose water `AlternateCam` is told about
+    CFastBuffer<u32> CamTypes;       // the type of each camera, by which the game's keys choose it
     u32 SwitchDuration = 0;          // in ms
 
 private:

@@ -93,7 +93,8 @@ void CGameControlCameraTarget::UpdateTargetLocation()
 void CGameControlCameraTarget::LookAtTarget()
 {
     if (!FindSceneMobil(TargetGameMobilId) && !TargetMobil) return;
-    // Only on top of a fresh place: that of a target out of the scene has it already.
+    // `RelativeTargetLocation` is only added to a location that was just updated. If the target is not in the scene,
+    // `TargetLocation` contains it already.
     if (CanUseRelativeTargetLocation && FindTarget()) TargetLocation.MultRight(RelativeTargetLocation);
     GmVec3 dir = TargetLocation.Transl - GetPosition();
     if (Length(dir) <= 1e-5f || !dir.Normalize()) return;

@@ -18,17 +18,17 @@ class CGameControlCameraTarget : public CGameControlCamera {
     virtual void SetPosition(const GmVec3& position) { m_Desc.Location.Transl = position; }
     virtual GmVec3 GetPosition() const { return m_Desc.Location.Transl; }
     virtual void SetTargetGameMobilId(u32 id) { TargetGameMobilId = id; }
-    // Places the target in the middle of a box, and answers from how far the view takes it in.
+    // Places the target in the middle of a box, and returns the distance from which the view shows all of the box.
     virtual float FrameBox(const GmBoxAligned& box);
     virtual void LookAtTarget();
     virtual void UpdateTargetLocation();
 
     float LookAtFactor = 0.5f;
     u32 TargetGameMobilId = kNoMobil;
-    CMwNodLink<CSceneMobil> TargetMobil; // where there is no such id
+    CMwNodLink<CSceneMobil> TargetMobil; // used if there is no mobil with `TargetGameMobilId`
     GmIso4 TargetLocation;
     bool CanUseRelativeTargetLocation = true;
-    GmIso4 RelativeTargetLocation; // seen from the target
+    GmIso4 RelativeTargetLocation; // relative to the target
     bool IsUpLinked = false;       // the target's vertical is the camera's too
     bool Interpolate = false;      // the position lags behind: never faster than MaxSpeed
 
@@ -44,7 +44,7 @@ private:
         bool IsRunning = false, IsFirstFrame = false;
         u32 LastTime = 0;
         GmIso4 Location = {};
-        GmVec3 Previous = {}; // where the camera would have been
+        GmVec3 Previous = {}; // where the camera would have been without smoothing
     };
     SSmoothing m_Smoothing;
 };

@@ -4,8 +4,8 @@
 #include "input/engine.h"
 #include "input/held_inputs.h"
 
-// What the user of a camera does at this moment. Without an input port he does nothing. What moves the camera are the
-// keys and buttons that were pressed for it; modifiers are down whoever got them.
+// What the user of a camera does at this moment. Without an input port, there is no mouse, and no modifier is down.
+// Only keys and buttons that were pressed for the camera move it. Modifiers count whatever they were pressed for.
 struct SCameraUser {
     bool Holds(const SInputDesc* action) const { return Held && Held->Has(action); }
     bool IsDown(const SInputDesc* action) const { return action && Port && Port->GetInputState(action).Value != 0; }
@@ -19,7 +19,8 @@ struct SCameraUser {
     const CInputDeviceMouse* const Mouse = Port ? Port->Mouse : nullptr;
 };
 
-// A notch of the wheel: it widens the view or leads away when it is turned towards the user.
+// Returns 1 if the wheel was turned towards the user, which widens the view or moves the camera away, and -1 for the
+// other way.
 inline float GetWheelVote(const SInputValue& event)
 {
     return event.AsReal() < -0.1f ? 1 : event.AsReal() > 0.1f ? -1 : 0;

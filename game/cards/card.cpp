@@ -56,7 +56,7 @@ CGameControlCard::CGameControlCard(u32 shownClass, std::span<const SGameCardChil
     IsStackNeeded = true;
 }
 
-// The object.
+// The displayed object.
 
 bool CGameControlCard::AcceptsMemberBinding() const
 {
@@ -274,7 +274,7 @@ void CGameControlCard::SetCardSelected(bool isSelected)
 
 // The focus.
 
-// Whoever is told comes first when it is gained, and last when it is lost.
+// The callbacks are called first when the focus is gained, and last when it is lost.
 void CGameControlCard::OnCardFocusGained()
 {
     if (CardFocused) return;
@@ -333,7 +333,7 @@ void CGameControlCard::GrayBackground()
     if (background && std::exchange(background->IsGrayed, m_IsGrayed) != m_IsGrayed) background->Draw();
 }
 
-// The button, which a card that was never shown still has to find.
+// Returns the button. A card that was never shown has to find it first.
 CControlBase* CGameControlCard::GetCommandTarget()
 {
     if (!m_ButtonSelection) UpdateFromBoundValue();

@@ -3,8 +3,8 @@
 #include "control/frame.h"
 #include "core/nod_link.h"
 
-// A control of a card, found by its name: it shows a member of the card, or does something. What a screen lacks is left
-// out. The name begins with the kind of the control: "EntryName", "ButtonRemove", "EnumMedals".
+// A control of a card, which is found by its name. It shows a member of the card, or runs an action. Controls that the
+// screen lacks are left out. The name begins with the kind of the control: "EntryName", "ButtonRemove", "EnumMedals".
 struct SGameCardChild {
     enum EVisibility : u8 { Shown, Hidden, AsItIs };
     using FAction = void (CGameControlCard::*)();
@@ -14,32 +14,33 @@ struct SGameCardChild {
     const char* Member = nullptr;
     EVisibility Visibility = Shown;
     FAction Action = nullptr;
-    u32 Class = 0;              // given: where the name does not tell it
-    FRule IsShown = nullptr;    // given: asked each time that the card looks at its object
-    FRule IsReadOnly = nullptr; // likewise
+    u32 Class = 0;              // needed if the name does not tell it
+    FRule IsShown = nullptr;    // if given, asked each time that the card looks at its object
+    FRule IsReadOnly = nullptr; // asked like `IsShown`
 
     u32 GetClass() const;
     template <class T> static constexpr FAction Runs(void (T::*method)()) { return static_cast<FAction>(method); }
     template <class T> static constexpr FRule If(bool (T::*rule)() const) { return static_cast<FRule>(rule); }
 };
 
-// Shows one object of the game in the controls that a screen has for it. Who has made the card gives it the object, or
-// binds it to a member that holds one. The card can have the focus and be selected, each with a frame of its own.
+// Shows one object of the game in the controls that a screen has for it. The code that has made the card gives it the
+// object, or binds it to a member that holds one. The card can have the focus and be selected, and shows a frame for
+// each of these states.
 class CGameControlCard : public CControlFrame {
     MW_CLASS(CGameControlCard, CControlFrame)
 
-    // A kind of card: for objects of that class, with these controls, which last as long as the program.
+    // A kind of card, for objects of `shownClass`. The rows in `childs` must last as long as the program.
     explicit CGameControlCard(u32 shownClass = 0, std::span<const SGameCardChild> childs = {});
     void UpdateFromBoundValue() override;
     void UpdateHover() override;
-    bool AcceptsMemberBinding() const override; // none without a kind
+    bool AcceptsMemberBinding() const override; // false without a `shownClass`
 
     virtual void PreUpdateFromBoundValue() {}
-    virtual void SetDisplayedNod(CMwNod* nod); // of another class: nothing
+    virtual void SetDisplayedNod(CMwNod* nod); // ignores objects of another class
     CMwNod* GetDisplayedNod() const { return DisplayedNod.Nod(); }
     void ForceReconfig();
 
-    // The controls: found when the first object comes, and again after they were let go.
+    // The controls are found when the first object comes, and again after `DisconnectChilds`.
     virtual void ConnectChilds();
     virtual void DisconnectChilds();
     virtual void BindChilds(CMwNod* nod);                               // what stays the same for all objects
@@ -47,13 +48,13 @@ class CGameControlCard : public CControlFrame {
     void RebindChilds() { BindChilds(GetDisplayedNod()); }
     void RebindActions();
 
-    // What it shows may also be its own.
+    // The card may also show data of its own instead of an object.
     void SetUseOwnData(bool usesOwnData);
     bool UsesOwnData() const { return UseOwnData; }
     virtual void OnUseOwnDataChanged(bool /*usesOwnData*/) {}
 
-    // The selection. The button in the card does not select it: whoever is called does, or the member that it is bound
-    // to.
+    // The selection. The button in the card does not select the card by itself. It calls the selection callback or
+    // changes the member that it is bound to, and the code behind that selects the card.
     void SetSelectionEnabled(bool isEnabled);
     void SetSelectionCallback(const CMwNodCall<>& call);
     void SetSelectionMember(CMwNod* owner, std::string_view member);
@@ -67,7 +68,7 @@ class CGameControlCard : public CControlFrame {
     void SetFocusLostCommand(const CMwNodCall<>& call) { m_FocusLostCommand = call; }
     CMwNodCall<CGameControlCard*> FocusGainedCallback, FocusLostCallback;
 
-    // Times until which a kind of card may put off its work. Without delays all of them are over.
+    // Times until which a kind of card may put off its work. Without `UseDelays` all of them have passed.
     static constexpr u32 kNoDeadline = 0xFFFFFFFF;
     void SetUseDelays(bool usesDelays) { UseDelays = usesDelays; }
     bool GetUseDelays() const { return UseDelays; }
@@ -76,24 +77,25 @@ class CGameControlCard : public CControlFrame {
     bool HasDeadline(u32 deadline) const { return !UseDelays || deadline != kNoDeadline; }
     bool IsDeadlineReached(u32 deadline) const;
 
-    // As the screens treat any control.
+    // Screens call these for any control.
     void SetSelected(bool isSelected) override { SetCardSelected(isSelected); }
     void SetReadOnly(bool isReadOnly) override;
     bool BindOwner(CMwNod* owner, std::string_view path) override;
     CControlBase* GetCommandTarget() override;
 
 protected:
-    // False as well when the object is gone, until the card has noticed it.
+    // Returns whether the card shows `nod`. If the object is gone, this is false for null, too, until the card has
+    // noticed it.
     bool IsDisplayed(const CMwNod* nod) const { return nod == GetDisplayedNod() && m_HasDisplayedNod == bool(nod); }
 
-    bool IsLockedByPage() const { return m_IsGrayed; } // it was made read-only
+    bool IsLockedByPage() const { return m_IsGrayed; } // `SetReadOnly` has locked the card
 
     using SChild = SGameCardChild;
 
-    // What may change while the object stays: also called each frame of a card that is bound to a member.
+    // Updates what may change while the object stays. Also called in each frame if the card is bound to a member.
     virtual void UpdateStates();
 
-    // Of the kind's table. Null: the screen has none.
+    // Returns a control of the kind's table, or null if the screen has none.
     template <class T = CControlBase> T* GetChild(std::string_view name) const
     {
         return static_cast<T*>(FindChild(name));
@@ -101,7 +103,7 @@ protected:
     const CMwNodCall<>& GetSelectionCallback() const { return m_SelectionCallback; }
     static u32 GetTime(); // ms
 
-    // The picture of a file for a control, which is hidden without one.
+    // Returns the picture in `file` for a control, which is hidden if there is no file.
     static CMwNodRef<CPlugBitmap> LoadImageForControl(CControlBase* control, CSystemFid* file);
 
     bool UseOwnData = false;
@@ -117,14 +119,14 @@ private:
 
     const u32 m_ShownClass;
     const std::span<const SGameCardChild> m_Childs;
-    std::vector<CMwNodLink<CControlBase>> m_Found; // one for each of those
+    std::vector<CMwNodLink<CControlBase>> m_Found; // one for each row of `m_Childs`
     bool m_AreChildsConnected = false;
 
     bool UseDelays = false;
     bool UseVisualStates = true; // the card and its background look as if they had the focus, or were selected
     bool AllowOwnData = true;
     CMwNodLink<CMwNod> DisplayedNod;
-    bool m_HasDisplayedNod = false; // until the card has noticed that it is gone
+    bool m_HasDisplayedNod = false; // stays true until the card has noticed that the object is gone
 
     bool SelectionEnabled = true;
     CMwNodCall<> m_SelectionCallback;
@@ -132,10 +134,10 @@ private:
     CFastString m_SelectionMember;
     CMwNodCall<> m_FocusGainedCommand, m_FocusLostCommand;
     bool CardFocused = false, CardSelected = false;
-    bool m_IsGrayed = false; // read-only, by what was asked last
+    bool m_IsGrayed = false; // what `SetReadOnly` was last told
 
     CMwNodLink<CControlButton> m_ButtonSelection;
-    CMwNodLink<CControlFrame> m_StateFrames[4]; // by the focus, and twice the selection
+    CMwNodLink<CControlFrame> m_StateFrames[4]; // index: 1 for the focus, plus 2 for the selection
     CMwNodLink<CControlQuad> m_QuadBg;
 };
 
@@ -154,7 +156,7 @@ public:
     T* GetDisplayed() const { return static_cast<T*>(GetDisplayedNod()); }
 
 protected:
-    // Empty without an object.
+    // Returns a field of the object, or an empty value without an object.
     template <auto Field> const TFieldType<Field>& GetOf() const
     {
         static_assert(ParamKind<TFieldType<Field>> != EMwParam::Class, "give the node itself");
@@ -167,7 +169,8 @@ protected:
         const T* const displayed = GetDisplayed();
         return displayed ? FormatPackedTimeDmyHm(displayed->*Date) : CFastString();
     }
-    template <auto Picture> CFastString GetUrlOf() const // of a CSystemData
+    // Returns the `Url` of the CSystemData that the member `Picture` points to.
+    template <auto Picture> CFastString GetUrlOf() const
     {
         const T* const displayed = GetDisplayed();
         return displayed && displayed->*Picture ? (displayed->*Picture)->Url : CFastString();

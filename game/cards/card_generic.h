@@ -3,13 +3,13 @@
 #include "control/lists/list_item.h"
 #include "game/cards/card.h"
 
-// Shows the texts, numbers and nodes of a list item, or some of its own: for rows that are plain values, and for pages.
+// Shows the texts, numbers and nodes of a list item, or data of its own. For rows that are plain values, and for pages.
 class CGameControlCardGeneric : public CGameCardOf<CControlListItem> {
     MW_CLASS(CGameControlCardGeneric, CGameControlCard)
 
     CGameControlCardGeneric();
     void SetDisplayedNod(CMwNod* nod) override;
-    void OnUseOwnDataChanged(bool usesOwnData) override; // the numbers and nodes stay as they are shown
+    void OnUseOwnDataChanged(bool usesOwnData) override; // the card's own data begins with what is shown
     bool SetText(const CFastStringInt& text) override;
     CControlListItem& GetOwnData() const { return *m_OwnData; }
 
@@ -17,17 +17,17 @@ class CGameControlCardGeneric : public CGameCardOf<CControlListItem> {
     bool ArchiveClassState(CClassicArchive& archive, u32 classId, u32 version) override;
     void ArchiveControlState(CClassicArchive& archive, u8* version) override;
 
-    u32 Type = 0; // for whoever makes the card
+    u32 Type = 0; // for the code that makes the card
 
 private:
     const CControlListItem* GetData() const { return UseOwnData ? m_OwnData.Get() : GetDisplayed(); }
     template <auto Field> const TFieldType<Field>& GetValue() const;
-    template <auto Field> void SetValue(const TFieldType<Field>& value); // also of the item that is shown
+    template <auto Field> void SetValue(const TFieldType<Field>& value); // also changes the item that is shown
     template <auto Field> CMwNod* GetNode() const { return GetValue<Field>().Get(); }
     template <auto Field> void SetNode(CMwNod* nod) { SetValue<Field>(CMwNodRef<CMwNod>(nod)); }
     template <u32 Number> const CFastStringInt& GetText() const;
     void ArchiveOwnData(CClassicArchive& archive, u8 layout);
 
     const CMwNodRef<CControlListItem> m_OwnData;
-    mutable CFastStringInt m_Texts[7]; // as they are shown: a frame in which they stay needs no memory
+    mutable CFastStringInt m_Texts[7]; // kept so that a frame in which the texts stay needs no memory
 };

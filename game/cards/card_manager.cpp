@@ -47,7 +47,7 @@ CGameControlDataType* CGameControlCardManager::GetDataType(u32 index) const
     return index < DataTypes.size() ? DataTypes[index].Get() : nullptr;
 }
 
-// Files may be missing: then there is no type in that place.
+// Entries of `DataTypes` are null if their files are missing.
 CGameControlDataType* CGameControlCardManager::FindDataTypeByName(std::string_view name) const
 {
     const auto found =

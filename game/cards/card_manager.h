@@ -9,7 +9,7 @@ class CGameControlDataType : public CMwNod {
     MW_CLASS(CGameControlDataType, CMwNod)
 
     bool IsNamed(std::string_view name) const { return Name == name; }
-    // Bound to the member, if there is an owner. Null without a template.
+    // Copies the template, and binds the copy to the member if there is an owner. Returns null without a template.
     CMwNodRef<CControlBase> CreateCard(CMwNod* owner = nullptr, std::string_view member = {}) const;
 
     CFastString Name;
@@ -25,14 +25,14 @@ class CGameControlCardManager : public CMwNod {
     CGameControlDataType* FindDataTypeByName(std::string_view name) const;
     CGameControlDataType* FindDataTypeForNod(CMwNod* nod) const;
 
-    // Null where there is no such type, or no template for it.
+    // These return null if there is no such type, or no template for it.
     CMwNodRef<CControlBase> CreateCardFromDataType(const CGameControlDataType& type) const;
     CMwNodRef<CControlBase> CreateCardByTypeName(std::string_view name) const;
     CMwNodRef<CControlBase> CreateCardForNod(CMwNod* nod) const;
 
     CFastBuffer<CMwNodRef<CGameControlDataType>> DataTypes;
-    bool UseFirstAsDefault = false; // for objects to whose type nobody gives a name
+    bool UseFirstAsDefault = false; // for objects for which `TypeNameCallback` gives no name
 
-    CMwNodCall<CMwNod*, CFastString*> TypeNameCallback; // writes the name
-    CMwNodCall<CControlBase*> CardCreatedCallback;      // also told when there is none
+    CMwNodCall<CMwNod*, CFastString*> TypeNameCallback; // writes the name of the type
+    CMwNodCall<CControlBase*> CardCreatedCallback;      // also called, with null, if a type has no template
 };

@@ -9,7 +9,7 @@ class CGameControlFrameLadderRanking : public CMwNod {
 public:
     using FNameType = CMwNodCall<CMwNod*, CFastString*>;
 
-    void Bind(CControlContainer& root, const FNameType& nameType); // hides it
+    void Bind(CControlContainer& root, const FNameType& nameType); // also hides `root`
     void Unbind();
 
     CMwNodLink<CControlContainer> Root;

@@ -112,7 +112,8 @@ u32 CGameControlGrid::GetItemCountOnPage(u32 page) const
     return page + 1 == PageCount ? (itemCount - 1) % std::max(GetItemsPerPage(), 1u) + 1 : GetItemsPerPage();
 }
 
-// While nobody knows the last page, it is one whose items can still be counted.
+// Returns `page`, or the last of `count` pages if there are fewer. If `count` is unknown, the limit is a page whose
+// items can still be numbered in 32 bits.
 u32 CGameControlGrid::ClampPage(u64 page, u32 count) const
 {
     if (count == kUnknown) count = kUnknown / std::max(GetItemsPerPage(), 1u);
@@ -171,7 +172,7 @@ void CGameControlGrid::OnCurrentPageChanged()
     Draw();
 }
 
-// The controls around it.
+// The controls around the grid.
 
 struct CGameControlGrid::SNavigation {
     CMwNodRef<CControlBase> CGameControlGrid::*Control;
@@ -239,7 +240,7 @@ void CGameControlGrid::UpdateNavigationButtons()
 
 void CGameControlGrid::UpdateLocalData()
 {
-    // A file may name this grid, or another one that leads back to it.
+    // A file may name this grid as its own `BaseLocalData`, or another grid that leads back to this one.
     if (BaseLocalData.Get() == this || m_IsUpdatingLocalData) return;
     const auto held = Hold(this);
     m_IsUpdatingLocalData = true;

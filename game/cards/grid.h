@@ -12,7 +12,7 @@
 class CGameControlGrid : public CControlGrid {
     MW_CLASS(CGameControlGrid, CControlGrid)
 
-    static constexpr u32 kUnknown = 0xFFFFFFFF; // of counts and pages
+    static constexpr u32 kUnknown = 0xFFFFFFFF; // stands for a count or a page that is not known
     static constexpr u32 kMaxItemsPerPage = 0x10000;
     enum EDataMode : u32 { kLocalItems, kRemoteItems };
 
@@ -20,7 +20,7 @@ class CGameControlGrid : public CControlGrid {
     void OnArchiveRead() override;
     void Draw() override;
 
-    virtual void SetDataMode(u32 mode); // the pages stay as they are in any other mode
+    virtual void SetDataMode(u32 mode); // modes that are not in `EDataMode` leave `PageCount` as it is
     u32 GetDataMode() const { return DataMode; }
     virtual u32 GetItemCount() const { return u32(GetChilds().size()); }
     virtual bool SetPageSize(u32 rows, u32 columns); // false when these are too many
@@ -31,7 +31,7 @@ class CGameControlGrid : public CControlGrid {
     u32 GetItemCountOnCurrentPage() const { return GetItemCountOnPage(CurrentPage); }
 
     void SetCurrentPage(u64 page, bool force = false);             // the last one when there are fewer
-    void GoToFirstPage(bool notify) { SetCurrentPage(0, notify); } // also when it is there already
+    void GoToFirstPage(bool notify) { SetCurrentPage(0, notify); } // `notify`: also if it is shown already
     void OnFirstPage() { SetCurrentPage(0); }
     void OnFastPreviousPage();
     void OnPreviousPage();
@@ -45,26 +45,27 @@ class CGameControlGrid : public CControlGrid {
     void UpdatePageCounter();
     void UpdateNavigationButtons();
     void UpdateLocalData();
-    void SetLocalDataHidden(bool isHidden) { m_IsLocalDataHidden = isHidden; } // whatever else is said of it
+    void SetLocalDataHidden(bool isHidden) { m_IsLocalDataHidden = isHidden; } // whatever `HaveLocalData` says
 
-    // The lists of the master server, and which of them. A page is shown when it has come.
+    // The pool with the lists of the master server, and the parameters that choose a list. A page is shown when it has
+    // come.
     void SetRemotePool(CGameRemoteBufferPool* pool);
     void ClearRemotePool() { SetRemotePool(nullptr); }
     void SetRemoteParams(const CGameMasterServerRequestParams& params);
     const CGameMasterServerRequestParams& GetRemoteParams() const { return m_RemoteParams; }
-    u32 GetRemoteTotalCount() const; // 0 while nobody knows it
+    u32 GetRemoteTotalCount() const; // 0 while it is unknown
     void CancelPendingPage();
     void SetRangeReadyCallback(const CMwNodCall<bool>& call) { m_RangeReadyCallback = call; } // whether it is shown
 
     u32 FastNextPageCount = 10, FastPreviousPageCount = 10;
-    u32 ForcedPageCount = kUnknown; // given: whatever the number of items
+    u32 ForcedPageCount = kUnknown; // if given, it counts instead of the number of items
     bool ForceHideArrows = false, ForceHidePageCounter = false;
     bool HaveLocalData = false;
     bool HideLocalDataIfNone = true;
     CMwNodRef<CControlBase> BaseLocalData;
 
 protected:
-    // Items of the list have come: true when they belong to a page that is shown or awaited.
+    // Called when items of the list have come. Returns true if they belong to a page that is shown or awaited.
     virtual bool OnRemoteRangeReady(u32 first, u32 last);
     void RequestPage(u32 page);
     bool IsRangeOnPage(u32 page, u32 first, u32 last) const;
@@ -106,6 +107,6 @@ private:
 
     CMwNodLink<CGameRemoteBufferPool> Remote_Pool;
     CGameMasterServerRequestParams m_RemoteParams;
-    u32 m_RemoteUser = kUnknown; // as which the buffer knows the grid
+    u32 m_RemoteUser = kUnknown; // the number by which the buffer knows the grid
     CMwNodCall<bool> m_RangeReadyCallback;
 };

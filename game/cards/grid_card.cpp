@@ -40,7 +40,7 @@ MW_CLASS_TABLE(CGameControlGridCard) = {
 };
 // clang-format on
 
-// The objects.
+// The objects that the cards show.
 
 void CGameControlGridCard::Restart(u32 dataMode, CGameControlCardManager* manager)
 {
@@ -115,7 +115,7 @@ void CGameControlGridCard::OnCurrentPageChanged()
     CGameControlGrid::OnCurrentPageChanged();
 }
 
-// Of the master server.
+// Pages from the master server.
 
 bool CGameControlGridCard::OnRemoteRangeReady(u32 first, u32 last)
 {
@@ -132,7 +132,7 @@ void CGameControlGridCard::ShowRemotePage(const CGameRemoteBuffer& list, u32 pag
     m_HoldsOnePage = true;
     UpdatePageCount();
     const u32 lastPage = ClampPage(page, PageCount);
-    if (page == PendingPage && page != lastPage) return RequestPage(lastPage); // the list ends before it
+    if (page == PendingPage && page != lastPage) return RequestPage(lastPage); // the list ends before `page`
     CGameRemoteBuffer::FItems items;
     list.GetItems(GetFirstItemOf(page), GetFirstItemOf(page + 1) - 1, &items);
     NodsToDisplay.assign(items.begin(), items.end());
@@ -175,7 +175,8 @@ void CGameControlGridCard::UpdateOnlyCards()
 
 u32 CGameControlGridCard::GetFirstItem() const { return m_HoldsOnePage ? 0 : CurrentPage * GetItemsPerPage(); }
 
-// Without an item it is the card of a cell that has none.
+// Shows an item in a cell, on a card of `type`. If `item` is kNoPlace, the card shows no object. Without a type the
+// cell is emptied.
 void CGameControlGridCard::ShowInCell(u32 cell, CGameControlDataType* type, u32 item)
 {
     const CMwNodRef<CGameControlDataType> heldType = type;
@@ -210,7 +211,7 @@ void CGameControlGridCard::EmptyCell(u32 cell)
 
 void CGameControlGridCard::PlaceCard(u32 cell, CGameControlCard& card, CGameControlDataType& type)
 {
-    if (cell >= NodCards.size()) return; // whoever was told of the card has changed the grid
+    if (cell >= NodCards.size()) return; // the code that was told of the new card has changed the grid
     const CMwNodRef<CGameControlCard> former = std::exchange(NodCards[cell], &card);
     m_CardTypes[cell] = &type;
     if (former && !IsCached(*former)) RemoveControl(*former);
@@ -242,7 +243,7 @@ bool CGameControlGridCard::SetPageSize(u32 rows, u32 columns)
     RemoveCards();
     CleanCaches();
     UpdateFromDatas();
-    if (DataMode == kRemoteItems) SetCurrentPage(CurrentPage, true); // which has other items now
+    if (DataMode == kRemoteItems) SetCurrentPage(CurrentPage, true); // pages of another size have other items
     return true;
 }
 
@@ -258,13 +259,14 @@ CMwNodRef<CGameControlCard> CGameControlGridCard::MakeCard(CGameControlDataType&
     return card;
 }
 
-// Made when the cell first needs it.
+// Returns the cached card of `type` for this cell, or makes one.
 CMwNodRef<CGameControlCard> CGameControlGridCard::GetCardOfType(CGameControlDataType& type, u32 cell)
 {
     const auto isOfType = [&](const SCache& cache) { return cache.Type.Get() == &type; };
     if (!CacheAtCreation && std::ranges::none_of(m_Caches, isOfType)) return MakeCard(type);
     if (const CMwNodRef<CGameControlCard> cached = GetCached(type, cell)) return cached;
-    const CMwNodRef<CGameControlCard> made = MakeCard(type); // whoever is told of it may change the grid
+    // The code that is told of the new card may change the grid, so the cache is looked up again afterwards.
+    const CMwNodRef<CGameControlCard> made = MakeCard(type);
     return GetCached(type, cell) = made;
 }
 
@@ -374,7 +376,8 @@ u32 CGameControlGridCard::GetFocusedItemIndex() const
 CMwNod* GetPicked(const CGameControlGridCard* grid)
 {
     if (!grid) return nullptr;
-    const bool isPageAlone = grid->GetDataMode() == CGameControlGrid::kRemoteItems; // the others are not here
+    // The grid holds only the current page of a remote list.
+    const bool isPageAlone = grid->GetDataMode() == CGameControlGrid::kRemoteItems;
     return grid->GetNodToDisplay(isPageAlone ? grid->GetFocusedCardIndex() : grid->GetFocusedItemIndex());
 }
 

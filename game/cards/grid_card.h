@@ -6,15 +6,15 @@
 
 #include <optional>
 
-// A paged grid that shows each of its objects as a card: the manager knows which one. The cards of a page serve for the
-// next page as well, where its objects are of the same types.
+// A paged grid that shows each of its objects as a card. The `CardManager` knows which type of card an object needs. A
+// cell keeps its card on the next page if the object there needs the same type.
 class CGameControlGridCard : public CGameControlGrid {
     MW_CLASS(CGameControlGridCard, CGameControlGrid)
 
-    // Starts anew; UpdateFromDatas shows what was changed since.
+    // Removes the former objects and starts with these settings. UpdateFromDatas shows later changes.
     void Setup(u32 dataMode, CGameControlCardManager* manager);
     template <class List> void Setup(u32 dataMode, CGameControlCardManager* manager, const List& nods);
-    void SetDataMode(u32 mode) override; // without the objects of the former one
+    void SetDataMode(u32 mode) override; // also removes all objects
     void SetCardManager(CGameControlCardManager* manager) { CardManager = manager; }
     CGameControlCardManager* GetCardManager() const { return CardManager.Get(); }
     void UpdateFromDatas();
@@ -24,12 +24,13 @@ class CGameControlGridCard : public CGameControlGrid {
     CMwNod* GetNodToDisplay(u32 index) const;
     const CFastBuffer<CMwNodRef<CMwNod>>& GetNodsToDisplay() const { return NodsToDisplay; }
     void AddNodToDisplay(CMwNod* nod, bool update);
-    template <class List> void AddNodsToDisplay(const List& nods, bool update); // of nodes of any class
+    template <class List> void AddNodsToDisplay(const List& nods, bool update); // `nods` may be of any class
     template <class List> void AddNodsRangeToDisplay(const List& nods, u32 first, u32 last, bool update);
-    void PopNodsToDisplay(u32 count, bool update); // kUnknown: all
-    // Of the objects, those at these places, or again all. Until some are popped.
+    void PopNodsToDisplay(u32 count, bool update); // removes the last `count` objects; kUnknown: all of them
+    // Shows only the objects at these places of NodsToDisplay. Without a value it shows all of them again, as
+    // PopNodsToDisplay does.
     void ShowOnly(std::optional<std::vector<u32>> places);
-    void SetLocalData(CMwNod* nod); // where there is a card for it
+    void SetLocalData(CMwNod* nod); // does nothing unless BaseLocalData is a card
     void ClearLocalData() { SetLocalData(nullptr); }
 
     CGameControlCard* GetCard(u32 cell) const { return cell < NodCards.size() ? NodCards[cell].Get() : nullptr; }
@@ -38,12 +39,13 @@ class CGameControlGridCard : public CGameControlGrid {
     void RemoveCards();
     void CleanCaches();
 
-    // Cards are picked one by one, or each pick only calls.
+    // A picked card calls the select callback. Without `UseCustomSelection` the grid also marks that card as selected,
+    // and calls the two focus callbacks.
     void SetSelectCallback(const CMwNodCall<>& call) { m_SelectCallback = call; }
     void SetFocusGainedCallback(const CMwNodCall<>& call) { m_FocusGainedCallback = call; }
     void SetFocusLostCallback(const CMwNodCall<>& call) { m_FocusLostCallback = call; }
     void SetCardsSelectionEnabled(bool isEnabled);
-    void SetSelectedIndex(u32 index); // of all objects; kNoPlace: none
+    void SetSelectedIndex(u32 index); // counted over all pages; kNoPlace: no card is selected
     u32 GetSelectedIndex() const { return m_SelectedIndex; }
     CGameControlCard* GetFocusedCard() const;
     u32 GetFocusedCardIndex() const; // its cell, or kNoPlace
@@ -56,9 +58,9 @@ class CGameControlGridCard : public CGameControlGrid {
 
     bool PushByColumns = false; // column by column, not row by row
     bool LeftToRight = true, UpToDown = true;
-    bool CacheAtCreation = true; // keeps the cards of each type
+    bool CacheAtCreation = true; // keeps each created card, so that its cell can use it again
     bool UseCustomSelection = true;
-    bool FillWithDefault = false; // cells without object
+    bool FillWithDefault = false; // cells without an object show a card of type DefaultCardName
     CFastString DefaultCardName = "Empty";
 
 private:
@@ -71,7 +73,7 @@ private:
     void ForgetRemotePage();
     void Restart(u32 dataMode, CGameControlCardManager* manager);
     GmVec3 GetSquare(u32 cell) const;
-    u32 GetFirstItem() const; // of the page, in the list
+    u32 GetFirstItem() const; // the place in the list of the first object on the page
     u32 GetPlace(u32 item) const { return m_ShownPlaces ? (*m_ShownPlaces)[item] : item; }
     CMwNodRef<CGameControlCard> MakeCard(CGameControlDataType& type);
     CMwNodRef<CGameControlCard>& GetCached(CGameControlDataType& type, u32 cell);
@@ -90,21 +92,22 @@ private:
     CFastBuffer<CMwNodRef<CMwNod>> NodsToDisplay;
     std::optional<std::vector<u32>> m_ShownPlaces;
     CFastBuffer<CMwNodRef<CGameControlCard>> NodCards;
-    std::vector<CMwNodRef<CGameControlDataType>> m_CardTypes; // of those
+    std::vector<CMwNodRef<CGameControlDataType>> m_CardTypes; // the type of each card in NodCards
     std::vector<SCache> m_Caches;
-    bool m_HoldsOnePage = false; // of the master server's list, which also said how many there are
+    bool m_HoldsOnePage = false; // NodsToDisplay is one page of the master server's list, which set ForcedPageCount
     bool m_AreCardsCleaned = false;
 
     CMwNodCall<> m_SelectCallback, m_FocusGainedCallback, m_FocusLostCallback;
     u32 m_SelectedIndex = kNoPlace;
-    bool m_IsSelectionShown = true; // none: whoever selects a card by himself keeps it
+    bool m_IsSelectionShown = true; // true: the grid selects no card, and leaves alone those that other code selects
 };
 
-CMwNod* GetPicked(const CGameControlGridCard* grid); // whose card has the focus; null: nothing, or no grid
+// Returns the object whose card has the focus, or null if there is none. `grid` may be null.
+CMwNod* GetPicked(const CGameControlGridCard* grid);
 
 template <class List> void CGameControlGridCard::Setup(u32 dataMode, CGameControlCardManager* manager, const List& nods)
 {
-    const List held = nods; // it may be the list of this grid
+    const List held = nods; // `nods` may be NodsToDisplay itself, which Restart empties
     Restart(dataMode, manager);
     AddNodsToDisplay(held, true);
 }

@@ -13,14 +13,14 @@ void CGameControlGrid::JoinRemoteBuffer()
         m_RemoteUser = m_RemoteBuffer->RegisterUser({ { *this, &CGameControlGrid::OnRemoteRangeUpdating },
                                                       { *this, &CGameControlGrid::OnRemoteRangeReceived },
                                                       { *this, &CGameControlGrid::OnRemotePageCompleted } });
-    UpdateNavigationButtons(); // a page of the former one is no longer awaited
+    UpdateNavigationButtons(); // a page of the former buffer is no longer awaited
 }
 
 void CGameControlGrid::LeaveRemoteBuffer()
 {
     if (m_RemoteBuffer) m_RemoteBuffer->UnregisterUser(m_RemoteUser);
     m_RemoteBuffer = nullptr;
-    PendingPage = kUnknown; // nobody brings it
+    PendingPage = kUnknown; // the page will not come any more
 }
 
 void CGameControlGrid::SetRemotePool(CGameRemoteBufferPool* pool)
@@ -86,7 +86,8 @@ bool CGameControlGrid::OnRemoteRangeReady(u32 first, u32 last)
     return isShown;
 }
 
-// Items have been shown by now. What is still awaited, and not on its way, failed or is a page without items.
+// The items that came have been shown by now. If a page is still awaited but not on its way, its request failed or it
+// has no items.
 void CGameControlGrid::OnRemotePageCompleted(s32 error, const CFastStringInt&, bool)
 {
     if (PendingPage == kUnknown || !m_RemoteBuffer) return;

@@ -15,25 +15,25 @@ struct SMediaBlockTime {
     float ScaledDelta = 0; // since the last frame, at that speed
 };
 
-// Where the content of a clip is brought, with angles about x, y and z.
+// A turn and a move for the content of a clip. The angles are about x, y and z.
 struct SMediaPlacement {
     GmIso4 GetLocation() const;
 
     GmVec3 Position, Angles;
-    bool RotatesFirst = true; // and moves then
+    bool RotatesFirst = true; // turns first and then moves, otherwise the other way round
 };
 
-// One timed element of a cut scene: a camera move, an effect, a text, a ghost. The player of the clip installs it in
-// the scene, switches it on and off, and each frame lets it apply itself.
+// One timed element of a cut scene: a camera move, an effect, a text, a ghost. The clip player installs it in the
+// scene, switches it on and off, and lets it apply itself in each frame.
 class CGameCtnMediaBlock : public CMwNod {
     MW_CLASS(CGameCtnMediaBlock, CMwNod)
 
-    // The player whose scene the block uses; it leaves the former one.
+    // Connects the block with a clip player, whose scene it then uses, and detaches it from the former one.
     void AttachContext(SMediaBlockContext& context);
     void DetachContext();
     SMediaBlockContext* GetContext() const { return m_Context; }
 
-    // Each does nothing when it is done already. What is uninstalled is switched off first.
+    // Each of these does nothing if it is done already. Uninstall also switches the block off.
     void Install();
     void Uninstall();
     void SwitchOn();
@@ -47,11 +47,11 @@ class CGameCtnMediaBlock : public CMwNod {
     virtual float GetEnd() const { return 1; }
     virtual void SetEnd(float) {}
     virtual void MoveTo(float) {}
-    virtual void ShiftBy(float) {} // some kinds only move by MoveTo
+    virtual void ShiftBy(float) {} // does nothing in some kinds, which only have MoveTo
     virtual void ExtendTo(float) {}
     virtual bool CropToRange(float /*min*/, float /*max*/) { return false; } // false: it cannot be cut
 
-    // Blocks without keys have two, their ends.
+    // Blocks without a list of keys count as having two: their start and their end.
     virtual CFastBufferKeyBase* GetKeys() { return nullptr; }
     virtual u32 GetKeyCount() const { return 2; }
     virtual float GetKeyTime(u32 index) const { return index == 0 ? GetStart() : index == 1 ? GetEnd() : 0; }
@@ -62,12 +62,13 @@ class CGameCtnMediaBlock : public CMwNod {
     virtual void OnKeysChanged() {}
 
     virtual void TransformPositions(const SMediaPlacement&) {}
-    // Players are numbered by their ghosts' blocks. What each number of the clip has become: -1 for who is gone.
+    // Blocks refer to players by the numbers of their ghosts in the clip. `numbers` holds the new number for each old
+    // one, or -1 if that ghost is gone.
     virtual void RenumberGhosts(std::span<const s32> /*numbers*/) {}
     virtual void CollectFileRefs(std::vector<CMwNodRef<CSystemPackDesc>>&) const {}
 
-    bool KeepPlaying = false; // on, even after its end
-    float TimeOffset = 0;     // by which its player shows it later
+    bool KeepPlaying = false; // stays on after its end
+    float TimeOffset = 0;     // delay with which the clip player shows the block, in seconds
 
 protected:
     template <class T> static void RenumberGhost(std::span<const s32> numbers, T& ghost)

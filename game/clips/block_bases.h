@@ -2,7 +2,7 @@
 
 #include "game/clips/block.h"
 
-// What the kinds of blocks have in common that players and editors tell apart.
+// Base classes of blocks, by which clip players and editors tell the kinds apart.
 
 class CGameCtnMediaBlockCamera : public CGameCtnMediaBlock {
     MW_CLASS(CGameCtnMediaBlockCamera, CGameCtnMediaBlock)
@@ -17,8 +17,8 @@ class CGameCtnMediaBlockTransition : public CGameCtnMediaBlock {
     MW_CLASS(CGameCtnMediaBlockTransition, CGameCtnMediaBlock)
 };
 
-// Drives one of the effects that the scene's picture passes. The effect fades in after the start and out before the
-// end.
+// Controls one of the effects that are applied to the picture of the scene. The effect fades in after the start and out
+// before the end.
 class CGameCtnMediaBlockFx : public CGameCtnMediaBlock {
     MW_CLASS(CGameCtnMediaBlockFx, CGameCtnMediaBlock)
 
@@ -29,12 +29,12 @@ class CGameCtnMediaBlockFx : public CGameCtnMediaBlock {
 
 protected:
     virtual u32 GetFxClassId() const = 0;
-    virtual bool HasOwnIntensity() const { return false; } // that of its keys, without fading
+    virtual bool HasOwnIntensity() const { return false; } // true: the keys set the intensity, without fading
 
     void OnInstall() override;
     void OnUninstall() override;
     void OnSwitchOn() override { SetFxActive(true); }
-    void OnSwitchOff() override; // the weather may go on with the effect
+    void OnSwitchOff() override; // resets the intensity, because the weather may go on with the effect
 
 private:
     void SetFxActive(bool isActive);

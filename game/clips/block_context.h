@@ -7,13 +7,16 @@
 class CGameControlCameraMaster;
 class CGameCtnMediaBlock;
 
-// What the blocks of a clip share with its player, through which they reach the scene and the screen.
+// Shared by a clip player and its blocks, which reach the scene and the screen through it.
 struct SMediaBlockContext {
-    void SetCameraShot(const SGameCameraState& shot); // unless it is no view at all, as files may hold them
-    // Players by their ghosts: 0 is the local one, then follow the ghost blocks of the clip.
+    // Does nothing if the shot has numbers that are not finite, as files may hold them.
+    void SetCameraShot(const SGameCameraState& shot);
+    // Players are numbered by their ghosts: 0 is the local player, then follow the ghost blocks of the clip. Returns
+    // false if that player is not in the scene.
     bool GetEntryLocation(u32 ghostIndex, GmIso4* location) const;
     CScene3d* GetScene3d() const { return Owner ? Owner->GetScene3d() : nullptr; }
-    // An effect of the scene's pictures, and the node that switches it; null where the scene has none.
+    // Returns an effect that is applied to the scene's picture, and in `nod` the node that switches it. Returns null if
+    // the scene has none.
     CSceneFx* FindFx(u32 classId, CSceneFxNod** nod = nullptr) const;
     template <class Fx> Fx* FindFx(CSceneFxNod** nod = nullptr) const
     {
@@ -25,16 +28,18 @@ struct SMediaBlockContext {
 
     bool HasCameraShot = false; // in this frame
     SGameCameraState CameraShot;
-    const CGameCtnMediaBlock* Applied = nullptr; // now
-    const CGameCtnMediaBlock* Camera = nullptr;  // which gave the shot last: another one makes a cut
-    bool HasFocus = false;                       // in place of that of the shot
+    const CGameCtnMediaBlock* Applied = nullptr; // the block that is being applied
+    const CGameCtnMediaBlock* Camera = nullptr;  // the block that set the last shot: a shot of another block is a cut
+    bool HasFocus = false;                       // DofFocusZ and DofLensSize replace those of the shot
     float DofFocusZ = 0, DofLensSize = 0;
     GmVec3 CameraOffset, CameraAngles; // about x, y and z: what effects add to the shot
     CMwNodRef<CGameControlCameraMaster> CameraMaster;
 
-    float CurrentTime = 0;                                 // of the game that is shown
-    float TimeSpeed = 1;                                   // what the blocks make of the speed at which the clip plays
-    bool StandsStill() const { return TimeSpeed < 0.01f; } // for good: what slows down to a stop never gets there
+    float CurrentTime = 0; // the game time that is shown
+    float TimeSpeed = 1;   // factor for the speed at which the clip plays, set by blocks
+    // Returns true if the clip counts as stopped for good. If it slows down to a stop, it never quite gets there,
+    // because its own time slows down as well.
+    bool StandsStill() const { return TimeSpeed < 0.01f; }
 
     SMwBound<CGameMobil*, u32> FindEntry; // by ghost index; null for none
     CMwNodRef<CGameMobil> LocalPlayerEntry;

@@ -4,10 +4,12 @@
 
 // What the editor of cut scenes shows while a block is selected.
 struct SMediaBlockPanel {
-    const char* Frame = nullptr; // of its screen
+    const char* Frame = nullptr; // the name of its frame on the editor's screen
     bool HasKeys = false;
-    u32 EditionMode = 0; // a number of its own, but none of CGameCtnZizuzUzeveda::EEditionMode: these mean that it works
-    u32 EditorClassId = 0; // of the CGameCtnMediaBlockEditor that it takes
+    // The editor's EditionMode while the block is selected. The values of CGameCtnZizuzUzeveda::EEditionMode are taken,
+    // except 0, because they mean that the editor is busy.
+    u32 EditionMode = 0;
+    u32 EditorClassId = 0; // the class of the CGameCtnMediaBlockEditor for these blocks, if there is one
 };
 
 // How editors show the kinds of blocks.
@@ -19,7 +21,7 @@ struct SMediaBlockKind {
     GmColor Color;        // on the time line
     SMediaBlockPanel Panel;
     u32 ExclusiveClassId = kNone; // all blocks of that class lie in one track of a clip
-    bool IsHidden = false;        // nobody inserts it by hand
+    bool IsHidden = false;        // the editor does not offer it for insertion
 };
 
 std::span<const SMediaBlockKind> GetMediaBlockKinds();

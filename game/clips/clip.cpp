@@ -94,7 +94,7 @@ void CGameCtnMediaClip::RemoveTrack(u32 index)
 
 void CGameCtnMediaClip::AppendTracksFrom(const CGameCtnMediaClip& other)
 {
-    const auto tracks = other.Tracks; // it may be this clip
+    const auto tracks = other.Tracks; // `other` may be this clip
     Tracks.insert(Tracks.end(), tracks.begin(), tracks.end());
 }
 
@@ -153,7 +153,7 @@ void CGameCtnMediaClip::CollectFileRefs(std::vector<CMwNodRef<CSystemPackDesc>>&
     for (const CGameCtnMediaBlock* block : CollectBlocks()) block->CollectFileRefs(files);
 }
 
-// In a film whose start was cut away that lies before it.
+// Returns the time in the clip at which the race starts. It is negative if the start was cut away.
 static float GetRaceStart(const CGameCtnMediaBlockGhost& shown)
 {
     CGameCtnGhost* const run = shown.GetRaceGhost();
@@ -170,7 +170,7 @@ void CGameCtnMediaClip::AddGhosts(std::span<const CMwNodRef<CGameCtnGhost>> ghos
         const auto shows = [&](const CGameCtnMediaBlockGhost* block) { return block->GhostModel.Nod() == ghost.Nod(); };
         if (std::ranges::any_of(shown, shows)) continue;
         const CMwNodRef<CGameCtnMediaTrack> track = CreateGhostTrack(MakeMediaRun(*ghost), start, end);
-        if (!track || track->GetEnd() <= 0) continue; // all that he drove was cut away
+        if (!track || track->GetEnd() <= 0) continue; // the whole run was cut away
         auto& block = static_cast<CGameCtnMediaBlockGhost&>(*track->Blocks[0]);
         block.StartOffset = std::max(-block.StartTime, 0.f);
         block.StartTime += block.StartOffset;

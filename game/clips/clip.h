@@ -21,13 +21,13 @@ class CGameCtnMediaClip : public CGameMapCutScene {
     u32 AddTrackSorted(CGameCtnMediaTrack* track);
     void RemoveTrack(u32 index);
     void AppendTracksFrom(const CGameCtnMediaClip& other); // shared, not copied
-    void SortTracks();                                     // by what they hold, as editors show them
+    void SortTracks();                                     // by the kind of their blocks, as editors show them
 
     void CropAll(float min, float max);
     void ShiftAll(float delta);
     void ExtendKeepPlayingTracks(float time);
     void TransformPositions(const SMediaPlacement& place);
-    void RenumberGhosts(std::span<const s32> numbers); // as blocks have it
+    void RenumberGhosts(std::span<const s32> numbers); // see CGameCtnMediaBlock::RenumberGhosts
     void MoveWithMap(const GmNat3& cells, float squareSize, float squareHeight) override;
     void CollectFileRefs(std::vector<CMwNodRef<CSystemPackDesc>>& files) const override;
     void AddGhosts(std::span<const CMwNodRef<CGameCtnGhost>> ghosts) override;
@@ -43,7 +43,7 @@ class CGameCtnMediaClip : public CGameMapCutScene {
 
     // Not stored:
     float PlayStartTime = 0;
-    float GameTimeAhead = 0; // by which a run that leads into the clip is ahead of it, and with it the whole scene
+    float GameTimeAhead = 0; // seconds by which the game's time is ahead of the clip, if a recorded run leads into it
     float StopTime = -1;     // above 0: when the clip ends, whatever its blocks do
     CMwNodRef<CGameCtnMediaShootParams> ShootParamsVideo, ShootParamsPicture;
     CFastString InfoText;

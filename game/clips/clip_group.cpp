@@ -107,7 +107,7 @@ void CGameCtnMediaClipGroup::TransformTriggers(const SPlacement& place, float sq
         for (GmNat3& cell : trigger.Coords) cell = PlaceCell(cell, place);
         trigger.UpdateBox();
         if (!trigger.HasCoord()) continue;
-        // What the clip shows keeps its place, seen from the reference cell.
+        // Moves what the clip shows together with its reference cell.
         const auto from = trigger.GetLocation(squareSize, squareHeight);
         Clips[i]->TransformPositions({ from.Position * -1, from.Angles * -1, false });
         trigger.Coord = PlaceCell(trigger.Coord, place);
@@ -119,7 +119,7 @@ void CGameCtnMediaClipGroup::TransformTriggers(const SPlacement& place, float sq
 
 void CGameCtnMediaClipGroup::MoveWithMap(const GmNat3& cells, float squareSize, float squareHeight)
 {
-    for (u32 i = 0; i < Triggers.size(); ++i) // the others move with their reference cells
+    for (u32 i = 0; i < Triggers.size(); ++i) // TransformTriggers moves the others with their reference cells
         if (!Triggers[i].HasCoord()) Clips[i]->MoveWithMap(cells, squareSize, squareHeight);
     TransformTriggers({ .Cell = cells, .Size = {} }, squareSize, squareHeight);
 }

@@ -13,8 +13,8 @@ class CGameCtnMediaClipGroup : public CGameMapCutScene {
 
     u32 AddClip(CGameCtnMediaClip* clip);
     void RemoveClip(u32 index);
-    bool HasTracks() const; // else it shows nothing, whatever its triggers say
-    // The first clip that starts in the cell. When none does, the last one without any cell.
+    bool HasTracks() const; // without tracks the group shows nothing
+    // Returns the first clip whose trigger contains the cell, or else the last clip whose trigger has no cells at all.
     u32 FindTriggeredClip(const GmNat3& cell) const;
 
     // How a map or a macroblock is put into another one: mirrored and turned within its own size, then moved.
@@ -27,11 +27,12 @@ class CGameCtnMediaClipGroup : public CGameMapCutScene {
     void TransformTriggers(const SPlacement& place, float squareSize, float squareHeight);
     void MoveWithMap(const GmNat3& cells, float squareSize, float squareHeight) override;
     void CollectFileRefs(std::vector<CMwNodRef<CSystemPackDesc>>& files) const override;
-    std::vector<GmNat3> TakeTriggerCells(std::u16string_view clipName) override; // of the first clip of that name
+    // Takes the trigger cells away from the first clip of that name, and returns them.
+    std::vector<GmNat3> TakeTriggerCells(std::u16string_view clipName) override;
 
     CFastBuffer<CMwNodRef<CGameCtnMediaClip>> Clips;
     std::vector<SGameCtnMediaClipTrigger> Triggers; // one for each clip
-    u32 ExcludedClipIndex = kNone;                  // plays all the time, beside the others
+    u32 ExcludedClipIndex = kNone;                  // this clip plays all the time, beside the others
 
 private:
     void AppendClip(CGameCtnMediaClip* clip) { AddClip(clip); }

@@ -176,9 +176,10 @@ void CGameCtnMediaClipPlayer::CollectBlocks()
     m_Buckets[kEdGhosts] = std::exchange(m_Buckets[kGhosts], {});
     if (Clip)
         for (const auto& track : Clip->Tracks) collect(*track);
-    // The clip's own come first: they have the same numbers where nothing is shown beside it.
+    // The ghosts of the clip come before those of the editor, so that they have the same numbers as when the clip plays
+    // alone.
     m_Buckets[kGhosts].insert(m_Buckets[kGhosts].end(), m_Buckets[kEdGhosts].begin(), m_Buckets[kEdGhosts].end());
-    // What was taken out of the clip leaves the scene.
+    // Blocks that were taken out of the clip leave the scene.
     std::unordered_set<const CMwNod*> blocks;
     for (const auto& block : m_Blocks) blocks.insert(block.Get());
     for (const auto& block : before)
@@ -225,7 +226,7 @@ void CGameCtnMediaClipPlayer::Start()
         Attach(*block);
         block->Install();
     }
-    ChooseLocalPlayerGhost(); // who may be there only now
+    ChooseLocalPlayerGhost(); // the ghost may be in the scene only now
     m_IsStarted = true;
     m_DeltaTime = 0;
     BeginFrame();
@@ -279,7 +280,7 @@ CGameCtnMediaClipPlayer::SMoment CGameCtnMediaClipPlayer::GetTimeMsAndStep() con
 
 void CGameCtnMediaClipPlayer::Update(float dt)
 {
-    const CMwNodRef<CGameCtnMediaClipPlayer> held = this; // whatever the callback does
+    const CMwNodRef<CGameCtnMediaClipPlayer> held = this; // the callback may release the clip player
     m_DeltaTime = dt;
     if (AutoAdvance) {
         m_Time += double(dt) * GetSpeed();
@@ -297,7 +298,7 @@ void CGameCtnMediaClipPlayer::BeginFrame()
     CPlugAudioBalance& balance = *m_Context.AudioBalance;
     balance.SetDefaultValues();
     balance.AttackDuration = balance.ReleaseDuration = 0.02f;
-    balance.SustainDuration = std::max(0.1f, 2 * m_DeltaTime); // up to the next frame
+    balance.SustainDuration = std::max(0.1f, 2 * m_DeltaTime); // lasts until the next frame
     balance.IsAbsolute = false;
 
     const CGameCtnMediaContext* const owner = m_Context.Owner.Get();
@@ -315,7 +316,8 @@ static bool IsInRange(const CGameCtnMediaBlock& block, float time)
     return time >= block.GetStart() && (time <= block.GetEnd() || block.KeepPlaying);
 }
 
-// Blocks may drive the same thing: what has ended lets go of it before the next one takes it.
+// Switches off the blocks that have ended. This comes before others are switched on, because these may control the same
+// thing.
 template <class F> void CGameCtnMediaClipPlayer::SwitchOffEnded(const CBlocks& blocks, F isInRange) const
 {
     for (const auto& block : blocks)
@@ -338,7 +340,7 @@ void CGameCtnMediaClipPlayer::ApplyBucket(EBucket bucket, SMediaBlockTime time)
     }
 }
 
-// These follow the game's time, also while they are not seen.
+// Ghosts follow the game's time, also while they are not seen.
 void CGameCtnMediaClipPlayer::ApplyGhosts(EBucket bucket, const SMediaBlockTime& time)
 {
     const auto isInRange = [this](const CGameCtnMediaBlock& block) { return IsInRange(block, GetTime()); };
@@ -413,5 +415,5 @@ u32 CGameCtnMediaClipPlayer::PrevGhostIndex(u32 index, bool noWrap) const
 u32 CGameCtnMediaClipPlayer::NextGhostIndex(u32 index, bool noWrap) const
 {
     const u32 count = u32(m_Buckets[kGhosts].size());
-    return index + 1 <= count ? index + 1 : noWrap ? kNone : 0; // after nobody comes the local player
+    return index + 1 <= count ? index + 1 : noWrap ? kNone : 0; // after kNone comes the local player
 }

@@ -6,8 +6,8 @@
 
 #include <array>
 
-// Plays a clip, and the tracks that an editor adds, in a scene of the game. Each frame it asks for Update, UpdateGhosts
-// and ApplyRest; what happens between them is its owner's.
+// Plays a clip, and the tracks that an editor adds, in a scene of the game. Its owner calls Update, UpdateGhosts and
+// ApplyRest in each frame, and can do other work between these calls.
 class CGameCtnMediaClipPlayer : public CMwNod {
     MW_CLASS(CGameCtnMediaClipPlayer, CMwNod)
 
@@ -20,7 +20,7 @@ class CGameCtnMediaClipPlayer : public CMwNod {
     void SetViewportRect(const GmRect& rect); // on the screen, which reaches from -1 to 1
     void SetClip(CGameCtnMediaClip* clip);
     void SetEndTime(float time) { m_EndTime = time; }
-    void SetEndCallback(SMwBound<void> callback) { m_EndCallback = callback; } // it may stop or release the player
+    void SetEndCallback(SMwBound<void> callback) { m_EndCallback = callback; } // it may stop or release this object
     void SetLocalPlayerGameMobilId(u32 id);
 
     void AttachContextToClip(const CGameCtnMediaClip& clip);
@@ -33,36 +33,37 @@ class CGameCtnMediaClipPlayer : public CMwNod {
     void InstallBlockAndCollect(CGameCtnMediaBlock& block);
     void CollectBlocks();
 
-    // A film that is ready to be seen, from its start on: all who show one begin here. The local player is the one
-    // whom the film names, or else this one.
+    // Installs the clip and plays it from its start. `localPlayerId` is the mobil of the local player, unless the clip
+    // names a ghost for that.
     void Show(CGameCtnMediaClip* clip, float speed, u32 localPlayerId = kNone);
-    void Start(); // with the clip paused at its start
+    void Start(); // installs the blocks, with the clip paused at its start
     void UninstallAll();
     bool IsStarted() const { return m_IsStarted; }
 
     void Update(float dt);
     void UpdateGhosts();
     void ApplyRest();
-    // As the clip changes what is seen: through a camera of its own, if it has one now, and shaken by its effects.
-    bool ChangeView(SGameCameraState* view) const; // false: it has none
+    // Changes `view` to what the camera of the clip shows, if it has one now, and applies the clip's camera effects.
+    // Returns false if the clip has no camera now.
+    bool ChangeView(SGameCameraState* view) const;
 
     float GetTime() const { return float(m_Time); }
     void SetTimeFromOutside(float time);
     void ResetTimeToStart() { m_Time = Clip ? Clip->PlayStartTime : 0; }
-    float GetFrameDelta() const { return m_FrameDelta; } // what the time was last set ahead by, 0.2 s at most
+    float GetFrameDelta() const { return m_FrameDelta; } // the last step of SetTimeFromOutside, from 0 to 0.2 s
     void SetPlaySpeedRaw(float speed) { m_PlaySpeed = speed; }
-    void SetPlaySpeed(float speed); // camera effects begin anew
+    void SetPlaySpeed(float speed); // also restarts the camera effects
     void Stop();
     bool IsPlaying() const { return m_PlaySpeed != 0; } // also backwards
     struct SMoment {
         u64 TimeMs;
         float Period;
     };
-    SMoment GetTimeMsAndStep() const; // of the game that is shown
+    SMoment GetTimeMsAndStep() const; // the game time that is shown, and the length of the last step in seconds
 
     SMediaBlockContext& GetBlockContext() { return m_Context; }
 
-    // Players by their ghosts: 0 is the local one, then follow the ghost blocks.
+    // Players are numbered by their ghosts: 0 is the local player, then follow the ghost blocks.
     u32 EntryIdOfGhostIndex(u32 index) const;
     CGameMobil* FindEntryOfGhostIndex(u32 index) const;
     CGameMobil* FindLocalPlayerEntry() const { return FindEntryOfGhostIndex(0); }
@@ -77,7 +78,7 @@ private:
     static EBucket GetBucket(const CGameCtnMediaBlock& block);
     CScene2d* GetScene2d() const;
 
-    // Other players may take blocks over.
+    // Another clip player may have taken the block over.
     bool IsMine(const CGameCtnMediaBlock& block) const { return block.GetContext() == &m_Context; }
     void Attach(CGameCtnMediaBlock& block);
     void Detach(CGameCtnMediaBlock& block) const;
@@ -98,7 +99,7 @@ private:
     CMwNodRef<CGameCtnMediaClip> Clip;
     CFastBuffer<CMwNodRef<CGameCtnMediaTrack>> EdMediaTracks;
     u32 LocalPlayerGameMobilId = kNone;
-    CMwNodRef<CGameMobil> LocalPlayerGhost; // set: in place of the id
+    CMwNodRef<CGameMobil> LocalPlayerGhost; // if set, it replaces LocalPlayerGameMobilId
 
     SMediaBlockContext m_Context;
     CBlocks m_Attached, m_Blocks;
@@ -107,6 +108,6 @@ private:
     bool m_IsStarted = false;
     float m_EndTime = 0;
     float m_PlaySpeed = 0;
-    double m_Time = 0; // a frame counts even after days
+    double m_Time = 0; // double, so that a frame still counts after days
     float m_DeltaTime = 0, m_FrameDelta = 0;
 };

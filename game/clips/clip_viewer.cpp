@@ -37,7 +37,7 @@ MW_CLASS_TABLE(CGameCtnMediaClipViewer) = {
 };
 // clang-format on
 
-// The clip and another one side by side, without copies of what they show.
+// Returns a clip with the tracks of both. The tracks themselves are shared, not copied.
 static CMwNodRef<CGameCtnMediaClip> Join(CGameCtnMediaClip& clip, const CGameCtnMediaClip& other)
 {
     std::vector<CMwNod*> tracks;
@@ -110,7 +110,8 @@ void CGameCtnMediaClipViewer::Start(float playSpeed)
     SetDepthOfField(true);
 }
 
-// The one that follows the local player, else the first. Without anybody to follow the view stays.
+// Selects the camera that follows the local player, or else the first one. Changes nothing if there is neither anybody
+// to follow nor a current camera.
 void CGameCtnMediaClipViewer::SelectCamera()
 {
     CGamePlayerCameraSet* const cameras = m_Context ? m_Context->CameraSet.Get() : nullptr;
@@ -155,7 +156,7 @@ void CGameCtnMediaClipViewer::Stop()
 void CGameCtnMediaClipViewer::Release()
 {
     Stop();
-    ClipPlayer = ClipGroupPlayer = nullptr; // which leave their clips
+    ClipPlayer = ClipGroupPlayer = nullptr; // this also detaches them from their clips
     Clip = ClipGroupClip = nullptr;
     ClipGroup = nullptr;
     m_TickCommand = m_ApplyCommand = nullptr;
@@ -198,18 +199,18 @@ void CGameCtnMediaClipViewer::SetTime(float time)
     if (IsGroupPlaying()) ClipGroupPlayer->SetTimeFromOutside(time - ClipGroupStartTime);
 }
 
-// By all the time that has passed, as what is heard does, also in a frame that took long.
+// Moves the clip on by all the time that has passed, even after a long frame, because the sound has gone on as well.
 void CGameCtnMediaClipViewer::TickByEngine()
 {
     const CMwCmdBufferCore& core = *CMwCmdBufferCore::s_Instance;
-    const s32 passedMs = std::max(s32(core.Timer.NowMs - m_LastTickMs), 0); // it may have started in this frame
+    const s32 passedMs = std::max(s32(core.Timer.NowMs - m_LastTickMs), 0); // the viewer may have started in this frame
     m_LastTickMs += u32(passedMs);
     Tick(core.GetSimulationRelativeSpeed() * float(passedMs) * 0.001f);
 }
 
 void CGameCtnMediaClipViewer::Tick(float dt)
 {
-    const CMwNodRef<CGameCtnMediaClipViewer> held = this; // its owner may let go of it when the clip ends
+    const CMwNodRef<CGameCtnMediaClipViewer> held = this; // the owner may release the viewer when the clip ends
     const CMwNodRef<CGameScene> scene = m_Context ? m_Context->GameScene : nullptr;
     if (IsPlaying()) ClipPlayer->Update(dt);
     if (IsPlaying()) {
@@ -234,7 +235,8 @@ void CGameCtnMediaClipViewer::ApplyAndRenderCamera()
     CGamePlayerCameraSet* const cameras = m_Context->CameraSet.Get();
     if (cameras) cameras->Update(u32(timeMs), period);
 
-    // That of the group comes first, and without any the game's own camera stays.
+    // A shot of the group's clip comes before one of the main clip, and that before the player's cameras. Without any
+    // shot the game's own camera stays.
     SGameCameraState shot;
     bool hasShot = cameras && cameras->CamsMaster->GetCameraState(&shot);
     for (CGameCtnMediaClipPlayer* player : { ClipPlayer.Get(), ClipGroupPlayer.Get() }) {

@@ -5,12 +5,12 @@
 #include "game/clips/clip_player.h"
 #include "input/desc.h"
 
-// Who shows a viewer, or measures it.
+// Implemented by code that starts a clip viewer and wants to hear of its clip.
 struct SMediaViewerOwner {
     virtual ~SMediaViewerOwner() = default;
     virtual void OnClipStarts(CGameCtnMediaClip& clip) = 0;
     virtual void OnClipStops() = 0;
-    virtual bool TakesInput(const SInputValue&) { return false; } // which the viewer then passes over
+    virtual bool TakesInput(const SInputValue&) { return false; } // true: the viewer ignores the input
 };
 
 // Plays a cut scene in the running game: one clip, and beside it the clips of a group as the player comes into their
@@ -24,12 +24,12 @@ class CGameCtnMediaClipViewer : public CMwNod {
 
     ~CGameCtnMediaClipViewer() override { Release(); }
 
-    // Driven by the frames of the engine, or else by its owner, who calls Frame.
+    // If `isDriven`, the frames of the engine drive the viewer. Otherwise its owner has to call Frame.
     void Init(CGameCtnMediaContext* context, CGameCtnMediaClip* clip, CGameCtnMediaClipGroup* group, bool isDriven);
     void Start(float playSpeed);
     void Stop();
     void Release();
-    void SetStatus(EStatus status); // whatever it says but running stops the viewer
+    void SetStatus(EStatus status); // Exit and Next also stop the viewer
     EStatus GetStatus() const { return ViewerStatus; }
 
     void Frame(float time, float dt);
@@ -44,7 +44,7 @@ class CGameCtnMediaClipViewer : public CMwNod {
     u32 GetClipGroupIndex() const { return ClipGroupIndex; }
     u32 GetLoopCount() const { return m_LoopCount; }
 
-    SMediaViewerOwner* Owner = nullptr; // hears of the clip while DoInputs is set
+    SMediaViewerOwner* Owner = nullptr; // called only while DoInputs is set
     bool DoInputs = true;
     bool ControlDepthOfField = false;
     EEndMode EndMode = EEndMode::Restart;
@@ -70,10 +70,10 @@ private:
     CMwNodRef<CGameCtnMediaClipPlayer> ClipPlayer;
     float PlaySpeed = 1;
     CMwNodRef<CGameCtnMediaClipGroup> ClipGroup;
-    CMwNodRef<CGameCtnMediaClip> ClipGroupClip; // of the group, which plays now
+    CMwNodRef<CGameCtnMediaClip> ClipGroupClip; // the clip of the group that was started last
     CMwNodRef<CGameCtnMediaClipPlayer> ClipGroupPlayer;
     u32 ClipGroupIndex = kNone;
-    float ClipGroupStartTime = 0; // of the main clip
+    float ClipGroupStartTime = 0; // the time of the main clip when ClipGroupClip started
 
     CMwNodRef<CGameCtnMediaContext> m_Context;
     CMwNodRef<CMwCmd> m_TickCommand, m_ApplyCommand;

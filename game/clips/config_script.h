@@ -3,10 +3,10 @@
 #include "game/clips/media_context.h"
 #include "script/compilation.h"
 
-// How scripts in clips are compiled, and edited.
+// Returns how scripts in clips are compiled and edited.
 SScriptCompilationParams GetClipScriptSettings(u32 contextClassId);
 
-// What the script of a clip may set before the clip plays.
+// The settings that the ConfigScript of a clip can change before the clip plays.
 class CGameCtnMediaClipConfigScriptContext : public CMwNod {
     MW_CLASS(CGameCtnMediaClipConfigScriptContext, CMwNod)
 

@@ -5,14 +5,14 @@
 #include "core/gm/gm_real.h"
 #include "game/clips/block.h"
 
-// For SetInterpolated: members that go evenly from one key to the other.
+// For SetInterpolated: blends these members evenly between the keys `a` and `b`.
 template <auto... Members, class Key> void BlendMembers(Key& key, const Key& a, const Key& b, float t)
 {
     ((key.*Members = a.*Members * (1 - t) + b.*Members * t), ...);
 }
-inline float EaseFactor(float t) { return t * t * (3 - 2 * t); } // leaves and arrives gently
+inline float EaseFactor(float t) { return t * t * (3 - 2 * t); } // starts and ends slowly
 
-// The values that remain are what they were: keys at the cuts hold those of there.
+// Removes the keys outside of a stretch of time. New keys at the cuts keep the values inside as they were.
 template <class Key, class F> void CropKeys(CFastBufferKey<Key>& track, float min, float max, F getKeyAt)
 {
     CFastBuffer<Key>& keys = track.Keys;
@@ -25,11 +25,12 @@ template <class Key, class F> void CropKeys(CFastBufferKey<Key>& track, float mi
     if (isCutAfter && (keys.empty() || keys.back().Time < max)) keys.push_back(last);
 }
 
-// A block whose values change from key to key. A key has its Time first, an Archive, and a SetInterpolated that blends
-// two of them, unless the kind has a GetKeyAt of its own.
+// A block whose values change from key to key. A key needs Time as its first member, and the method Archive. It also
+// needs SetInterpolated, which blends two keys, unless the block has its own GetKeyAt.
 template <class Key, class Base = CGameCtnMediaBlock> class CGameCtnMediaBlockKeyed : public Base {
 public:
-    // What is seen at a time: before the first and after the last key that one, and without keys a new one.
+    // Returns the values at a time. Before the first key and after the last one they are those of that key, and without
+    // keys those of a new key.
     virtual Key GetKeyAt(float time) const
     {
         Key key;
@@ -91,7 +92,7 @@ public:
 
 protected:
     template <class... Layout>
-    void ArchiveKeys(CClassicArchive& archive, Layout... layout) // as the keys tell them apart
+    void ArchiveKeys(CClassicArchive& archive, Layout... layout) // `layout` is passed on to Key::Archive
     {
         archive.DoCount(&Keys.Keys, 2 * sizeof(float));
         for (Key& key : Keys.Keys) key.Archive(archive, layout...);
@@ -103,7 +104,7 @@ protected:
             if (!IsRealValid(key.Time)) archive.ThrowCorrupted("A key whose time is no number");
     }
 
-    // For members that show the value of the first key, and change all.
+    // For members of the class table that show the value of the first key. Setting them changes all keys.
     template <auto Member> using ValueOf = std::remove_cvref_t<decltype(std::declval<Key&>().*Member)>;
     template <auto Member> ValueOf<Member> GetOfKeys() const
     {
@@ -114,7 +115,7 @@ protected:
         for (Key& key : Keys.Keys) key.*Member = value;
     }
 
-    mutable SKeySpan m_Span; // of the last look, where the next one begins
+    mutable SKeySpan m_Span; // the keys that were found last, where the next search begins
 
 private:
     void SetTime(u32 index, float time)

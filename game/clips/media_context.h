@@ -25,10 +25,10 @@ public:
     CMwNodLink<CGameDialogs> Dialogs;
     CMwNodLink<CGameCtnApp> App;
 
-    // Of the map that is shown.
+    // The grid and the size of the map that is shown.
     SGameCtnGrid Grid;
     GmNat3 MapSize;
 
-    bool IsShooting = false, IsEditing = false; // a video; a clip
+    bool IsShooting = false, IsEditing = false; // while a video is made; while a clip is edited
     bool IsBench = false;
 };

@@ -10,5 +10,6 @@ struct SGhostSamples;
 SMediaRun MakeMediaRun(CGameCtnGhost& ghost);
 std::vector<SMediaTriggerHit> FindTriggerHits(const CGameCtnMediaClipGroup& group, const SGhostSamples& samples,
                                               const CMapGrid& map);
-// The replay's own clip, or one that is made of its ghosts. Null while its map is not open, where that has clips, too.
+// Returns the replay's own clip, or one that is made of its ghosts and the clips of its map. Returns null if that needs
+// clips of the map while the map is not open.
 CMwNodRef<CGameCtnMediaClip> GetReplayClip(CGameCtnReplayRecord& replay, SMediaClipParts parts);

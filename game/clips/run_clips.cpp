@@ -74,7 +74,7 @@ CMwNodRef<CGameCtnMediaClip> CreateClipFromGhosts(std::span<const SMediaRun> run
     return clip;
 }
 
-// Its ghosts stay those of the original: nobody changes what was recorded.
+// Copies a clip. The copy shares the ghosts of the original, because nobody changes what was recorded.
 static CMwNodRef<CGameCtnMediaClip> CopyClip(CGameCtnMediaClip& clip)
 {
     std::vector<CMwNod*> ghosts;
@@ -83,7 +83,7 @@ static CMwNodRef<CGameCtnMediaClip> CopyClip(CGameCtnMediaClip& clip)
     return CloneNodViaArchive(clip, ghosts);
 }
 
-// How many bytes its copy is made of.
+// Returns how many bytes CopyClip copies.
 static size_t GetCopySize(CGameCtnMediaClip& clip)
 {
     struct CSizeArchive : CSystemArchiveNod {
@@ -98,8 +98,9 @@ static size_t GetCopySize(CGameCtnMediaClip& clip)
     return copy.Bytes.size();
 }
 
-// The new numbers of the ghosts that a film's cameras look at: first those whom the film shows itself, and then those
-// who drive, the one whom the replay follows before the others.
+// Returns the new numbers of the ghosts that the cameras of `film` look at, once `film` is a part of `whole`. The
+// cameras count the ghosts of the film first and then the runs of the replay, beginning with the run that the replay
+// follows.
 static std::vector<s32> NumberGhosts(const CGameCtnMediaClip& whole, const CGameCtnMediaClip& film, u32 runCount)
 {
     const s32 shown = s32(whole.CollectGhostBlocks().size()), own = s32(film.CollectGhostBlocks().size());
@@ -112,7 +113,8 @@ static std::vector<s32> NumberGhosts(const CGameCtnMediaClip& whole, const CGame
     return numbers;
 }
 
-// What belongs to the replay stays its own: who has driven there, when he is seen, and which parts of it a video shows.
+// Removes from a film of the map what the replay decides itself: which moment is seen, and which parts a video shows.
+// Marks the ghosts of the film, because they have not driven in the replay.
 static void LeaveTheReplayItsOwn(CGameCtnMediaClip& film)
 {
     for (CGameCtnMediaBlockGhost* const ghost : film.CollectGhostBlocks()) ghost->IsOfMap = true;
@@ -139,8 +141,8 @@ static void AddFilm(CGameCtnMediaClip& whole, CGameCtnMediaClip& film, u32 runCo
     whole.AppendTracksFrom(*copy);
 }
 
-// The clip that always plays begins with the replay, the others where a run meets their triggers. Strangers' runs may
-// do so many thousand times: what no longer fits is left out.
+// Adds the clips of the map. The one that always plays begins with the replay, the others when the run meets their
+// triggers. The run of a stranger may do so many thousand times, so clips that no longer fit are left out.
 static void AddFilms(CGameCtnMediaClip& whole, const SMediaReplay& replay, u32 runCount)
 {
     CFileBudget copies(0, 64 << 20);
@@ -148,7 +150,7 @@ static void AddFilms(CGameCtnMediaClip& whole, const SMediaReplay& replay, u32 r
     if (replay.Group->ExcludedClipIndex < clips.size())
         AddFilm(whole, *clips[replay.Group->ExcludedClipIndex], runCount, 0, replay.Duration);
     std::vector<SMediaTriggerHit> hits = replay.Hits;
-    std::erase_if(hits, [&](const SMediaTriggerHit& hit) { // an empty film ends no other
+    std::erase_if(hits, [&](const SMediaTriggerHit& hit) { // a clip without tracks does not end another one
         return hit.Clip >= clips.size() || clips[hit.Clip]->Tracks.empty();
     });
     const auto repeated = std::ranges::unique(hits, {}, &SMediaTriggerHit::Clip);
@@ -167,7 +169,7 @@ static void AddFilms(CGameCtnMediaClip& whole, const SMediaReplay& replay, u32 r
 CMwNodRef<CGameCtnMediaClip> CreateClipFromReplay(const SMediaReplay& replay, SMediaClipParts parts)
 {
     const CMwNodRef<CGameCtnMediaClip> clip = new CGameCtnMediaClip;
-    u32 runCount = 0; // that can be seen: they come first, as cameras count
+    u32 runCount = 0; // runs that can be seen: their ghosts come first, because cameras count them so
     if (!replay.Runs.empty()) clip->LocalPlayerGhostId = 0;
     for (u32 i = 0; i < replay.Runs.size(); ++i) {
         const CMwNodRef<CGameCtnMediaTrack> track = CreateGhostTrack(replay.Runs[i], 0, replay.Duration);

@@ -15,23 +15,24 @@ struct SMediaRunLook {
     bool HideWhenInactive = true, SkinFlag = false;
 };
 CFastStringInt GetGhostTrackName(const CFastStringInt& playerName);
-// Null for a run without duration. It ends at the limit, if that is above 0.
+// Returns null for a run without duration. The track ends at `endLimit`, if that is above 0.
 CMwNodRef<CGameCtnMediaTrack> CreateGhostTrack(const SMediaRun& run, float startTime = 0, float endLimit = 0,
                                                SMediaRunLook look = {});
 
 struct SMediaClipParts {
     bool WithCamera = false, WithTime = false;
 };
-// Until the last one has arrived. Null for no run.
+// Makes a clip that lasts until the last run has ended. Returns null without runs.
 CMwNodRef<CGameCtnMediaClip> CreateClipFromGhosts(std::span<const SMediaRun> runs, SMediaClipParts parts,
                                                   SMediaRunLook look = {});
 
 struct SMediaReplay {
     float Duration = 0;
     std::vector<SMediaRun> Runs = {};
-    u32 LocalRun = 0xFFFFFFFF;               // of the one who recorded it
-    CGameCtnMediaClipGroup* Group = nullptr; // of the map
-    std::vector<SMediaTriggerHit> Hits = {}; // of that run, or else the first one
+    u32 LocalRun = 0xFFFFFFFF;               // the run of the local player, if there is one
+    CGameCtnMediaClipGroup* Group = nullptr; // the clips of the map
+    std::vector<SMediaTriggerHit> Hits = {}; // triggers met by the local run, or else by the first run
 };
-// Also shows copies of the clips of the map: the one that always plays, and those through whose triggers the run leads.
+// Makes a clip of the runs. It also shows copies of the map's clips: the one that always plays, and those in
+// `replay.Hits`.
 CMwNodRef<CGameCtnMediaClip> CreateClipFromReplay(const SMediaReplay& replay, SMediaClipParts parts);

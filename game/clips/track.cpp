@@ -25,7 +25,7 @@ MW_CLASS_TABLE(CGameCtnMediaTrack) = {
         {0x002, kReadOnly, RUNS(it.ReadKeepPlaying(archive))},
         {0x003, kReadOnly, STORES(it.IsReadOnly)},
         {0x004, kSaved, STORES(it.IsKeepPlaying, it.IsReadOnly)},
-        // Those of former classes. Some tracks only held a ghost.
+        // Chunks of former classes, some of which only held a ghost.
         {0x0307B000, kReadOnly, RUNS(it.ReadOldGhost(archive))},
         {0x24060000, kReadOnly, RUNS(it.ArchiveBlocks(archive))},
         {0x24060001, kReadOnly, RUNS(it.ArchiveBlocks(archive), DoFields(archive, u32()))},
@@ -119,7 +119,7 @@ void CGameCtnMediaTrack::CropBlocksToRange(float min, float max)
     }
 }
 
-// Some kinds do not shift, but all of them move.
+// Calls MoveTo, because some kinds of blocks do nothing in ShiftBy.
 void CGameCtnMediaTrack::ShiftBlocks(float delta)
 {
     for (const auto& block : Blocks) block->MoveTo(block->GetStart() + delta);

@@ -2,7 +2,7 @@
 
 #include "game/clips/media_context.h"
 
-// Of the map: which of its cut scenes are edited.
+// The cut scenes of a map, of which the editor edits one.
 enum class EMapClipGroup : u32 { InGame, EndRace, GamePlay, None };
 enum class EMapClip : u32 { Intro, Former1, Former2, Podium, None };
 CMwNodRef<CGameCtnMediaClipGroup>& GetSlot(CGameCtnChallenge& map, EMapClipGroup group);
@@ -17,14 +17,14 @@ public:
 
     CMwNodRef<CGameCtnMediaContext> MediaContext;
     CMwNodRef<CGameCtnChallenge> Map;
-    CMwNodRef<CGameCtnReplayRecord> Replay; // given: what is shown after its race
+    CMwNodRef<CGameCtnReplayRecord> Replay; // if set, the EndRace clips are edited with this replay's ghosts
     EMapClipGroup ClipGroup = EMapClipGroup::None;
     EMapClip Clip = EMapClip::None;
-    CMwNodRef<CGameCtnMediaClip> ClipWithScript; // its script may be edited, too
+    CMwNodRef<CGameCtnMediaClip> ClipWithScript; // a clip whose script may be edited, too
 
     std::vector<u32> BlockKinds; // the classes that may be inserted
-    SSelection Selection;        // at first
+    SSelection Selection;        // what is selected at first
     bool IsReadOnly = false, CanImport = true;
     s32 SafeFrame[2] = { -1, -1 };                                  // shown unless both are -1
-    CMwNodRef<CGameCtnMediaShootParams> VideoParams, PictureParams; // for clips without some of their own
+    CMwNodRef<CGameCtnMediaShootParams> VideoParams, PictureParams; // for clips without settings of their own
 };

@@ -4,7 +4,7 @@
 
 struct SGameCtnMediaClipTrigger;
 
-// Whoever stands on the ground is in the cell above it.
+// Added to a position, so that somebody who stands on the ground counts as being in the cell above it.
 constexpr GmVec3 kAboveGround{ 0, 0.6f, 0 };
 
 struct SMediaPathPoint {
@@ -19,8 +19,9 @@ struct SMediaTriggerHit {
 
 constexpr u32 kNoTriggeredClip = 0xFFFFFFFF;
 
-// Which triggers a run comes into, each until it comes into another one. Where several lie over each other, it is the
-// first. One may be left out, and one may take all other cells.
+// Returns which triggers a run enters, and when. Each counts until the run enters another one. Where several triggers
+// overlap, the first one counts. The clip `excluded` is left out, and the clip `elsewhere` takes all cells without a
+// trigger.
 std::vector<SMediaTriggerHit> FindTriggerHits(std::span<const SGameCtnMediaClipTrigger> triggers,
                                               std::span<const SMediaPathPoint> path, const SGameCtnGrid& grid,
                                               const GmNat3& mapSize, u32 excluded = kNoTriggeredClip,

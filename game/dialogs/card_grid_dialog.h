@@ -3,7 +3,7 @@
 #include "game/cards/grid_card.h"
 #include "game/menus/menus_part.h"
 
-// Cards of the game's resources. The function names the type that belongs to an object.
+// Makes a manager with the card types of the game's resources. `nameType` returns the name of the type for an object.
 CMwNodRef<CGameControlCardManager> MakeCardManager(CFastString (*nameType)(CMwNod* nod));
 
 // Lets the player pick one of several cards.
@@ -12,10 +12,11 @@ class CCardGridDialog : public CGameMenusPart {
     using CGameMenusPart::CGameMenusPart;
 
     struct SButtons {
-        CFastStringInt Title = {}, Ok = {}, Cancel = {}; // what has no text is not there
+        CFastStringInt Title = {}, Ok = {}, Cancel = {}; // without a text they are hidden
         bool CanRefresh = false;
     };
-    // Whoever shows it fills the grid first; it is emptied with the dialog. Null: the screen has none.
+    // Prepares the dialog and returns its grid, which the caller fills before it shows the dialog. The grid is emptied
+    // with the dialog. Returns null if the menu has no grid.
     CGameControlGridCard* SetUpDialogCardGrid(const SButtons& buttons);
     CGameMenuFrame* GetFrame() const { return Menus.FindDialog("FrameDialogCardGrid"); }
 
@@ -23,10 +24,10 @@ class CCardGridDialog : public CGameMenusPart {
         CMwNodRef<CGameControlCardManager> Manager;
         std::vector<CMwNodRef<CMwNod>> Nods;
         SButtons Buttons = {};
-        u32 Rows = 0, Columns = 0; // 0: as many as the screen has
-        u32 First = 0;             // whose page is shown first
+        u32 Rows = 0, Columns = 0; // 0: as the menu sets them
+        u32 First = 0;             // the page with this card is shown first
     };
-    // The answer: what a button says, or this and the index of the card.
+    // DialogCardGridLocal returns the answer of a button, or kFirstCard plus the index of the picked card.
     static constexpr u32 kFirstCard = 0x10000;
     static CMwRoutineOf<u32> DialogCardGridLocal(CMwNodRef<CGameCtnMenus> menus, SCards cards);
 

@@ -66,7 +66,7 @@ void CCardLeagues::ChooseLeague(u32 index)
     CurrentLeague = cycle.empty() ? nullptr : cycle[Index];
 }
 
-// Also before there is a map: the card keeps it for those to come.
+// Can also be called before the card has a map, because the card keeps the league for later maps.
 void CCardLeagues::ShowLeagueOnMapCard(CGameControlCardCtnChallengeInfo& card)
 {
     const CGamePlayerProfile* const profile = CurrentGame().Profile.Get();

@@ -7,10 +7,10 @@ class CGameControlCardCtnChallengeInfo;
 
 // "Skillpoints on A01:"
 CFastStringInt MakeSkillpointsTitle(const CGameCtnChallengeInfo* map);
-// Where the card shows texts of its own.
+// Sets the title of the card `name` inside of `card`, if that one shows its own data.
 void SetCardTitleByName(CControlBase* card, std::string_view name, const CFastStringInt& text);
 
-// Whose records the cards of maps show. The player steps from the world to each of his groups.
+// Chooses the league whose records the cards of maps show. The player can step from the world to each subscribed group.
 class CCardLeagues : public CGameMenusPart {
     MW_PART(CCardLeagues, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;
@@ -19,12 +19,12 @@ class CCardLeagues : public CGameMenusPart {
     const CLeagues& BuildLeagueCycle(); // empty for a player without groups
     void ResetLeagueCycle();
     void ForgetAccount() override { ResetLeagueCycle(); }
-    void ChooseLeague(u32 index); // of the cycle, which begins anew at its end
+    void ChooseLeague(u32 index); // `index` in the cycle, which begins anew at its end
 
     void ShowLeagueOnMapCard(CGameControlCardCtnChallengeInfo& card);
 
-    CMwNodRef<CGameLeague> CurrentLeague; // null: that of the profile
-    u32 Index = 0;                        // in the cycle
+    CMwNodRef<CGameLeague> CurrentLeague; // null: the league of the profile
+    u32 Index = 0;                        // the place of `CurrentLeague` in `m_Cycle`
 
 private:
     CLeagues m_Cycle;

@@ -8,7 +8,7 @@ static CFastString GetCardType(CMwNod* nod)
     return nod && nod->IsKindOf(ClassIdOf<CGameCtnArticle>) ? "Article" : "Empty";
 }
 
-// Where there is no choice, nobody is asked.
+// Asks the player only if there are several articles to choose from.
 CMwRoutineOf<CGameCtnApp::SArticleChoice> CGameCtnApp::DialogChooseArticle(SArticleQuestion question)
 {
     CCardGridDialog::SCards cards{ .Manager = MakeCardManager(GetCardType),

@@ -24,7 +24,7 @@ MW_PART_TABLE(CConfirmations, MenusPart<CConfirmations>) = { 0x208, {
 } };
 // clang-format on
 
-// The cache.
+// The size of the cache.
 
 CGameCtnMenus::CAnswer CConfirmations::ShowDialogAskIncreaseCacheSize(u64 limit, u64 freeBytes, u64 proposed)
 {
@@ -54,7 +54,7 @@ CMwRoutineOf<CGameCtnApp::ELargerCache> CGameCtnApp::DialogAskIncreaseCacheSize(
                                                  : ELargerCache::No;
 }
 
-// What medals have brought.
+// Money for medals.
 
 CGameCtnMenus::CAnswer CConfirmations::DialogGainMedalMoney_Show(const SMedalMoney& money)
 {
@@ -100,7 +100,7 @@ template <u32 Code> void CConfirmations::AnswerOfficialRecord()
     Menus.AnswerSystem(Code);
 }
 
-// What the master server does for the player, perhaps for money.
+// Requests to the master server, which may cost money.
 
 static CFastStringInt GetCostText(const CConfirmations::SRequest& request)
 {
@@ -134,6 +134,6 @@ CGameCtnMenus::CAnswer CConfirmations::ShowDialogConfirmRequest(const SRequest& 
                      { { "ButtonOk", "DialogConfirmOfficial_OnOk", { .IsDisabled = !request.IsAllowed } },
                        { "ButtonCancel", "DialogConfirmOfficial_OnCancel" } });
     const auto answer = Menus.ShowSystemDialog(frame, { .Unanswered = kRefuse });
-    FocusControlOrCardContent(FindControlByName(frame, "ButtonCancel")); // he may be typing just then
+    FocusControlOrCardContent(FindControlByName(frame, "ButtonCancel")); // not "Ok": the player may be typing
     return answer;
 }

@@ -18,13 +18,13 @@ class CConfirmations : public CGameMenusPart {
     };
     CGameCtnMenus::CAnswer DialogGainMedalMoney_Show(const SMedalMoney& money);
 
-    // Of the system's dialogs.
+    // Answers of system dialogs.
     enum ESystemAnswer : u32 { kProceed = 27, kRefuse = 30 };
     CGameCtnMenus::CAnswer ShowDialogConfirmOfficialRecord(); // on the map that is played
     struct SRequest {
         bool IsAllowed = false;
         u32 Cost = 0, Money = 0;
-        CFastStringInt Title = {}, Message = {}, Question = {}; // empty: as the cost says
+        CFastStringInt Title = {}, Message = {}, Question = {}; // if empty, Message and Question get the usual text
     };
     CGameCtnMenus::CAnswer ShowDialogConfirmRequest(const SRequest& request);
 

@@ -15,7 +15,7 @@
 
 namespace {
 
-// Who made the game. The credits play while the game goes on, and end by themselves.
+// Shows who made the game. The credits play while the game goes on, and end by themselves.
 class CCredits : public CGameMenusPart {
     MW_PART(CCredits, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;
@@ -32,7 +32,7 @@ private:
 
 MW_PART_TABLE(CCredits, MenusPart<CCredits>) = { 0x21C, { ACTION(DialogCredits_NonBlocking) } };
 
-// In place of that of the menus.
+// Plays the music of the credits instead of that of the menus, for as long as this object exists.
 class CCreditsMusic {
 public:
     explicit CCreditsMusic(CGameCtnApp* app) : m_App(app)

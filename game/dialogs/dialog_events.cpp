@@ -2,7 +2,8 @@
 
 namespace {
 
-// Buttons that many dialogs have. Whoever waits for the answer closes the dialog, or goes on with it.
+// Actions for buttons that many dialogs have. For most of them, the code that waits for the answer closes the dialog,
+// or goes on with it.
 class CDialogEvents : public CGameMenusPart {
     MW_PART(CDialogEvents, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;

@@ -6,7 +6,7 @@
 #include "game/menus/menu.h"
 #include "game/menus/menu_frame.h"
 
-// A dialog that stays for several answers, for as long as this lives.
+// Keeps a dialog open for several answers, for as long as this object exists.
 //   for (;; dialog.AskAgain()) { while (dialog.GetAnswer() == CDialogLayer::kNoAnswer) co_await NextFrame(); ...
 class COpenDialog {
 public:
@@ -18,7 +18,7 @@ public:
     ~COpenDialog() { m_Menus->CloseDialog(m_Answer); }
 
     u32 GetAnswer() const { return *m_Answer; }
-    void AskAgain() // unless others have closed it meanwhile
+    void AskAgain() // answers kCancel if the dialog was closed meanwhile
     {
         const CMwNodRef<CGameMenu>& menu = m_Menus->Dialogs;
         const bool isOpen = m_Frame && menu && menu->IsDisplayed && menu->GetCurrentFrame() == m_Frame.Get();
@@ -31,7 +31,7 @@ private:
     CGameCtnMenus::CAnswer m_Answer;
 };
 
-// Keeps the browser in the game closed.
+// Keeps the browser in the game closed, for as long as this object exists.
 class CClosedBrowser {
 public:
     explicit CClosedBrowser(const CGameCtnApp* app)

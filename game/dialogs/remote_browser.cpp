@@ -36,7 +36,7 @@ CGameCtnMenus::CAnswer CRemoteBrowser::ShowDialogRemoteBrowser(SList list)
     return Menus.ShowDialog(frame);
 }
 
-// Nothing is asked before the player wants it.
+// Only prepares the search. The master server is not asked before the player presses "ButtonFind".
 void CRemoteBrowser::DialogRemoteBrowser_SetToFind(const CFastStringInt& text)
 {
     DialogRemoteBrowser_ToFind = text;
@@ -48,7 +48,7 @@ void CRemoteBrowser::DialogRemoteBrowser_OnFind()
 {
     CGameControlGridCard* const grid = FindGrid();
     if (!grid || !IsLongEnough(DialogRemoteBrowser_ToFind, 3)) return;
-    grid->PopNodsToDisplay(CGameControlGrid::kUnknown, true); // of the search before
+    grid->PopNodsToDisplay(CGameControlGrid::kUnknown, true); // the results of the former search
     grid->GoToFirstPage(true);
 }
 
@@ -57,7 +57,7 @@ void CRemoteBrowser::OnSelect()
     const CGameControlGridCard* const grid = FindGrid();
     const CGameControlCard* const card = grid ? grid->GetFocusedCard() : nullptr;
     const CMwNodRef<CMwNod> item = card ? card->GetDisplayedNod() : nullptr;
-    const auto select = m_List.Select; // it may open the browser anew
+    const auto select = m_List.Select; // the call may open this dialog anew
     if (item && select && select(*item)) DialogRemoteBrowser_OnClose();
 }
 

@@ -5,6 +5,7 @@
 class CGamePlayerOfficialScores;
 class CGameZoneScoresList;
 
-// The player in each of his zones: where he stands, and where he stood with his former points of that kind.
+// Returns a row for each zone in which the player has a rank: the present rank, and the one that `formerPoints` points
+// of this kind would give.
 std::vector<CMwNodRef<CControlListItem>> BuildZoneRankingRows(const CGamePlayerOfficialScores& player,
                                                               CGameZoneScoresList& zones, u32 kind, u32 formerPoints);

@@ -50,7 +50,7 @@ CGameDrovalinkBrowser::CGameDrovalinkBrowser()
 
 CGameDrovalinkBrowser::~CGameDrovalinkBrowser() { Attach(nullptr); }
 
-// In the overlay.
+// The browser in the overlay.
 
 void CGameDrovalinkBrowser::Attach(CControlContainer* frame)
 {
@@ -76,7 +76,7 @@ void CGameDrovalinkBrowser::BindFrame()
     m_Background = FindControlByName(m_PageFrame.Get(), "QuadBg");
     m_BackButton = find("ButtonPrevPage");
     m_ForwardButton = find("ButtonNextPage");
-    if (!m_Background) m_PageFrame = nullptr; // it cannot be shown
+    if (!m_Background) m_PageFrame = nullptr; // without a background no page can be shown
     constexpr std::pair<const char*, const char*> kMembers[] = {
         { "ButtonQuit", "DrovalinkBrowser_OnQuit" },        { "ButtonSwitchOnOff", "Drovalink_Active" },
         { "ButtonHome", "DrovalinkBrowser_OnHome" },        { "ButtonPrevPage", "DrovalinkBrowser_OnBack" },
@@ -113,7 +113,7 @@ void CGameDrovalinkBrowser::Return(bool isWanted)
     if (std::exchange(m_IsLeft, false) && isWanted) SetOpen(true);
 }
 
-// For the player's statistics.
+// Counts how long the browser is open, for the player's statistics.
 void CGameDrovalinkBrowser::CountTime()
 {
     const u32 now = MwGetTime(EMwClock::Computer);
@@ -143,7 +143,7 @@ CControlBase* CGameDrovalinkBrowser::GetBarFrame() const
     return !IsLocked && Drovalink_Enabled ? m_Header.Get() : nullptr;
 }
 
-// While it is open nobody else gets any input.
+// Returns true while the browser is open, because then nothing else gets any input.
 bool CGameDrovalinkBrowser::OnInputEvent(const SInputValue& event)
 {
     if (!Drovalink_Enabled || !Frame) return false;
@@ -158,7 +158,7 @@ bool CGameDrovalinkBrowser::OnInputEvent(const SInputValue& event)
     return isOpen;
 }
 
-// Where to.
+// Addresses.
 
 void CGameDrovalinkBrowser::Open(SAddress address)
 {

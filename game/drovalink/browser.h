@@ -11,7 +11,7 @@
 class CAudioSound;
 
 // The in-game browser, which lies in the system overlay: one page at a time, with an address line, a history and music.
-// Hidden, it lets go of all but the history.
+// When it is hidden, it releases everything but the history.
 class CGameDrovalinkBrowser : public CMwNod, public SGameOverlayPanel {
     MW_CLASS(CGameDrovalinkBrowser, CMwNod)
 
@@ -19,21 +19,22 @@ class CGameDrovalinkBrowser : public CMwNod, public SGameOverlayPanel {
     ~CGameDrovalinkBrowser() override;
 
     void Attach(CControlContainer* frame) override;
-    void Update(u32) override {} // by its own command
+    void Update(u32) override {} // `FiberCmd` updates the browser instead
     bool IsOpen() const override { return Frame && m_PageFrame && Drovalink_Enabled && Drovalink_Active; }
     void SetOpen(bool isOpen) override;
-    void Leave(); // for what its page has started
+    void Leave(); // closes the browser while something runs that its page has started
+    // Ends what Leave has begun, and opens the browser again if `isWanted`.
     void Return(bool isWanted);
     bool OnInputEvent(const SInputValue& event) override;
     CControlBase* GetBarFrame() const override;
 
-    void UpdateEnabled(bool isAllowed = true); // as far as the program lets it
+    void UpdateEnabled(bool isAllowed = true); // enables the browser if the program allows it
     void OpenUrl(const CFastStringInt& url);
-    bool OnLinkClicked(const SUrlLinkInfo& link); // false: not now
-    void GoHome();                                // and forgets where it was
+    bool OnLinkClicked(const SUrlLinkInfo& link); // false: the browser is disabled
+    void GoHome();                                // also forgets the history
     CGameDrovalinkPage* GetPage() const { return CurrentPage.Get(); }
 
-    bool IsLocked = false; // on one page
+    bool IsLocked = false; // the browser stays on one page
 
 private:
     struct SAddress {
@@ -42,7 +43,7 @@ private:
         CFastStringInt PostData = {};
         bool IsPostDataFile = false;
         std::optional<CFastString> Author = {}; // see SPageAddress
-        std::optional<s32> FormerIndex = {};    // of the history, to which a failed step in it returns
+        std::optional<s32> FormerIndex = {};    // the index in the history to return to if a step in it fails
     };
     void SetEnabled(const bool&) { UpdateEnabled(); }
     void SetActive(const bool& isActive) { SetOpen(isActive); }
@@ -75,13 +76,13 @@ private:
     CMwNodLink<CControlBase> m_PageFrame, m_Header, m_Background, m_BackButton, m_ForwardButton;
     CMwNodLink<CControlFrame> m_PageContainer;
     CMwNodRef<CGameDrovalinkScriptHandler> m_ScriptHandler;
-    CMwRoutine m_Routine; // while a page is on its way
+    CMwRoutine m_Routine; // runs while a page is loading
 
     std::vector<CFastStringInt> m_History;
     s32 m_HistoryIndex = -1;
     CFastString m_MusicUrl;
     CMwNodRef<CSystemData> m_Music;
-    CMwNodLink<CAudioSound> m_MusicSound; // the port's
-    u32 m_OpenSince = 0;                  // ms; 0: it is closed
-    bool m_IsLeft = false;                // while something runs that its page has started
+    CMwNodLink<CAudioSound> m_MusicSound; // belongs to the audio port
+    u32 m_OpenSince = 0;                  // when the browser was opened, in ms; 0: it is closed
+    bool m_IsLeft = false;                // true from Leave until Return
 };

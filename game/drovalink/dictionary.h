@@ -6,7 +6,7 @@
 
 class TiXmlElement;
 
-// The texts of a page in several languages, by keys like "Title.fr". Whichever comes first counts.
+// The texts of a page in several languages, by keys like "Title.fr". If a key occurs twice, its first text counts.
 class SDrovalinkDictionary {
 public:
     void AddPair(CFastString key, CFastString value) { m_Texts.emplace(std::move(key), std::move(value)); }

@@ -6,7 +6,7 @@
 
 class TiXmlElement;
 
-// Fetches one document, frame by frame. Destroyed, it fetches no more.
+// Fetches one document over several frames. Destroying the object ends that.
 class CGameDrovalinkDownloader : public CMwNod {
     MW_CLASS(CGameDrovalinkDownloader, CMwNod)
 
@@ -16,7 +16,7 @@ class CGameDrovalinkDownloader : public CMwNod {
     void Start(const SPageAddress& address);
     void Abort();
     bool IsDone() const { return m_IsDone; }
-    CMwNodRef<CGameDrovaNetResource> GetResource() const; // null until it is there, and when it failed
+    CMwNodRef<CGameDrovaNetResource> GetResource() const; // null until the document is there, and if it failed
 
 private:
     CMwRoutine Fetch(std::optional<CFastString> author);
@@ -31,5 +31,5 @@ private:
     const CMwNodRef<CMwCmdFastCall> m_Command;
 };
 
-// The page within a document. Null when there is none.
+// Returns the page within a document, or null if there is none.
 const TiXmlElement* FindPageElement(const CGameDrovaNetResource& resource);

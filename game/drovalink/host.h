@@ -12,28 +12,31 @@ enum class ENetHttpContext : u32;
 // Where pages come from: files and documents from the web.
 class SGameDrovalinkWeb {
 public:
-    // Pictures, sounds and films by their addresses: one for all who show them.
+    // Pictures, sounds and films by their addresses. Pages that show the same one from the web share its object.
     virtual CSystemData* FindSystemData(const CFastString& url) = 0;
     virtual void AddSystemData(CSystemData& data) = 0;
-    virtual void CancelPageDownloads() {} // they have priorities from 1000 to 1999
+    virtual void CancelPageDownloads() {} // pauses them; their priorities are 1000 to 1999
 
-    // A document is there, or it failed. Neither: the player cancelled it, or it was something to do.
     struct SRequest {
         CFastStringInt Url;
         ENetHttpContext Context;
         bool IsPost = false;
         CFastStringInt PostData = {};
-        bool IsPostDataFile = false; // it is the name of one, and its content goes
-        bool HasDialogs = false;     // the player sees that it takes its time, and why it failed
-        bool IsPageOnly = false;     // he has not asked for it: it may neither cost anything nor do more than be seen
+        bool IsPostDataFile = false; // `PostData` is the name of a file whose content is sent
+        bool HasDialogs = false;     // dialogs tell the player that it takes time, and why it failed
+        // The player has not asked for the document: it may only be shown, and must not cost anything.
+        bool IsPageOnly = false;
         std::optional<CFastString> Author = {}; // who names the address: see SPageAddress
     };
+    // Either the document is there, or it has failed. If neither is true, the player has cancelled the request, or the
+    // address led to an action instead of a document.
     struct SDocument {
         CMwNodRef<CGameDrovaNetResource> Resource;
         bool HasFailed = false;
     };
     virtual CMwRoutineOf<SDocument> GetDrovaNetResource(SRequest request) = 0;
-    virtual CGameDrovaNetResource* FindResourceByUrl(const CFastString& /*url*/) const { return nullptr; } // at hand
+    // Returns null if the document is not at hand.
+    virtual CGameDrovaNetResource* FindResourceByUrl(const CFastString& /*url*/) const { return nullptr; }
     virtual void EndPageTime() {}                                          // the player looks at no page any more
     virtual void InstallDrovalinkResourcePacks(bool /*withUserFolder*/) {} // files of this game that pages may show
     static inline SGameDrovalinkWeb* s_Web = nullptr;
@@ -45,12 +48,13 @@ protected:
     }
 };
 
-// What pages ask of the program around them: the web, and what it does for the player. It outlives them. Whatever it
-// does not have yet, they do without.
+// What pages ask of the program around them: the web, and actions for the player. The host outlives the pages. They do
+// without everything that it does not override.
 class SGameDrovalinkHost : public SGameDrovalinkWeb {
 public:
     enum class EMedia { Image, Video, Audio };
-    virtual u32 GetPriority(EMedia media) const { return media == EMedia::Audio ? 20 : 10; } // among those of pages
+    // Returns the priority of a download among those for pages.
+    virtual u32 GetPriority(EMedia media) const { return media == EMedia::Audio ? 20 : 10; }
 
     struct SInternalUrl {
         CFastString Name, Url;
@@ -64,16 +68,16 @@ public:
         CFastStringInt ErrorText;
     };
     virtual CMwRoutineOf<SBuddyResult> BuddyDo(EBuddyAction, CFastString /*login*/, bool /*isSilent*/) { return {}; }
-    // Whether a page may do that in the player's name.
+    // Asks the player whether a page may do that in the player's name.
     virtual CMwRoutineOf<bool> AskToBuddyDo(EBuddyAction, CFastString /*login*/) { return {}; }
-    virtual CMwRoutine AskForBuddy() { return {}; } // whom to add or invite
-    virtual void ShowCurMapCard() {}                // where the menus have room for it
+    virtual CMwRoutine AskForBuddy() { return {}; } // asks the player whom to add or invite
+    virtual void ShowCurMapCard() {}                // only if the menus have room for it
 
     // Where the player is in the menus.
     struct SMenus {
         const CGameMenu *Top = nullptr, *Main = nullptr, *BasicDialogs = nullptr;
         bool IsMainShown = false, IsBasicDialogShown = false;
-        u32 Kind = 0; // of the menu within the main one
+        u32 Kind = 0; // the page of the main menu: EMenuPage
         CFastString Frame = "Unassigned", DialogFrame = "Unassigned", SystemDialogFrame = "Unassigned";
     };
     virtual SMenus GetMenus() const { return {}; }
@@ -81,7 +85,7 @@ public:
     CMwNodLink<CGameDrovalinkScriptHandler> InGameHandler; // of pages over the running game; empty without one
     virtual CGameSystemOverlay* GetSystemOverlay() const { return nullptr; }
 
-    // For the browser, which has no other way to the program, and stays closed until there is one.
+    // For the browser, which finds the host by `s_Current` and stays closed while there is none.
     virtual bool AllowsBrowser() const { return true; }
     virtual CFastStringInt GetHomeUrl() const { return {}; }
     static inline SGameDrovalinkHost* s_Current = nullptr;

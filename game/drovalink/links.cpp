@@ -34,9 +34,9 @@ bool IsPageMediaUrl(std::string_view url) { return StartsWithAny(url, { "http://
 SPageLinkRights GetPageLinkRights(CFastString url, u32 kind)
 {
     CFastString data;
-    NormalizeUrlString(url); // as it will be followed
+    NormalizeUrlString(url); // in the form in which it will be followed
     if (TakePostData(&url, &data)) NormalizeUrlString(url);
-    if (TakePostData(&url, &data)) return {}; // there is one at most
+    if (TakePostData(&url, &data)) return {}; // only one "post(" is allowed
     const bool isCommand = StartsWithAny(url, { "drovasphere://", "#" });
     const size_t colon = url.find_first_of(":/?#");
     const bool hasScheme = colon < url.size() && url[colon] == ':' && !(url[colon + 1] >= '0' && url[colon + 1] <= '9');
@@ -54,7 +54,8 @@ static CGameDrovalinkEntry::SPostData FindPostData(const CGameDrovalinkPage& pag
     return { FromUtf8(name) };
 }
 
-// Values that are names of entries become what the user has put there. Empty when it gets too long for any server.
+// Replaces each value in `url` that is the name of an entry by the text of this entry. Returns an empty text if the
+// result is too long for any server.
 static CFastString PutInEntries(const CGameDrovalinkPage& page, std::string_view url)
 {
     constexpr size_t kLongest = 0x10000;

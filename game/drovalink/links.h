@@ -2,19 +2,22 @@
 
 #include "control/text/url_links.h"
 
-// Where a link leads: out of the program, to a page, or to where the page's own place goes on.
+// Where a link opens: outside the program, in the in-game browser, or in place of the page that holds it.
 inline constexpr u32 kLinkOutside = 0, kLinkPage = 1, kLinkGoto = 2;
 
-// What the program follows when a link was clicked. On a page "post(http://h.x/u?n=who,pic)" sends what the user has
-// put into its entries: the text of "who", and the file of "pic". Empty for what pages may not lead to.
+// Returns the link that the program follows when `clicked` was clicked. On a page "post(http://h.x/u?n=who,pic)" sends
+// what the user has put into the page's entries: the text of "who", and the file of "pic". The link is empty if pages
+// may not lead there.
 SUrlLinkInfo DrovalinkResolveLink(const SUrlLinkInfo& clicked);
 
-// Without the "post(" around it. False: there is none.
+// Removes the "post(" around `url`, and moves the name of the entry at its end to `data`. Returns false if there is no
+// "post(".
 bool TakePostData(CFastString* url, CFastString* data);
 
-// Pages come from strangers. Their media are on the web, or among those of the program.
+// Whether a page may show the media at `url`. Pages come from strangers, so media have to be on the web or among the
+// files of the program.
 bool IsPageMediaUrl(std::string_view url);
-// Their links may also be commands to the program, like "#join=", which nobody but the user gives.
+// What a link on a page may do. It may also be a command to the program, like "#join=", which only the user may give.
 struct SPageLinkRights {
     bool IsAllowed = false, NeedsUser = false;
 };

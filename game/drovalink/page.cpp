@@ -119,7 +119,7 @@ bool CGameDrovalinkPage::LoadFromXml(const TiXmlElement* root, std::shared_ptr<c
     return !frame.GetChilds().empty();
 }
 
-// Its script begins when all elements are there.
+// Reads on in the document. The script of the page begins when all elements are there.
 void CGameDrovalinkPage::ReadOn()
 {
     if (!m_Reading.ReadOn(*m_Params.Share)) return;
@@ -131,7 +131,7 @@ void CGameDrovalinkPage::ReadOn()
     Place();
 }
 
-// What scripts keep with the player, by the host that their page comes from.
+// Gives the script the values that pages of the same host have stored in the player's profile.
 void CGameDrovalinkPage::BindTraits()
 {
     const CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
@@ -143,7 +143,7 @@ void CGameDrovalinkPage::BindTraits()
 
 void CGameDrovalinkPage::ReturnShare()
 {
-    ReleaseScript(); // it knows elements by their places
+    ReleaseScript(); // the script knows elements by their places
     m_PictureBudget = CPictureBudget(CFileBudget::MakePart(m_Params.Share->Pictures));
     m_Params.Share->Controls -= std::exchange(m_ControlCount, 0);
     m_Params.Share->Text += std::exchange(m_TextSize, 0);
@@ -184,7 +184,7 @@ bool DrovalinkWrapPageText(const CFastString& text, CXmlTree* document)
                                     text + "</frame></drovalink>");
 }
 
-// On the screen.
+// Showing the page on the screen.
 
 void CGameDrovalinkPage::AttachToFrame(CControlFrame& frame, float scale)
 {
@@ -195,7 +195,7 @@ void CGameDrovalinkPage::AttachToFrame(CControlFrame& frame, float scale)
     UpdateLinksInhibition(true);
 }
 
-// What is not complete is drawn off the screen, piece by piece.
+// Puts the page on the screen. While it is not complete, it is drawn off the screen, piece by piece.
 void CGameDrovalinkPage::Place()
 {
     constexpr float kFarOff = 1000;
@@ -253,15 +253,17 @@ void CGameDrovalinkPage::UpdateLinksInhibition(bool isShown)
 
 void CGameDrovalinkPage::OnInputEvent(const SInputValue& event)
 {
-    constexpr u32 kFirstKey = 0x10000; // below: characters
+    constexpr u32 kFirstKey = 0x10000; // smaller values are characters
     const bool isKey = event.Input == Input("_TextChar") && event.Value >= kFirstKey;
     const bool isLeaving = isKey && event.Value == SInputKey("ESCAPE") << 16;
-    if (isKey && MainFrame && !MainFrame->GetFrame().GetRoot().HasCapturedFocus()) // nothing is typed anywhere
+    // Keys go to the script only while the player types nowhere.
+    if (isKey && MainFrame && !MainFrame->GetFrame().GetRoot().HasCapturedFocus())
         AddEvent(EDrovalinkEvent::KeyPress, nullptr, event.Value);
-    m_HasUserAction &= !isLeaving && event.Input != PlayAction("Menu"); // that shall come, and nothing else
+    // These keys open the menu, so they do not allow the page to do anything.
+    m_HasUserAction &= !isLeaving && event.Input != PlayAction("Menu");
 }
 
-// As a click on the first button with it.
+// Works like a click on the first visible element with this key.
 bool CGameDrovalinkPage::PressActionKey(s32 key)
 {
     if (IsUnread()) return m_Reading.GetFormer() && m_Reading.GetFormer()->PressActionKey(key);
@@ -269,7 +271,7 @@ bool CGameDrovalinkPage::PressActionKey(s32 key)
         return element && element->GetActionKey() == key && !element->Control->IsHidden();
     });
     if (found == Elements.end()) return false;
-    const CMwNodRef<CControlBase> button = (*found)->Control; // it may end the page
+    const CMwNodRef<CControlBase> button = (*found)->Control; // held, because the action may end the page
     button->OnAction();
     return true;
 }
@@ -310,7 +312,7 @@ void CGameDrovalinkPage::RemoveElement(CGameDrovalinkControl& element)
     m_PlayerLists.erase(element.GetPageIndex());
 }
 
-// A script may be going through what it has found.
+// Replaces unloaded elements in the last result of GetClassChildren by null, because a script may be going through it.
 void CGameDrovalinkPage::OnUnloaded()
 {
     for (CMwNodRef<CGameDrovalinkControl>& each : GetClassChildren_Result)
@@ -320,7 +322,7 @@ void CGameDrovalinkPage::OnUnloaded()
 void CGameDrovalinkPage::AddEntry(CGameDrovalinkEntry& entry) { m_Entries[entry.GetPageIndex()] = &entry; }
 void CGameDrovalinkPage::AddPlayerList(CGameDrovalinkPlayerList& list) { m_PlayerLists[list.GetPageIndex()] = &list; }
 
-// What a frame holds follows it in the document.
+// Searches by places, because the elements in a frame follow the frame in the document.
 CGameDrovalinkControl* CGameDrovalinkPage::FindBelow(const CGameDrovalinkFrame& frame,
                                                      const CFastString& controlId) const
 {
@@ -360,7 +362,7 @@ EMwParamResult CGameDrovalinkPage::GetClassChildren(const CFastString& className
     return kParamDone;
 }
 
-// Scripts keep the place of an element, which no other one ever gets.
+// Scripts refer to an element by its place, which no other element ever gets.
 bool CGameDrovalinkPage::FindChildPath(const CMwNod& target, SMwMemberPath* path)
 {
     if (!target.IsKindOf(ClassIdOf<CGameDrovalinkControl>)) return CMwNod::FindChildPath(target, path);
@@ -375,7 +377,7 @@ CMwId CGameDrovalinkPage::GetNameId(const CFastString& name)
 {
     constexpr size_t kMaxNames = 100'000, kMaxOfPage = 1000, kMaxLength = 200;
     static size_t s_NameCount = 0;
-    const CMwId known = FindKnownId(name); // as those of style sheets are
+    const CMwId known = FindKnownId(name); // names of style sheets, for example
     if (known.IsAssigned() || name.empty() || name.size() > kMaxLength || m_NameCount >= kMaxOfPage ||
         s_NameCount >= kMaxNames)
         return known;
@@ -430,7 +432,7 @@ CSystemData* CGameDrovalinkPage::GetMedia(const CFastString& address, SGameDrova
     if (data->PackDesc) data->PackDesc->IsUrlOfNeighbour |= m_Http->Reaches(ParseHttpUrl(url).Server);
     m_Media.emplace(url, data);
     if (media == SGameDrovalinkHost::EMedia::Image && data->NeedsDownload())
-        data->GetFid(nullptr, nullptr, ClassIdOf<CPlugFileImg>); // asks for it
+        data->GetFid(nullptr, nullptr, ClassIdOf<CPlugFileImg>); // asks for the download
     return data.Get();
 }
 
@@ -454,7 +456,8 @@ bool CGameDrovalinkPage::HasRoomForPicture(CSystemData& data)
 
 void CGameDrovalinkPage::Await(CGameDrovalinkQuad& quad) { m_Waiting.emplace_back(&quad); }
 
-// Downloads fail, and stop when the player opens another page. Those of a page that is still shown go on.
+// Lets quads look again for pictures that are missing. From time to time they also ask for them again, because
+// downloads fail, and stop when the player opens another page.
 void CGameDrovalinkPage::UpdateMedia()
 {
     constexpr u32 kPatience = 1000; // ms

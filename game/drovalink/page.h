@@ -18,16 +18,17 @@ class CScriptExecutionContext;
 struct SInputValue;
 struct SUrlLinkInfo;
 
-// One page of the in-game web: elements that an XML document describes, and a script that works with them. Each page
-// comes from a stranger: it reaches what is listed here, and only so much of it.
+// One page of the in-game web: elements that an XML document describes, and a script that works with them. Pages come
+// from strangers, so there are limits to what they can reach, and to how much of it they can use.
 class CGameDrovalinkPage : public CMwNod {
     MW_CLASS(CGameDrovalinkPage, CMwNod)
 
     explicit CGameDrovalinkPage(SGameDrovalinkPageParams params);
     ~CGameDrovalinkPage() override;
 
-    // False when there is nothing to see. With its document, a page may be read on in later frames. It is on the screen
-    // when all is there: until then the former one stays, whose script has ended, while its buttons still answer.
+    // Reads the page below `root`. Returns false if there is nothing to see. With `document`, reading may go on in
+    // later frames. Until all is read, `former` stays on the screen: its script has ended, but its buttons still
+    // answer.
     bool LoadFromXml(const TiXmlElement* root, std::shared_ptr<const CXmlTree> document = nullptr,
                      CMwNodRef<CGameDrovalinkPage> former = {});
     void Clear();
@@ -36,56 +37,62 @@ class CGameDrovalinkPage : public CMwNod {
     void SetVisible(bool isVisible);
     bool IsSeenAs(const CGameDrovalinkPage& page) const { return this == &page || m_Reading.GetFormer() == &page; }
     void Update(bool isVisible); // each frame
-    // The rest of it is still to come.
+    // Returns true while a part of the document is not read yet.
     bool IsUnread() const { return !m_Reading.IsOver(); }
-    // It is on the screen, and nothing has filled in what its script and its lists show.
+    // Returns true if the whole page was read but never updated, so that nothing has filled in what its script and its
+    // lists show.
     bool MustBegin() const { return m_IsNew && !IsUnread(); }
     void OnInputEvent(const SInputValue& event);
-    bool PressActionKey(s32 key); // false: nothing that is seen has it
+    bool PressActionKey(s32 key); // false: no visible element has this key
 
     const SGameDrovalinkPageParams& GetParams() const { return m_Params; }
-    const CFastString& GetFolder() const { return m_Folder; } // from which its addresses lead on
+    const CFastString& GetFolder() const { return m_Folder; } // to which relative addresses on the page refer
     CFastString GetHost() const;
     CGameDrovalinkFrame* GetMainFrame() const;
     const CFastString& GetMusicUrl() const { return m_MusicUrl; }
     bool HasBackground() const { return m_HasBackground; }
 
-    // For its elements.
+    // For the elements of the page.
     u32 GetVersion() const { return m_Params.Version; }
     float GetUnit() const { return GetVersion() == 0 ? 1 / 64.0f : 0.01f; } // of sizes and places in attributes
-    bool TakeControls(u32 count, u32 former = 0);                           // false: it has too many
-    bool TakeText(size_t former, size_t present); // of an element, as its script changes it; false: too much in all
+    bool TakeControls(u32 count, u32 former = 0);                           // false: there are too many
+    // Counts a text that the script changes, by its former and its present size. Returns false if there is too much
+    // text in all.
+    bool TakeText(size_t former, size_t present);
     CPageReading& GetReading() { return m_Reading; }
     u32 AddElement(CGameDrovalinkControl& element);
-    u32 GetElementCount() const { return u32(Elements.size()); } // with those that left
+    u32 GetElementCount() const { return u32(Elements.size()); } // includes elements that have left
     void RemoveElement(CGameDrovalinkControl& element);
-    void OnUnloaded(); // once for all that has left together
+    void OnUnloaded(); // called once after elements have left together
     void AddEntry(CGameDrovalinkEntry& entry);
     const std::map<u32, CGameDrovalinkEntry*>& GetEntries() const { return m_Entries; }
     void AddPlayerList(CGameDrovalinkPlayerList& list);
     void ReadDico(const TiXmlElement& dico) { m_Dictionary.ReadDico(dico); }
     const CFastString* FindText(const CFastString& key) const { return m_Dictionary.Find(key); }
-    CMwId GetNameId(const CFastString& name);          // names are never forgotten: pages have so many
+    // Ids are never forgotten, so pages can only add a limited number. Returns an unassigned id beyond that.
+    CMwId GetNameId(const CFastString& name);
     CMwNod* FindInStyleSheet(const CFastString& name); // a style or a card
 
-    // Media, which arrive when they like. Null for what pages may not show.
+    // Pictures, sounds and films, which may arrive later. GetMedia returns null for addresses that pages may not show,
+    // and if there are too many.
     CSystemData* GetMedia(const CFastString& url, SGameDrovalinkHost::EMedia media, const CFastString& type = {});
     CSystemData* FindMedia(const CFastString& url) const;
-    bool HasRoomForPicture(CSystemData& data); // which is there; drops what takes too much memory
-    void Await(CGameDrovalinkQuad& quad);      // in the next frame it looks again
+    // Takes a picture that is there. If it needs too much memory, drops it and returns false.
+    bool HasRoomForPicture(CSystemData& data);
+    void Await(CGameDrovalinkQuad& quad); // the quad looks for its pictures again in the next frame
 
     // The script: game/drovalink/page_script.cpp
     void AppendScriptElement(const TiXmlElement& element);
     void AppendScriptText(std::string_view text);
-    void ReadLibrary(const TiXmlElement& element); // for its script, whatever lies on this disk
+    void ReadLibrary(const TiXmlElement& element); // takes precedence over a library of this machine
     void AddEvent(EDrovalinkEvent type, CGameDrovalinkControl* element, u32 key = 0);
-    void FollowPointer();                   // tells of the element that it lies on now
-    bool OpenScriptLink(SUrlLinkInfo link); // false: the player has to do something first
-    // Whatever covers the game, opens something, costs money or speaks to others asks here. True once after a click or
-    // a key in this page, and for pages of the program.
+    void FollowPointer();                   // tells the script which element the pointer or the focus has reached
+    bool OpenScriptLink(SUrlLinkInfo link); // false: not allowed, or not before the player does something
+    // Asked before a page covers the game, opens something, costs money or speaks to others. Returns true once after a
+    // click or a key in this page, and always for pages of the program.
     bool TakeUserAction();
-    bool MayTakeKeys();            // for an entry
-    std::optional<bool> MayInvite; // others in the player's name, once he has been asked
+    bool MayTakeKeys();            // may an entry that the script opens take the focus?
+    std::optional<bool> MayInvite; // may it invite others in the player's name? Empty until the player was asked
     CXmlScriptManager& GetXml() const;
     CNetScriptHttpManager& GetHttp() const;
     SScriptTraitsSet* GetScriptTraits() override { return &m_Traits; }
@@ -135,39 +142,40 @@ private:
     bool m_IsNew = true;
 
     CFastBuffer<CGameDrovalinkControl*> Elements; // in the order of the document; null for those that left
-    std::unordered_map<CFastString, std::set<u32>> m_ElementsById; // their places there
-    std::map<u32, CGameDrovalinkEntry*> m_Entries;                 // so are these
+    std::unordered_map<CFastString, std::set<u32>> m_ElementsById; // the indices of these elements in `Elements`
+    std::map<u32, CGameDrovalinkEntry*> m_Entries;                 // by the index in `Elements`
     std::map<u32, CGameDrovalinkPlayerList*> m_PlayerLists;
     CFastBuffer<CMwNodRef<CGameDrovalinkControl>> GetClassChildren_Result;
     u32 m_NameCount = 0;
-    s64 m_ControlCount = 0, m_TextSize = 0;                          // beyond that of the document, in characters
+    s64 m_ControlCount = 0, m_TextSize = 0; // `m_TextSize`: characters beyond the text of the document
     std::unordered_map<CFastString, CMwNodRef<CSystemData>> m_Media; // by address
-    std::vector<CMwNodRef<CGameDrovalinkQuad>> m_Waiting;            // for pictures
-    std::unordered_map<const CSystemData*, bool> m_HasRoomFor;       // of the media: the pictures that were loaded
+    std::vector<CMwNodRef<CGameDrovalinkQuad>> m_Waiting;            // quads that wait for pictures
+    std::unordered_map<const CSystemData*, bool> m_HasRoomFor;       // for each loaded picture: is there room for it?
     CPictureBudget m_PictureBudget;
-    u32 m_AskTime = 0; // ms, when they were last asked for
+    u32 m_AskTime = 0; // when missing pictures were last asked for, in ms
     bool m_HasDropped = false;
 
     CFastString ScriptText;
     std::map<CFastStringInt, CFastString> m_Libraries; // texts by their names
     bool m_IsScriptChanged = false;
-    CScript* m_Script = nullptr; // both are the engine's
+    CScript* m_Script = nullptr; // belongs to the script engine, like its context
     CScriptExecutionContext* m_ScriptContext = nullptr;
     CMwNodRef<CXmlScriptManager> m_Xml;
     CMwNodRef<CNetScriptHttpManager> m_Http;
-    CMwNodRef<CScriptTraitsPersistent> m_PersistentTraits; // of the player
+    CMwNodRef<CScriptTraitsPersistent> m_PersistentTraits; // kept in the player's profile
     SScriptTraitsSet m_Traits;
     CFastBuffer<CMwNodRef<CGameDrovalinkScriptEvent>> m_Events;
     CMwNodLink<CGameDrovalinkControl> m_Reached, m_LastPointed, m_LastFocused;
     std::vector<SCustomEvent> m_CustomEvents;
-    size_t m_CustomTextSize = 0; // of all of them
+    size_t m_CustomTextSize = 0; // of all custom events
     static constexpr u32 kMaxLooks = 10'000'000;
-    u32 m_LooksLeft = kMaxLooks; // at elements, in one run of the script
+    u32 m_LooksLeft = kMaxLooks; // how many elements and classes one run of the script may still look at
     bool m_HasUserAction = false;
 };
 
-SGameDrovalinkPageParams WithShare(SGameDrovalinkPageParams params); // one of its own, unless it has one
-// A fragment becomes a whole page. False when it is no XML.
+SGameDrovalinkPageParams WithShare(SGameDrovalinkPageParams params); // adds a share if there is none
+// Reads a page from `text`, and completes it if it is only a fragment. Returns false if it is no XML.
 bool DrovalinkWrapPageText(const CFastString& text, CXmlTree* document);
-// For other machines: with the files of this one that its scripts include or extend, if there is room for them.
+// Adds to a page for other machines the files of this one that its scripts include or extend. Returns the page as it
+// was if it would get longer than `longest`.
 CFastString DrovalinkAddLibraries(const CFastString& page, size_t longest);

@@ -48,7 +48,7 @@ void SGameDrovalinkPageContainer::TakeDocument()
     const CMwNodRef<CGameDrovaNetResource> resource = m_Downloader->GetResource();
     m_Downloader = nullptr;
     if (!resource || !m_Frame->IsKindOf(ClassIdOf<CControlFrame>)) {
-        m_Address = m_ShownAddress; // so that it can be asked for again
+        m_Address = m_ShownAddress; // so that the page can be asked for again
         return;
     }
     if (m_Page) m_Page->DetachFromFrame();

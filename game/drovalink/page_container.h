@@ -8,11 +8,11 @@
 // Shows one page after the other in a frame of the screen. The old one stays until the next one is there.
 class SGameDrovalinkPageContainer : public SGameOverlayPage {
 public:
-    // Each page is made with these values, and its own address.
+    // Each page is made with `params` and its own address.
     SGameDrovalinkPageContainer(SGameDrovalinkPageParams params, CControlContainer& frame);
     ~SGameDrovalinkPageContainer() override { Navigate({}, true); }
 
-    void Navigate(const SPageAddress& address, bool isForced = false); // empty: nothing more to see
+    void Navigate(const SPageAddress& address, bool isForced = false); // an empty address removes the page
     void Load(const SPageAddress& address) override { Navigate(address, true); }
     void MoveTo(CControlContainer& frame) override;
     void Update() override; // each frame
@@ -28,5 +28,5 @@ private:
     CMwNodLink<CControlContainer> m_Frame;
     CMwNodRef<CGameDrovalinkPage> m_Page;
     CMwNodRef<CGameDrovalinkDownloader> m_Downloader;
-    SPageAddress m_Address, m_ShownAddress; // the next page's as well, once it was asked for
+    SPageAddress m_Address, m_ShownAddress; // `m_Address` is that of the page that was asked for last
 };

@@ -13,11 +13,11 @@ enum EPageContext : u32 {
     kPageOfPlayer,
     kPageOfNews,
     kPageOfBulletin,
-    kPageInGame, // its links stay there
+    kPageInGame, // links that would open in its place do nothing
     kPageOfTitle = 6,
 };
 
-// What an element of a page tells whoever shows the page, when it is clicked.
+// What an element of a page tells the code that shows the page, when the element is clicked.
 struct SDrovalinkAction {
     CFastString Action;
     s32 ActionKey = 0;
@@ -28,14 +28,14 @@ struct SDrovalinkAction {
 class SGameDrovalinkPlayground {
 public:
     virtual void OnPlayerSelected(CGamePlayerInfo& player) = 0;
-    virtual void OnPlayerCommand(CGamePlayerInfo& player) = 0; // with the other button
+    virtual void OnPlayerCommand(CGamePlayerInfo& player) = 0; // with the right mouse button
 
 protected:
     ~SGameDrovalinkPlayground() = default;
 };
 
-// How a page is made. Whoever fills this in decides what the page has: without a host no media, without a handler no
-// script.
+// How a page is made. The code that fills this in decides what the page has: without `Host` no media, without
+// `ScriptHandler` no script.
 struct SGameDrovalinkPageParams {
     CFastString Url;
     CMwNodRef<CControlStyleSheet> StyleSheet = {};
@@ -46,18 +46,20 @@ struct SGameDrovalinkPageParams {
     GmVec2 DefaultPos = {};
     bool UseXmlPos = false;
     bool HasPlainTable = false;       // old tables are not centred
-    bool CacheWithoutRefresh = false; // media that are here are good enough
-    u32 RefreshTime = 0xFFFFFFFF;     // engine time from which they are old, in ms
+    bool CacheWithoutRefresh = false; // media that are here are not asked for again, even if they are old
+    u32 RefreshTime = 0xFFFFFFFF;     // engine time from which media are old, in ms
     float PosZ = 0, MinZOffset = -0.8f, MaxZOffset = 0.8f;
     CMwNodRef<CGameDrovalinkScriptHandler> ScriptHandler = {};
     bool UsePersistentTraits = false;
-    bool IsFromPrivateHost = false; // a game server in this network sent it: it may name addresses there
-    bool IsFromThisMachine = false; // whose player hosts the game: it may name that alone
-    bool IsFromServer = false;      // of somebody else, who plays with its libraries
-    bool IsFromOtherHost = false;   // than its address says: there it has no rights
+    bool IsFromPrivateHost = false; // a game server in this network sent the page: it may name addresses there
+    bool IsFromThisMachine = false; // this player hosts the game: the page may name addresses of this machine
+    // A server of somebody else sent the page: it cannot include scripts that this player has written.
+    bool IsFromServer = false;
+    bool IsFromOtherHost = false; // another host than that of `Url` sent the page: it has no rights at `Url`
     u32 HttpContext = kPageInBrowser;
     u32 Version = 0;
-    u8 Number = 0; // of this text, for its author: who answers it has not seen the next one
+    u8 Number = 0; // goes back to the author with an answer, to tell which text the player has seen
     SDrovalinkDictionary Dictionary = {};
-    std::shared_ptr<CPageShare> Share = {}; // with the other pages of its author; null: it is alone
+    // Shared with the other pages of the author. If null, the page gets a share of its own.
+    std::shared_ptr<CPageShare> Share = {};
 };

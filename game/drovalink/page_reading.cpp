@@ -17,7 +17,7 @@ void CPageReading::ReadLater(CGameDrovalinkFrame& frame, const TiXmlElement* fir
     m_Unread.push_back({ &frame, first });
 }
 
-// In the order of the document.
+// Reads the elements in the order of the document.
 bool CPageReading::ReadOn(CPageShare& share)
 {
     constexpr u32 kAtOnce = 50; // elements and controls: lists have many

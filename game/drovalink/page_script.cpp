@@ -35,7 +35,7 @@ void CGameDrovalinkPage::ReadLibrary(const TiXmlElement& element)
     if (const char* const name = element.Attribute("name")) m_Libraries[FromUtf8(name)] = XmlReadElementText(&element);
 }
 
-// Not in comments, nor in texts that stand as they are.
+// Finds a tag, but not in comments or CDATA sections.
 static size_t FindTag(std::string_view page, std::string_view tag, size_t place)
 {
     for (; (place = page.find('<', place)) != page.npos; ++place) {
@@ -85,13 +85,13 @@ CFastString DrovalinkAddLibraries(const CFastString& page, size_t longest)
     return page;
 }
 
-// What the user has written himself is his: his own libraries may know keys.
+// Returns true for files that the user has written. Pages of strangers cannot include them, because they may hold keys.
 static bool IsOfUser(const SScriptSource& source)
 {
     return source.File && !source.File->IsInContainer() && CSystemEngine::s_Instance->IsUserContent(*source.File);
 }
 
-// With errors the former script goes on.
+// If the new script has errors, the former one goes on.
 void CGameDrovalinkPage::CompileScript()
 {
     CScriptEngine* const engine = CScriptEngine::Get();
@@ -147,7 +147,8 @@ void CGameDrovalinkPage::ScriptStep(bool isVisible)
     handler->EndRun();
 }
 
-// Who drives, or chats, does nothing in the pages over the race, though their scripts see his keys.
+// Returns true for keys that control the game. A player who presses them drives or chats, and does nothing in the pages
+// over the race, although their scripts see these keys.
 bool CGameDrovalinkPage::IsGameKey(u32 key) const
 {
     const CInputPort* const port = m_Params.InputPort.Get();
@@ -168,7 +169,7 @@ void CGameDrovalinkPage::AddEvent(EDrovalinkEvent type, CGameDrovalinkControl* e
     m_Events.emplace_back(new CGameDrovalinkScriptEvent(type, element, key));
 }
 
-// The nearest element around it.
+// Returns the nearest element around `reached` that hears the pointer.
 CGameDrovalinkControl* CGameDrovalinkPage::FindListener(const CSceneMobil* reached) const
 {
     if (!MainFrame || !reached || !reached->IsKindOf(ClassIdOf<CControlBase>)) return nullptr;
@@ -176,7 +177,7 @@ CGameDrovalinkControl* CGameDrovalinkPage::FindListener(const CSceneMobil* reach
     const auto* control = static_cast<const CControlBase*>(reached);
     const CControlBase* above = control;
     while (above && above != frame) above = above->GetParent();
-    if (!above) return nullptr; // of another page
+    if (!above) return nullptr; // `reached` is not on this page
     for (; control != frame; control = control->GetParent()) {
         const auto found = std::ranges::find_if(Elements, [control](const CGameDrovalinkControl* element) {
             return element && element->HearsPointer && element->Control.Get() == control;
@@ -186,8 +187,8 @@ CGameDrovalinkControl* CGameDrovalinkPage::FindListener(const CSceneMobil* reach
     return nullptr;
 }
 
-// To where the focus has come, by the pointer or by keys. An element may also move below a pointer that lies still, or
-// away from it: who has gone on by keys stays where he is.
+// Tells the script when the pointer or the focus has reached another element. An element may also move below a pointer
+// that lies still, or away from it: if the player has gone on with the keys, that changes nothing.
 void CGameDrovalinkPage::FollowPointer()
 {
     const CScenePickerManager* const picker = CSceneEngine::FindPickerManager();
@@ -207,7 +208,8 @@ void CGameDrovalinkPage::FollowPointer()
     if (reached) AddEvent(EDrovalinkEvent::MouseOver, reached);
 }
 
-// Nobody shall press what a script has moved off the screen. Fields there may be for what is typed.
+// Takes the focus from a control that a script has moved off the screen, so that nobody presses it. An entry that is
+// typed into keeps the focus there, because a script may use it to read what is typed.
 void CGameDrovalinkPage::KeepFocusOnScreen()
 {
     CControlBase* const focused = MainFrame ? MainFrame->GetFrame().GetDeepestFocused() : nullptr;
@@ -220,14 +222,14 @@ bool CGameDrovalinkPage::TakeUserAction()
     return isOfProgram || std::exchange(m_HasUserAction, false);
 }
 
-// "Escape" closes all others.
+// Pages over the game and pages of titles need a click or a key first. "Escape" closes all other pages.
 bool CGameDrovalinkPage::MayTakeKeys()
 {
     const bool stays = m_Params.HttpContext == kPageInGame || m_Params.HttpContext == kPageOfTitle;
     return !stays || TakeUserAction();
 }
 
-// In its own place a page may lead on to others at any time.
+// A page may lead to another one in its own place at any time. For other links the player has to do something first.
 bool CGameDrovalinkPage::OpenScriptLink(SUrlLinkInfo link)
 {
     const auto [isAllowed, needsUser] = GetPageLinkRights(ToUtf8(link.Url), link.Kind);

@@ -7,10 +7,10 @@
 
 #include <optional>
 
-// Whoever finds no time left is the first in the next frame.
+// Lets pages take turns: the first one that finds no time left begins in the next frame.
 class CPageTurns {
 public:
-    template <class F> void ForEach(size_t count, F step) // false: it has to wait
+    template <class F> void ForEach(size_t count, F step) // `step` returns false if it has to wait
     {
         const size_t first = std::exchange(m_First, 0);
         bool hasWaited = false;
@@ -24,22 +24,23 @@ private:
     size_t m_First = 0;
 };
 
-// What all pages of one author have together, however many he sends, and however often he changes them. The server of a
-// game has one such share of its guest's program. What a page has taken is free again once it is gone.
+// What all pages of one author share, however many they are, and however often they change. A game server counts as one
+// author. What a page has taken of controls, texts and pictures is free again once the page is gone.
 class CPageShare {
 public:
-    // The player's own pages are not timed: their scripts look at them at once.
+    // Only pages from a server of somebody else are timed: a game mode that runs here looks at the elements of its
+    // pages at once.
     explicit CPageShare(bool isTimed = false) : IsTimed(isTimed) {}
 
-    s64 Controls = 0;            // that are there
-    s64 Text = 10'000'000;       // that may still come, beyond that of the documents, in characters
+    s64 Controls = 0;            // of all present pages
+    s64 Text = 10'000'000;       // characters that scripts may still add to the texts of the documents
     CPace Requests{ 50, 1 };     // of scripts, to any web site
     CPace Downloads{ 2000, 10 }; // of pictures and sounds
     const std::shared_ptr<CFileBudget> Pictures = std::make_shared<CFileBudget>(0, CFileBudget::kFloor);
     s64 GetMostControls() const { return IsTimed ? 10'000 : 100'000; } // a table of scores with 128 players: 3,000
 
-    // Half of the time is theirs, but little of it at once, so that no frame is long. Whoever finds none left waits for
-    // a later one.
+    // Returns true if the pages have time left. They get half of the time, but little of it at once, so that no frame
+    // gets long. A page that finds no time left waits for a later frame.
     bool HasTime()
     {
         constexpr s64 kAtOnce = 15'000'000; // ns
@@ -57,17 +58,18 @@ public:
         work();
     }
 
-    // The tools of a server and its mode: when the ones have taken the time that the others wait for, these are next.
+    // The two kinds of pages that a game server sends: those of its tools and those of its game mode. When one kind has
+    // taken the time for which the other waits, the other is next.
     enum EAuthor { kTools, kMode };
     bool HasTurn(EAuthor author)
     {
-        const bool hasTime = HasTime(); // in a new frame
+        const bool hasTime = HasTime(); // also notes a new frame
         if (author == m_Latest) return hasTime && !(m_OthersWait && m_Frame - *m_OthersWait <= 1);
         if (hasTime) m_Latest = author;
         m_OthersWait = hasTime ? std::nullopt : std::optional(m_Frame);
         return hasTime;
     }
-    bool IsTimed; // others have made them
+    bool IsTimed; // the pages come from a server of somebody else
 
 private:
     struct SSpending {
@@ -90,8 +92,8 @@ private:
     }
 
     s64 m_Time = 0;
-    u64 m_LastLook = 0, m_Start = 0; // of the present work
+    u64 m_LastLook = 0, m_Start = 0; // `m_Start`: when the present work began
     u32 m_Frame = 0, m_Depth = 0;
-    EAuthor m_Latest = kTools;       // who has had time
-    std::optional<u32> m_OthersWait; // the frame in which the others last had none
+    EAuthor m_Latest = kTools;       // whose pages last had time
+    std::optional<u32> m_OthersWait; // the frame in which the other author last had no time
 };

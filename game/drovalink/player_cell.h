@@ -8,7 +8,7 @@
 
 #include <optional>
 
-// A player in a list of them: on a card whose parts are known by their names, and may be missing.
+// Shows one player of a list on a card. The parts of the card are found by their names, and may be missing.
 class CPlayerCell {
 public:
     struct SRow {
@@ -20,15 +20,15 @@ public:
         CFastStringInt Name;
         CFastString Login;
         CMwNodRef<CPlugBitmap> Avatar = {}, Zone = {};
-        std::array<CMwNodRef<CPlugBitmap>, 3> Tags = {}; // as far as they have arrived
+        std::array<CMwNodRef<CPlugBitmap>, 3> Tags = {}; // null while they have not arrived
         CFastStringInt CountryName = {}, LadderRank = {};
-        CMwNodRef<CGamePlayerInfo> Player = {}; // null: he is not here
+        CMwNodRef<CGamePlayerInfo> Player = {}; // null: the player is not in this game
         GmColor Color{ 1, 1, 1 };
         bool IsInTeam = false, IsPictured = true;
     };
 
     explicit CPlayerCell(CControlContainer& card);
-    bool Show(const SRow* row); // null: nobody. False: nothing has changed
+    bool Show(const SRow* row); // null hides the card; true: the card shows a changed row
 
     const CMwNodRef<CControlContainer> Card;
     const CMwNodLink<CControlBase> Button;

@@ -21,7 +21,7 @@ struct SDrovalinkPlayer {
     CMwNodRef<CGamePlayerInfo> Player = {};
     CFastStringInt CountryName = {};
     GmColor Color{ 1, 1, 1 };
-    bool IsInTeam = false; // whose colour that is
+    bool IsInTeam = false; // `Color` is the colour of the team
 };
 
 struct SDrovalinkPlayerFilter {
@@ -32,7 +32,7 @@ struct SDrovalinkPlayerFilter {
     EStatus Status = Any;
 };
 
-// How they stand. Without a cell there are none.
+// How the cells of a list of players are arranged. Without `Cell` nobody is shown.
 struct SDrovalinkPlayerLayout {
     CMwNodRef<CControlContainer> Cell = {};
     GmVec2 Origin, CellSize;

@@ -9,7 +9,8 @@ inline constexpr SMwEnum EnumOf<EDrovalinkEvent> = {
     "Type", { "KeyPress", "MouseClick", "MouseOver", "MouseOut", "EntrySubmit" }
 };
 
-// What has happened on a page since its script ran last. It keeps its element, also when that was unloaded.
+// Something that has happened on a page since its script last ran. The event keeps its element, even if that was
+// unloaded meanwhile.
 class CGameDrovalinkScriptEvent : public CMwNod {
     MW_CLASS(CGameDrovalinkScriptEvent, CMwNod)
 

@@ -164,7 +164,7 @@ CNetScriptHttpManager* CGameDrovalinkScriptHandler::GetHttp() const { return Pag
 
 EMwParamResult CGameDrovalinkScriptHandler::OpenLink(const CFastString& url, ELink linkType)
 {
-    constexpr u32 kKinds = 3; // then the same again, by a key of the page's dictionary
+    constexpr u32 kKinds = 3; // the other link types are the same again, with a key of the page's dictionary as `url`
     if (u32(linkType) >= 2 * kKinds) {
         MwMethodErrorText = "Invalid link type";
         return kParamFailed;

@@ -9,8 +9,8 @@
 class CNetScriptHttpManager;
 class CXmlScriptManager;
 
-// What the script of a page sees: the page, the time, the keys, and what has happened. Whoever makes pages has one for
-// all of them; each has its own documents and requests.
+// What the script of a page sees: the page, the time, the keys, and what has happened. Several pages can use the same
+// handler, one after the other; each page has its own XML documents and web requests.
 class CGameDrovalinkScriptHandler : public CMwNod {
     MW_CLASS(CGameDrovalinkScriptHandler, CMwNod)
 
@@ -22,7 +22,7 @@ class CGameDrovalinkScriptHandler : public CMwNod {
     virtual void BeforeScriptRun() {}
     virtual void AfterScriptRun() {}
     void EndRun();
-    virtual bool IsOfProgram() const { return false; } // pages that come with it need not ask the player
+    virtual bool IsOfProgram() const { return false; } // pages that come with the program need not ask the player
     virtual u32 GetNow() const;                        // ms
 
     // For lists of players, which only games have.

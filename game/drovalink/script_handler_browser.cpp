@@ -54,7 +54,7 @@ EMwParamResult CGameScriptHandlerBrowser::BuddyDo(SGameDrovalinkHost::EBuddyActi
     return kParamDone;
 }
 
-// One question does for all whom a page invites.
+// Returns whether the page may do `action`. The player is asked only once about all invitations of a page.
 CMwRoutineOf<bool> CGameScriptHandlerBrowser::MayDo(SGameDrovalinkHost::EBuddyAction action, CFastString login,
                                                     CMwNodLink<CGameDrovalinkPage> page)
 {

@@ -4,8 +4,8 @@
 #include "game/drovalink/host.h"
 #include "game/drovalink/script_handler.h"
 
-// For pages of any site: they also see the present map, the player and the title, may ask him about buddies, and tell
-// the program what has happened.
+// The script handler for pages of any site. Their scripts also see the present map, the player and the title, may ask
+// the player about buddies, and tell the program what has happened.
 class CGameScriptHandlerBrowser : public CGameDrovalinkScriptHandler {
     MW_CLASS(CGameScriptHandlerBrowser, CGameDrovalinkScriptHandler)
 

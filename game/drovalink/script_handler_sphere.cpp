@@ -25,7 +25,8 @@ MW_CLASS_TABLE(CGameScriptHandlerDrovaSphere) = {
 };
 // clang-format on
 
-// Only the menus themselves tell, with a dialog above them or without.
+// Returns where the player is in the menus, also while a message is shown above them. Anything else on top of the menus
+// makes that unknown.
 EDrovaSphereContext CGameScriptHandlerDrovaSphere::GetContext() const
 {
     using enum EDrovaSphereContext;
@@ -78,14 +79,15 @@ void CGameScriptHandlerDrovaSphere::SetSubPageUrl(const CFastStringInt& url)
 {
     CGameSystemOverlay* const overlay = m_Host.GetSystemOverlay();
     if (!overlay) return;
-    const bool isInPlace = GetPage() && GetPage()->GetParams().HttpContext == kPageOfNews; // it just leads on
+    // A page of news just leads on to another one in its own place.
+    const bool isInPlace = GetPage() && GetPage()->GetParams().HttpContext == kPageOfNews;
     if (!m_IsOfProgram && !isInPlace && !m_FormerSubPage) m_FormerSubPage = overlay->GetTavokLiveSubPageAddress();
     SPageAddress address{ url };
     if (!m_IsOfProgram) address.Author = GetPage() ? GetPage()->GetHost() : CFastString();
     overlay->SetTavokLiveSubPage(address);
 }
 
-void CGameScriptHandlerDrovaSphere::SubPageReload() // whoever has named it
+void CGameScriptHandlerDrovaSphere::SubPageReload() // the address keeps its author
 {
     CGameSystemOverlay* const overlay = m_Host.GetSystemOverlay();
     if (overlay) overlay->SetTavokLiveSubPage(SPageAddress(overlay->GetTavokLiveSubPageAddress()));

@@ -32,8 +32,8 @@ inline constexpr SMwEnum EnumOf<EDrovaSphereContext> = {
       "SoloLoadScreen", "Multi", "MultiLoadScreen", "MenuCustom", "Unknown" }
 };
 
-// For pages of the platform and of titles, which stand in the menus: they know where the player is, and have a say in
-// the music and in the page beside them.
+// The script handler for pages of the platform and of titles, which stand in the menus. Their scripts know where the
+// player is, and can change the music and the page beside them.
 class CGameScriptHandlerDrovaSphere : public CGameScriptHandlerBrowser {
     MW_CLASS(CGameScriptHandlerDrovaSphere, CGameScriptHandlerBrowser)
 
@@ -62,8 +62,8 @@ private:
     void SubPageReload();
 
     const bool m_IsOfProgram;
-    // Others change nothing for good. Empty: they have left it alone.
+    // What pages of others change is undone when the handler goes. Empty: they have changed nothing.
     std::optional<float> m_MusicVolume;
     std::optional<SPageAddress> m_FormerSubPage;
-    static inline bool s_AddsPlayerInfos = false; // kept for scripts
+    static inline bool s_AddsPlayerInfos = false; // has no effect, but scripts may use it
 };

@@ -5,12 +5,13 @@
 
 #include <optional>
 
-// What the editor of a map and that of a block's solid hand each other.
+// What the map editor and the editor of a block's solid hand each other.
 class CGameCtnEditorBlockSolidParameters : public CMwNod {
 public:
     CMwNodRef<CGameCtnBlock> Block;
-    CMwNodRef<CPlugSolid> Solid; // as it was, or as it was saved last
-    std::optional<u32> Look;     // of the block's model, which the solid becomes; none is free
+    CMwNodRef<CPlugSolid> Solid; // as the block shows it, or as it was saved last
+    // The look of the block's model that the saved solid becomes. Empty if no look is free.
+    std::optional<u32> Look;
     bool IsSaved = false;
-    SCameraOrbitalKey Camera; // with which either goes on
+    SCameraOrbitalKey Camera; // the view that the next editor takes over
 };

@@ -19,7 +19,7 @@ struct SGameEditViewContext {
     GmVec2 ScreenToNormalized(GmVec2 point) const;
     bool IsCursorInView(GmVec2* point) const; // edges belong to the view
 
-    // Of these, all but those in 2D take a camera.
+    // Except in 2D, the functions below need a camera.
     struct SRay {
         GmVec3 Origin, Direction;
     };
@@ -29,6 +29,7 @@ struct SGameEditViewContext {
     GmIso4 GetViewIso() const; // from the world into the view
     GmMat4 GetViewProjectionMatrix() const;
     float GetWorldSizeForScreenSize(float size, const GmVec3& point) const;
-    // For something that looks as large wherever it stands; also gives its size there.
+    // Returns the matrix for something that looks equally large at any distance. `worldSize` gets its size in the
+    // world.
     GmMat4 GetScreenSizedMatrix(const GmIso4& location, float size, float* worldSize) const;
 };

@@ -91,7 +91,7 @@ void CGameCtnEditor::DestroyActionMap()
         GetInputPort()->DestroyActionMap(map);
 }
 
-// Which module runs.
+// Activating and suspending.
 
 static void ShowHelpers(std::initializer_list<CSceneHelperDrawer*> drawers, bool areShown)
 {
@@ -120,7 +120,7 @@ void CGameCtnEditor::Suspend()
     m_UpdateCommand->Stop();
     m_DrawCommand->Stop();
     m_HadInputs = false;
-    // Neither a test drive nor a picture shows them.
+    // Test drives and pictures do not show the helpers.
     ShowHelpers({ m_InScene.get(), m_OverPicture.get(), m_OverView.get() }, false);
     if (App && !App->GetTopMenu()) App->InputRouting->StopPicker();
 }
@@ -136,7 +136,7 @@ void CGameCtnEditor::Resume()
         port->SetActionMap(m_ActionMap, EInputsMode::NotTimed);
 }
 
-// The run.
+// Running the editor.
 
 CMwRoutineOf<EEditorStatus> CGameCtnEditor::RunEditor()
 {
@@ -146,7 +146,7 @@ CMwRoutineOf<EEditorStatus> CGameCtnEditor::RunEditor()
     co_return m_Status;
 }
 
-// Also after one that was broken off: that may have left anything.
+// Sets everything up again, because the last run may have been broken off at any point.
 void CGameCtnEditor::BeginRun()
 {
     m_Status = EEditorStatus::Running;
@@ -176,8 +176,8 @@ bool CGameCtnEditor::IsUnderMenu() const
     return App && (App->GetTopMenu() || (App->SystemOverlay && App->SystemOverlay->HasFocus()));
 }
 
-// True when the inputs have changed hands. What happened before belongs to others: a click on the last dialog's button
-// does nothing below it.
+// Returns true if the inputs have passed from the menus to the editor, or back. The events until then belong to the
+// former side: a click on the last dialog's button does nothing in the editor below it.
 bool CGameCtnEditor::UpdateActionMap()
 {
     CInputPort& port = *GetInputPort();
@@ -204,7 +204,7 @@ void CGameCtnEditor::UpdateFrame()
     }
 }
 
-// What helps the user.
+// Helpers for the user.
 
 void CGameCtnEditor::DrawFrameHelpers()
 {
@@ -262,7 +262,7 @@ void CGameCtnEditor::ShowSceneMobils()
 void CGameCtnEditor::SetViewRectFromCard(CControlBase* card, const CScene2d& overlay)
 {
     if (!card) return;
-    SetControlVisible(card, true); // hidden ones have no size
+    SetControlVisible(card, true); // hidden cards have no size
     const GmBoxAligned box = card->ComputeBox().Transform(card->GetLocation());
     SetControlVisible(card, false);
     const GmVec3 extents = overlay.GetZone()->Frustum.GetBoundingBox().HalfDiag;

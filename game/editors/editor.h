@@ -14,7 +14,7 @@ class SInputActionMap;
 struct SInputValue;
 struct SSceneHelperDrawSet;
 
-// Why an editor has ended its run: the application does it, and may let the editor run again.
+// Why an editor has ended its run. The application then does what the status says, and may let the editor run again.
 enum class EEditorStatus : u32 {
     Running,
     Test = 3,
@@ -26,7 +26,7 @@ enum class EEditorStatus : u32 {
     EditTools = 10,
     Quit = 11,
     SaveSimple = 13,
-    LeaveCutScene = 14, // for the editor of the map, as LeaveSolid
+    LeaveCutScene = 14, // leads back to the map editor, as LeaveSolid does
     EditEndRaceReplay = 16,
     ComputeShadows = 17,
     EditSolid = 21, // of a block
@@ -41,7 +41,7 @@ enum class EEditorStatus : u32 {
     NeverRun = 33,
 };
 
-// What an editor draws with in a frame. All of it is empty at the start.
+// What an editor draws with. All of it is empty at the start of a frame.
 struct SEditorHelperDrawContext {
     u32 TimeMs;
     float Period;
@@ -67,30 +67,32 @@ class CGameCtnEditor : public CGameEditorModule {
     void Resume() override;
 
     virtual CMwRoutineOf<EEditorStatus> RunEditor(); // may be destroyed at any frame
-    // Anything but Running ends the run; while a recording plays it only ends that, if it is Quit.
+    // Running begins a new run, and any other status ends the run. While a recording plays, Quit ends only the
+    // recording, and the other ones do nothing.
     void SetStatus(EEditorStatus status);
     EEditorStatus GetStatus() const { return m_Status; }
 
     virtual bool OnInputEvent(const SInputValue&) { return false; } // true: it was meant for the editor
-    virtual void ReleaseInputs() {} // somebody else gets them now: what is held down is not any more
+    // Called when the inputs pass to something else, or back to the editor. What was held down counts as released.
+    virtual void ReleaseInputs() {}
     virtual void DrawHelpers(const SEditorHelperDrawContext&) {}
     virtual void UpdateFrame();
     virtual bool IsUnderMenu() const;
     virtual bool HasInterfaceFocus() const { return false; }
 
-    // For pictures. Whatever was hidden before stays so.
+    // Hides all objects of the scene but `except`, and shows them again. What was hidden before stays hidden.
     void HideSceneMobils(const CSceneMobil* except = nullptr);
     void ShowSceneMobils();
-    // The place that a screen leaves for the view is marked by a card.
+    // Takes the place of the view from `card`, which marks it on the screen of the editor.
     void SetViewRectFromCard(CControlBase* card, const CScene2d& overlay);
     const GmRect& GetViewRect() const { return m_ViewRect; }
 
     CMwNodLink<CGameCtnApp> App; // from InitEditor on
     CMwNodLink<CGameScene> GameScene;
     CMwNodLink<CGameCamera> GameCamera;
-    CMwNodRef<CControlContainer> FrameRoot; // of its screen
-    CMwNodLink<CControlLabel> StatusLabel;  // shows the tool tip, or else
-    CFastStringInt StatusText;              // what was said of this frame
+    CMwNodRef<CControlContainer> FrameRoot; // of the editor's screen
+    CMwNodLink<CControlLabel> StatusLabel;  // shows the tool tip of the focused button, or else StatusText
+    CFastStringInt StatusText;              // emptied in each frame before DrawHelpers
     SGameEditorNotices Notices;
     CEditorInputsReplay InputsReplay;
     CMwNodLink<CSystemFid> MapFid; // beside which recorded inputs are saved
@@ -112,7 +114,7 @@ private:
     EEditorStatus m_Status = EEditorStatus::NeverRun;
     bool m_IsActive = false;
     SInputActionMap* m_ActionMap = nullptr;
-    bool m_HadInputs = false; // in the last frame
+    bool m_HadInputs = false; // whether the editor got the inputs in the last frame
     CMwNodRef<CMwCmdFastCall> m_UpdateCommand, m_DrawCommand;
     std::unique_ptr<CSceneHelperDrawer> m_InScene, m_OverPicture, m_OverView;
     std::unique_ptr<CLastingBalance> m_Balance;

@@ -15,11 +15,12 @@ public:
     void Pause() const;
     void Resume();
     void Stop(CSystemFid* mapFid); // and saves what was recorded, also beside the file of the map
-    // How long the frame is for motions that inputs begin and end. Recordings leave out frames without inputs.
+    // Returns the length of the frame for motions that inputs begin and end. With a recording it follows the time of
+    // the inputs, because recordings leave out frames without any.
     float TakePeriod(float ofFrame);
-    // While a recording plays the editor stays.
+    // While a recording plays, the editor cannot be left.
     bool IsPlaying() const;
-    bool IsEscapePressed() const; // by the user, whatever the recording does
+    bool IsEscapePressed() const; // by the user; recorded keys do not count
     void EndPlayback() const;
 
 private:

@@ -89,7 +89,7 @@ void CGameOutlineBox::Create(float verticalOffset)
     };
     addPart(m_Quads, "Quads", new CPlugVisualQuads, kBlue);
     m_Quads.Shader->RenderFlags.BiasZ = 1;
-    const CMwNodRef<CPlugShaderApply> depth = MakeShader(kBlue); // which it only writes
+    const CMwNodRef<CPlugShaderApply> depth = MakeShader(kBlue); // which writes only depth
     depth->SetSort(true, CPlugShader::BeforeTrans, 1, true, true);
     depth->SetBlend({ EGxBlendFactor::Zero, EGxBlendFactor::One });
     AddTree(*m_Quads.Tree, "ZWrite", m_Quads.Tree->Visual.Get(), depth.Get());
@@ -145,7 +145,8 @@ bool CGameOutlineBox::SetFromBox(const GmBoxAligned& box)
     return UpdateVisibility();
 }
 
-// Between cells that differ. Where two full ones are side by side, the line lies within a flat face.
+// Adds lines along the edges between cells that differ. An edge within a flat face, between two full cells side by
+// side, gets no line.
 void CGameOutlineBox::AddEdges(std::span<const u8> cells, const GmNat3& size, const GmVec3& cellSize) const
 {
     constexpr u32 GmNat3::*kAxes[] = { &GmNat3::x, &GmNat3::y, &GmNat3::z };
@@ -169,7 +170,7 @@ void CGameOutlineBox::AddEdges(std::span<const u8> cells, const GmNat3& size, co
             const bool isInside = other.x < size.x && other.y < size.y && other.z < size.z;
             values[i] = isInside ? cells[CellGridIndex(other, size)] : 0;
             const bool isBefore = isInside && CellGridIndex(other, size) < CellGridIndex(cell, size);
-            if (isBefore && values[i]) return; // that one has added it
+            if (isBefore && values[i]) return; // that cell has already added the edge
         }
         const bool isInner = values[0] == values[1] && values[0] == values[2] && values[0] == values[3];
         if (isInner || (values[0] != values[2] && values[1] != values[3])) return;

@@ -12,13 +12,15 @@ class CGameOutlineBox : public CMwNod {
     MW_CLASS(CGameOutlineBox, CMwNod)
 
     ~CGameOutlineBox() override;
-    void Create(float verticalOffset); // before all else
+    void Create(float verticalOffset); // to be called before all other functions
 
-    // Whether there is anything to see.
+    // The functions that fill the box return true if there is anything to see.
     bool SetFromBox(const GmBoxAligned& box);
-    // Cells that are not 0, on a grid that divides blocks: they follow each other along z, then y, then x.
+    // Fills the cells that are not 0. They form a grid that divides `blocks` into `subdivisions`, and follow each other
+    // along z, then y, then x.
     bool SetFromCells(std::span<const u8> cells, const GmNat3& blocks, const GmNat3& subdivisions = { 1, 1, 1 });
-    bool SetFromBlocks(std::span<const GmNat3> blocks, std::span<const u32> dirs); // each shows where it is turned to
+    // Makes a marker for each block, which shows where the block is turned to. The body stays as it is.
+    bool SetFromBlocks(std::span<const GmNat3> blocks, std::span<const u32> dirs);
     void Show();
     void Hide();
 

@@ -8,24 +8,25 @@ class CGameCtnVehicleSpawnCursor : public CMwNod {
     MW_CLASS(CGameCtnVehicleSpawnCursor, CMwNod)
 
     ~CGameCtnVehicleSpawnCursor() override;
-    // With the map's vehicle. What is not there is not shown.
+    // Makes the vehicle of the map, and the mark. If one of them does not exist, it is not shown.
     void Init(CGameScene& scene, CGameCtnApp& app, const CGameCtnChallenge& map);
-    void Release(CGameCtnApp& app); // and out of the scene
+    void Release(CGameCtnApp& app); // also removes everything from the scene
 
-    void SetOrientation(u32 dir, u32 fineStep); // of 15 degrees; ends the use of the other location
-    u32 GetDirection() const;                   // the nearest
+    // `dir` counts quarter turns, `fineStep` steps of 15 degrees. Ends the use of OtherLocation.
+    void SetOrientation(u32 dir, u32 fineStep);
+    u32 GetDirection() const; // the nearest quarter turn
     void SetObjectModel(CGameCtnObjectInfo* item);
     const CSceneMobil* GetItemMobil() const;
     const GmIso4& GetLocation() const { return UsesOtherLocation ? OtherLocation : Location; }
 
-    // After changes of what is below.
+    // To be called after changes of the members below.
     void UpdateVisibility();
     void UpdateLocation(const GmIso4* itemOffset = nullptr);
 
     GmIso4 Location, OtherLocation;
     bool UsesOtherLocation = false;
     bool IsShown = false;
-    bool ShowsVehicle = true; // else the item
+    bool ShowsVehicle = true; // false: the item
 
 private:
     void Show(CSceneMobil* mobil, bool isShown) const;

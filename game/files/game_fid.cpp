@@ -14,7 +14,8 @@ MW_CLASS_TABLE(CGameFid) = {
     .Members = {
         FIELD(Name),
         FIELD(Path),
-        FIELD_AS(Fid, File), // every node has a field of that name: the file that it was loaded from
+        // The C++ member is not called Fid, because every nod has a Fid: the file that it was loaded from.
+        FIELD_AS(Fid, File),
         FIELD(Fids),
         FIELD(Selected, .Access = kRead),
     },
@@ -56,7 +57,7 @@ CMwNodRef<CGameFid> CGameFid::NewFolderItem(CSystemFids& folder, std::u16string_
 
 namespace {
 
-// Adds each folder once, also when it lies on both drives.
+// Adds each folder once, even if it exists both among the user's files and in the data.
 class CFolderItems {
 public:
     CFolderItems(CGameFid::List& list, CGameFid::FFactory make) : m_List(list), m_Make(make)
@@ -126,7 +127,7 @@ bool CGameFid::CompareForList(const CGameFid& a, const CGameFid& b)
 CGameFid::List CGameFid::FilterFids(const List& all, const SFilter& filter)
 {
     const std::u16string base = filter.BasePath.empty() ? u"" : FoldCase(PathCanonical(filter.BasePath, true));
-    std::unordered_map<std::u16string, bool> subFolders; // with files, and whether one of them is selected
+    std::unordered_map<std::u16string, bool> subFolders; // that hold files; true: one of these is selected
     List shown;
     for (const CMwNodRef<CGameFid>& item : all) {
         if (!item || item->m_IsOutside) continue;

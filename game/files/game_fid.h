@@ -5,40 +5,43 @@
 #include "core/nod_link.h"
 #include "core/text/text.h"
 
-// An entry in a list of files: a file or a folder, which it does not hold. What is gone reads null.
+// An entry in a list of files: a file or a folder. It does not keep the file or folder alive, and returns null when
+// that is gone.
 class CGameFid : public CMwNod {
     MW_CLASS(CGameFid, CMwNod)
 
     using List = CFastBuffer<CMwNodRef<CGameFid>>;
-    using FFactory = CGameFid* (*)(); // null: plain items
+    using FFactory = CGameFid* (*)(); // makes the items; null: plain CGameFid objects
 
-    // Kinds are those of the user's folders. A file elsewhere is never shown.
+    // `kind` is a kind of user folder. FilterFids leaves out a file that lies in no folder of this kind.
     void SetFid(CFastStringInt name, CSystemFid* fid, s32 kind);
-    virtual void SetNameAndPath(std::u16string_view name, std::u16string_view path); // of a folder
+    virtual void SetNameAndPath(std::u16string_view name, std::u16string_view path); // makes this a folder
     CSystemFid* GetFid() const { return File.Get(); }
     CSystemFids* GetFolder() const { return Fids.Get(); }
-    bool IsFolder() const { return m_IsFolder; } // also when that is gone
+    bool IsFolder() const { return m_IsFolder; } // also when the folder is gone
     static CMwNodRef<CGameFid> NewFolderItem(CSystemFids& folder, std::u16string_view path, FFactory make);
 
-    // All files of these classes, by name, then all folders: the user's and those of the data, as one.
+    // Lists all files of these classes by name, then all folders. A folder that exists both among the user's files and
+    // in the data is listed once.
     static List ListFids(s32 kind, u32 classId, std::span<const u32> furtherClassIds = {}, bool recursive = true);
-    // Their paths begin in the folder of the root kind. What lies in that of the stop kind is left out.
+    // Adds the folder of `kind`, unless it is that of `rootKind`, and all folders below it. Their paths begin in the
+    // folder of `rootKind`. The folder of `stopKind` is left out, with all that lies in it.
     static void AddFolderItemsOfKind(List& list, s32 kind, s32 rootKind, s32 stopKind, FFactory make = nullptr);
 
-    // What one folder shows of such a list. Folders are selected when a file somewhere below them is.
+    // What FilterFids returns of a list: the items of one folder. A folder is selected if a file somewhere below it is.
     enum class EShow { Folders, Files, Both };
     struct SFilter {
         std::u16string_view BasePath = {};
         EShow Show = EShow::Both;
         bool IsFlat = false; // all files below, and no folders
         bool DropsEmptyFolders = false;
-        SMwBound<bool, const CGameFid&> Accept = {}; // asked for files alone
+        SMwBound<bool, const CGameFid&> Accept = {}; // is asked about files, not about folders
     };
     static List FilterFids(const List& all, const SFilter& filter);
     static bool CompareForList(const CGameFid& a, const CGameFid& b); // folders first
 
-    CFastStringInt Name; // a folder's ends with a separator
-    CFastStringInt Path; // from the root folder on, ended likewise; empty there
+    CFastStringInt Name; // the name of a folder ends with a separator
+    CFastStringInt Path; // of the parent folder, from the root folder on; ends with a separator, or is empty
     bool Selected = false;
 
 private:

@@ -28,14 +28,14 @@ CHotSeat::~CHotSeat()
     if (m_App.Game.Profile.Get() != m_Host.Get()) SetCurrentProfile(m_App, m_Host.Get());
 }
 
-// He is called by his name, and begins when he sits.
+// Shows the name of the next player, whose turn begins when the message is closed.
 CMwRoutineOf<bool> CHotSeat::BeginTurn()
 {
     if (!std::exchange(m_IsTurnOver, false)) co_return false;
     const CMwNodRef<CGamePlayerProfile> player = m_Players[m_Turn % m_Players.size()];
     SetCurrentProfile(m_App, player.Get());
     m_TimeLeft = m_TurnTime.value_or(0);
-    co_await m_App.Flow->WaitForWarning(); // the former one may not have been saved
+    co_await m_App.Flow->WaitForWarning(); // the former player's profile may not have been saved
     co_await ShowMessage(m_App.BasicDialogs, u"||" + player->EnsureAccountSettings().NickName);
     co_return true;
 }
@@ -51,7 +51,7 @@ CMwRoutineOf<CGameFlow::SPlayed> CHotSeat::Play(CMwRoutineOf<CGameFlow::SPlayed>
     }
     CGameFlow::SPlayed played = co_await std::move(run);
     const bool isTimeUp = m_TurnTime && m_TimeLeft == 0;
-    m_IsTurnOver = isTimeUp || !m_TurnTime || played.HasLeft; // a restart counts as a try
+    m_IsTurnOver = isTimeUp || !m_TurnTime || played.HasLeft; // without a time, a restart ends the turn, too
     if (played.HasLeft && !isTimeUp) co_return played;
     if (m_IsTurnOver) m_Turn = (m_Turn + 1) % m_TurnCount;
     const bool isMapOver = m_IsTurnOver && m_Turn == 0;

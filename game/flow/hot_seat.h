@@ -5,23 +5,24 @@
 
 #include <optional>
 
-// Players who take turns on each map, as the one who made the game has set it up: so many runs for each, or as many as
-// he gets done in his time. Whose turn it is, he is the current player. In other games there are no turns.
+// Players who take turns at this machine on each map. The player who made the game has chosen whether a player gets a
+// number of runs, or as many runs as fit into a given time. The current profile is that of the player whose turn it is.
+// There are no turns in other games than those of kLocalPlaylist, nor without a second player.
 class CHotSeat {
 public:
     explicit CHotSeat(CGameCtnApp& app);
     CHotSeat(const CHotSeat&) = delete;
-    ~CHotSeat(); // who made the game sits here again
+    ~CHotSeat(); // makes the profile of the player who made the game current again
 
-    CMwRoutineOf<bool> BeginTurn(); // false: the player goes on
+    CMwRoutineOf<bool> BeginTurn(); // false: no new turn begins
     CMwRoutineOf<CGameFlow::SPlayed> Play(CMwRoutineOf<CGameFlow::SPlayed> run);
     bool IsTurnOver() const { return m_IsTurnOver; }
 
 private:
     CGameCtnApp& m_App;
     const CMwNodRef<CGamePlayerProfile> m_Host;
-    std::vector<CMwNodRef<CGamePlayerProfile>> m_Players; // none: no turns
-    std::optional<u32> m_TurnTime;                        // ms; else the turns are counted
+    std::vector<CMwNodRef<CGamePlayerProfile>> m_Players; // empty: there are no turns
+    std::optional<u32> m_TurnTime;                        // ms; without it a turn is one run
     size_t m_TurnCount = 0, m_Turn = 0;                   // on each map
     u32 m_TimeLeft = 0;                                   // ms
     bool m_IsTurnOver = false;

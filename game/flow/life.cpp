@@ -22,7 +22,7 @@
 #include <chrono>
 #include <thread>
 
-// Whoever makes the game may let others in before.
+// Lets tools on this machine control the game, unless the remote control was started before.
 static void LetToolsIn(CGameRemoteControl& control)
 {
     constexpr u16 kPort = 5000;
@@ -35,7 +35,8 @@ void CGameCtnApp::Start()
     m_IsQuitting = m_IsSessionOver = HasScannedContent = false;
     LoadInterfaceResources();
     CGameApp::Start();
-    if (!Network) StartNetwork(*this); // whose master server knows the zones and the profiles' accounts
+    // The network comes first, because its master server knows the zones and the accounts of the profiles.
+    if (!Network) StartNetwork(*this);
     LetToolsIn(*RemoteControl);
     LetPagesReachBuddies(*this);
     ServeDrovaCodes(*this);
@@ -84,14 +85,15 @@ CMwRoutine CGameCtnApp::CloseMenusAndReset()
     co_await NextFrame();
 }
 
-// What the player has reached is saved before anything else, and once more with what the master server has taken.
+// Saves scores and profile before anything else. The profile is saved once more at the end, with what the master server
+// has taken by then.
 CMwRoutine CGameCtnApp::ResetSessionForProfile()
 {
     constexpr u32 kPatience = 10000;
     m_MainLoop.Abort();
     Scores->StopScoreTasksAndSaveScores();
     SaveCurrentProfile();
-    if (m_IsQuitting) co_await Flow->WaitForWarning(); // he may make room yet
+    if (m_IsQuitting) co_await Flow->WaitForWarning(); // the player may still make room on the disk
     if (HasScannedContent && m_IsQuitting) {
         SaveAudioVolumesToConfig(*this);
         UpdateUserFidCache(*this);
@@ -106,7 +108,7 @@ CMwRoutine CGameCtnApp::ResetSessionForProfile()
     m_IsSessionOver = true;
 }
 
-// What no quit has brought to its end ends here, in a hurry.
+// Ends the session in a hurry, if the application is shut down before QuitTask has ended it.
 void CGameCtnApp::EndSession()
 {
     constexpr u32 kPatience = 5000, kMostFrames = 5000;

@@ -35,7 +35,7 @@
 
 using FMap = CMwNodRef<CGameCtnChallenge>;
 
-// What kinds of games may do otherwise.
+// The default steps of a local game.
 
 CMwRoutineOf<CMwNodRef<CGameCtnChallengeInfo>> CGameFlow::ChooseNextPlaylistChallenge(SPlaylistPlace& place)
 {
@@ -47,7 +47,7 @@ CMwRoutineOf<CMwNodRef<CGameCtnChallengeInfo>> CGameFlow::ChooseNextPlaylistChal
     else if (!place.Repeats && IsPlaylistOrdered)
         place.Index = (place.Index + 1) % u32(count);
     else if (!place.Repeats && count > 1)
-        place.Index = (place.Index + u32(GmRandInt(1, count - 1))) % u32(count); // never the same again
+        place.Index = (place.Index + u32(GmRandInt(1, count - 1))) % u32(count); // never the same map twice in a row
     co_return Playlist[place.Index];
 }
 
@@ -55,11 +55,11 @@ CMwRoutineOf<bool> CGameFlow::LocalLoopPlay()
 {
     if (CGameSwitcher* const switcher = App.Switcher.Get()) {
         using enum CGameSwitcher::EMode;
-        if (switcher->GetMode() == Playground) switcher->SwitchModule(None); // the former run ends
+        if (switcher->GetMode() == Playground) switcher->SwitchModule(None); // ends the former run
         switcher->SwitchModule(Playground);
     }
     if (!App.CurrentPlayground) co_return true;
-    PlayChallengeMusic(App, CGameMenuSounds::Race, true); // whoever rules the game
+    PlayChallengeMusic(App, CGameMenuSounds::Race, true); // with a mode script, and without one
     co_return false;
 }
 
@@ -71,7 +71,7 @@ CMwRoutineOf<CGameFlow::SPlayed> CGameFlow::LocalLoopAfterPlay()
     };
     for (auto menu = UseLocalMenu(App); isPlaying(); co_await NextFrame())
         if (!menu.Resume()) co_return co_await std::move(menu);
-    // The next map of several follows if somebody has finished this one.
+    // In a game of several players, the next map follows if somebody has finished this one.
     const bool isFinished = HasPlayerFinished(App);
     const bool goesOn = isFinished && HasSeveralPlayers(App.LocalGame.Kind) && Playlist.size() > 1;
     co_return SPlayed{ .Next = goesOn ? kStateLocalInit : kStateLocalEnd, .HasLeft = !isFinished };
@@ -79,7 +79,7 @@ CMwRoutineOf<CGameFlow::SPlayed> CGameFlow::LocalLoopAfterPlay()
 
 void CGameFlow::LocalLoopClose() { App.UnloadChallenge(); }
 
-// The map.
+// Loading the map.
 
 CMwRoutineOf<FMap> GameState_LoadChallenge(CGameCtnApp& app, CMwNodRef<CGameCtnChallengeInfo> info)
 {
@@ -96,7 +96,7 @@ CMwRoutineOf<FMap> GameState_LoadChallenge(CGameCtnApp& app, CMwNodRef<CGameCtnC
 
 namespace {
 
-// What a session has to give back and to write down, whenever it ends: also when the player quits the game in it.
+// Cleans up after a session and saves its statistics whenever it ends, also when the player quits the game during it.
 class CLocalSession {
 public:
     explicit CLocalSession(CGameCtnApp& app) : m_App(app) {}
@@ -124,11 +124,11 @@ public:
     void BeginMap()
     {
         m_Players->EnterSession();
-        CountTime(); // until now nobody has played it
+        CountTime(); // until now nobody has played this map
         m_PlayTime = m_EditTime = m_ResetCount = m_FinishCount = 0;
         m_IsKept = false;
     }
-    void KeepStatistics(); // of the current map, with who plays it
+    void KeepStatistics(); // of the current map, in the profiles of its players
     void CountRuns(const CGameFlow::SPlayed& played)
     {
         m_ResetCount += played.ResetCount;
@@ -172,10 +172,11 @@ void CLocalSession::KeepStatistics()
                                                 .Finishes = m_FinishCount,
                                                 .LocalGameKind = m_App.LocalGame.Kind,
                                                 .IsRace = map->IsRaceMapType() });
-    m_App.SaveCurrentProfile(); // many maps may follow
+    m_App.SaveCurrentProfile(); // now, because many maps may follow
 }
 
-// The simple editor goes on from a map that the title has for it. With several, the player chooses one by its type.
+// Makes a new map from a template of the title, for the simple editor. If there are several templates, the player
+// chooses one by its map type.
 CMwRoutineOf<FMap> MakeMapFromTemplate(CGameCtnApp& app, CFastBuffer<CGameDrovaTitle::FileRef> templates)
 {
     std::optional<u32> index = 0;
@@ -186,7 +187,7 @@ CMwRoutineOf<FMap> MakeMapFromTemplate(CGameCtnApp& app, CFastBuffer<CGameDrovaT
     co_return map;
 }
 
-// Null: the session ends.
+// Returns the map to play or to edit, or null if the session ends.
 CMwRoutineOf<FMap> PrepareMap(CGameCtnApp& app, CGameFlow::SPlaylistPlace& place)
 {
     CGameFlow& flow = *app.Flow;
@@ -202,21 +203,22 @@ CMwRoutineOf<FMap> PrepareMap(CGameCtnApp& app, CGameFlow::SPlaylistPlace& place
     if (HasSeveralPlayers(kind) || place.Index < flow.Playlist.size()) {
         const CMwNodRef<CGameCtnChallengeInfo> former = game.Map;
         game.Map = co_await flow.ChooseNextPlaylistChallenge(place);
-        if (game.Map != former) flow.OpponentResult = {}; // it was of that map
+        if (game.Map != former) flow.OpponentResult = {}; // it was a result on the former map
         place.Repeats = false;
     }
-    app.Menus->SelectedChallengeInfo = game.Map; // whose card is seen while it loads
+    app.Menus->SelectedChallengeInfo = game.Map; // its card is shown while the map loads
     if (game.Map) co_return co_await GameState_LoadChallenge(app, game.Map);
     if (!flow.NewMapChapter) co_return nullptr;
     const CGameDrovaTitle* const title = app.Game.Title.Get();
-    if (app.IsEditorSimple && IsEditMode(kind)) // it offers only what such a map has in stock
+    if (app.IsEditorSimple && IsEditMode(kind)) // the simple editor offers only what its template has in stock
         co_return co_await MakeMapFromTemplate(app, title ? title->EditorSimpleChallengeFids
                                                           : CFastBuffer<CGameDrovaTitle::FileRef>());
     const FMap map = CreateNewChallenge(app, flow.NewMapChapter->CollectionId);
     co_return !IsEditMode(kind) || co_await ChooseChallengeMood(app, map) ? map : nullptr;
 }
 
-// A map of a campaign is followed by those after it, where a script rules them all.
+// Returns where the playlist begins. If one player plays and a mode script is available, the playlist becomes the
+// campaign of the chosen map, so that the next maps of the campaign follow.
 CGameFlow::SPlaylistPlace FindStart(CGameCtnApp& app)
 {
     const auto& [chosen, campaign, kind] = app.LocalGame;
@@ -253,14 +255,14 @@ CMwRoutine GameState_LocalLoop(CGameCtnApp& app)
             state = isEdited ? kStateLocalEditor : kStateLocalPlaying;
         } else if (state == kStateLocalEditor) {
             state = co_await GameState_LocalLoopEditor(app);
-            rules.emplace(app); // each game may have another mode
+            rules.emplace(app); // each test may have another mode
         } else {
             if (co_await hotSeat.BeginTurn()) session.BeginMap();
             const CGameFlow::SPlayed played = co_await flow.LocalLoopPlay()
                                                   ? CGameFlow::SPlayed()
                                                   : co_await hotSeat.Play(PlayByMode(app, *rules, place.Index + 1));
             if (const auto result = KeepRunResult(app)) {
-                app.SaveCurrentProfile(); // before he hears of his medal
+                app.SaveCurrentProfile(); // before the player is told of a medal
                 co_await ShowPlaygroundResult(app, *result);
             }
             session.CountRuns(played);
@@ -268,7 +270,7 @@ CMwRoutine GameState_LocalLoop(CGameCtnApp& app)
             place.Repeats = played.Repeats;
             if (played.NextMap) place = { *played.NextMap, true };
             if (isEdited) KeepValidation(app), KeepRunForCutScenes(app);
-            state = isEdited ? kStateLocalEditor : played.Next; // whose undo steps are kept
+            state = isEdited ? kStateLocalEditor : played.Next; // the editor keeps its undo steps
         }
     }
     session.Enter(kStateLocalEnd);

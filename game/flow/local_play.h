@@ -4,12 +4,14 @@
 
 // Playing and editing on this machine.
 
-// One map after the other, until the player goes back to the menus.
+// Plays or edits one map after the other, until the player goes back to the menus.
 CMwRoutine GameState_LocalLoop(CGameCtnApp& app);
 
-// Null after a message: a map in a pack cannot be edited, nor one with a password that the player does not know.
+// Loads a map. Returns null, after a message, if that fails, or if the map is to be edited but lies in a pack, or has a
+// password that the player does not know.
 CMwRoutineOf<CMwNodRef<CGameCtnChallenge>> GameState_LoadChallenge(CGameCtnApp& app,
                                                                    CMwNodRef<CGameCtnChallengeInfo> info);
 
-// Editing, until the player wants to try the map, or to leave it. Null editor: to leave.
+// Runs the map editor until the player wants to try the map or to leave it, and returns the state that follows. Without
+// an editor the player leaves.
 CMwRoutineOf<EGameState> GameState_LocalLoopEditor(CGameCtnApp& app);

@@ -4,15 +4,14 @@
 
 class CGameCtnApp;
 
-// Who plays a local game: the one who has started it, or several before one screen, who are in the session in his
-// place.
+// The players of a local game. On a split screen they are in the session instead of the player who started the game.
 class CLocalPlayers {
 public:
     explicit CLocalPlayers(CGameCtnApp& app);
     CLocalPlayers(const CLocalPlayers&) = delete;
     ~CLocalPlayers();
 
-    void EnterSession(); // for each map, and when another one takes his turn
+    void EnterSession(); // called for each map, and when another player takes a turn
 
 private:
     CGameCtnApp& m_App;

@@ -29,13 +29,14 @@ void CGameFlow::SetGameState(EGameState state)
 
 CMwRoutine QuitGame(CGameCtnApp& app)
 {
-    app.TerminateGame(); // which takes the loop down once this step has returned
+    app.TerminateGame(); // this ends the main loop as soon as this step waits
     for (;;) co_await NextFrame();
 }
 
 CMwRoutine Tell(CGameCtnApp& app, std::u16string_view text, std::u16string_view argument)
 {
-    const CFastStringInt message = u"||" + FormatArgs(Translated(text), { argument }); // which may begin with a name
+    // The empty context tag "||" is there because the text may begin with a name that looks like a tag.
+    const CFastStringInt message = u"||" + FormatArgs(Translated(text), { argument });
     if (app.Game.IsServer)
         Log(ToUtf8(I18nSkipContextTag(message)));
     else
@@ -69,7 +70,7 @@ static void EnterMainMenu(CGameCtnApp& app)
     SaveAudioVolumesToConfig(app);
 }
 
-// Nobody sits before a server: until its tools want something, it sees to its line.
+// Waits until a tool asks the server for something, and signs the server in meanwhile. Nobody sits before a server.
 static CMwRoutineOf<EMenuResult> WaitForTools(CGameCtnApp& app)
 {
     CMwRoutineOf<EMenuResult> menus = app.Menus->DoMenus();
@@ -92,7 +93,7 @@ static CMwRoutine RunMainMenu(CGameCtnApp& app)
         if (next == EMenuNext::NotHandled) next = co_await RunMenuResult(app, result);
         if (next != EMenuNext::NextResult) break;
     }
-    const bool isAsked = app.ServerRequest.Kind != SGameServerRequest::None; // by a tool, a moment ago
+    const bool isAsked = app.ServerRequest.Kind != SGameServerRequest::None; // a tool has asked for something meanwhile
     if (next == EMenuNext::LocalPlay && !isAsked) co_await PlayLocally(app);
 }
 
@@ -120,5 +121,5 @@ static CMwRoutine RunGame(CGameCtnApp& app)
     for (;; co_await NextFrame()) co_await RunBranch(RunMainMenu(app));
 }
 
-// Without menus nobody would choose what comes next.
+// Runs nothing without menus, because nobody could choose what comes next.
 CMwRoutine CGameCtnApp::UpdateGame() { return Menus ? RunGame(*this) : CMwRoutine(); }

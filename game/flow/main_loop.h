@@ -2,19 +2,19 @@
 
 #include "game/application/flow.h"
 
-// One step after the other of the whole game. Each ends in the main menu, whatever goes wrong in it.
+// The steps of the game's main loop. If a step fails, the main menu follows.
 
 using EMenuNext = CGameFlow::EMenuNext;
 
 // Carries out what the player has chosen in the menus.
 CMwRoutineOf<EMenuNext> RunMenuResult(CGameCtnApp& app, EMenuResult result); // game/flow/menu_results.cpp
 
-CMwRoutine QuitGame(CGameCtnApp& app); // never comes back
+CMwRoutine QuitGame(CGameCtnApp& app); // never returns
 
-// What goes wrong in a branch ends that alone. The log says what follows.
+// Runs `branch`. An exception ends this branch only. It is logged, after the text `next`, which says what follows.
 CMwRoutine RunBranch(CMwRoutine branch, const char* next = "Back to the main menu");
 
-// A message that only informs.
+// Shows a message that needs no answer. A server logs it instead.
 CMwRoutine Tell(CGameCtnApp& app, std::u16string_view text, std::u16string_view argument = {});
 
 CMwRoutine PlayLocally(CGameCtnApp& app);

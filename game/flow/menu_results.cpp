@@ -56,7 +56,7 @@ using FNext = CMwRoutineOf<EMenuNext>;
 
 // Maps to play and to edit.
 
-// Testers hold the right Control key, and their inputs are recorded or done again.
+// Asks whether the inputs in the editor are recorded or played back, if the right Control key is held. Testers use it.
 static CMwRoutineOf<CGameFlow::EInputsReplay> AskForInputsReplay(CGameCtnApp& app)
 {
     using enum CGameFlow::EInputsReplay;
@@ -161,7 +161,7 @@ static FNext TryCampaignRequest(CGameCtnApp& app)
     co_return EMenuNext::MainMenu;
 }
 
-// Of a record that is listed with its map.
+// Downloads the replay of a record that is listed with its map.
 static FNext FetchReplay(CGameCtnApp& app)
 {
     const CMwNodRef<CGameDownloads> downloads = GetDownloads(app);
@@ -172,7 +172,7 @@ static FNext FetchReplay(CGameCtnApp& app)
 
 // The network.
 
-// Over the internet logins are proven.
+// Runs the menus and games of the network. On the internet, the players' logins are proven.
 static FNext PlayOnline(CGameCtnApp& app, bool isOnInternet)
 {
     const CMwNodRef<CGameNetwork> network = app.Network;
@@ -190,7 +190,7 @@ static FNext PlayOnline(CGameCtnApp& app, bool isOnInternet)
     const CSessionMenus::CUse menus(*app.Menus, *network);
     if (online.Server) online.Server->IsPlayingOnline = isOnInternet && online.Server->IsConnected;
     co_await network->MainLoop();
-    if (network->PendingJoin) app.ServerRequest.IsLan = !isOnInternet; // it goes on in the title of that server
+    if (network->PendingJoin) app.ServerRequest.IsLan = !isOnInternet; // the join goes on in the title of that server
     RefreshChallengeInfos(app);
     app.SaveCurrentProfile();
     co_return EMenuNext::MainMenu;
@@ -198,7 +198,7 @@ static FNext PlayOnline(CGameCtnApp& app, bool isOnInternet)
 
 static FNext PlayAsAsked(CGameCtnApp& app) { return PlayOnline(app, !app.ServerRequest.IsLan); }
 
-// A tool may have asked for something else a moment ago.
+// Returns whether a tool has asked for a server meanwhile.
 static bool IsAsked(const CGameCtnApp& app) { return app.ServerRequest.Kind != SGameServerRequest::None; }
 
 static FNext PlayOnInternet(CGameCtnApp& app)
@@ -255,11 +255,11 @@ static FNext JoinBuddy(CGameCtnApp& app)
     const CFastStringInt question =
         FormatArgs(Translated(u"Are you sure you want to join your buddy on the server $<%1$>?"), { host->ServerName });
     if (co_await AskYesNo(app.BasicDialogs, { .Message = question }))
-        app.Menus->Part<CMainPage>().PendingServer = host; // the menus lead there
+        app.Menus->Part<CMainPage>().PendingServer = host; // the menus join this server
     co_return EMenuNext::MainMenu;
 }
 
-// Of this machine, for the seat that was picked.
+// Lets the player choose a profile of this machine for the seat that was picked.
 template <class Page> static FNext ChooseLocalPlayer(CGameCtnApp& app)
 {
     const SChosenProfile chosen =
@@ -269,7 +269,7 @@ template <class Page> static FNext ChooseLocalPlayer(CGameCtnApp& app)
     co_return EMenuNext::MainMenu;
 }
 
-// The player's profile. Its page comes again afterwards, with his groups as they are now.
+// The player's profile. ShowProfilePage opens its page again after a task, with the player's current groups.
 
 static FNext ShowProfilePage(CGameCtnApp& app)
 {
@@ -291,7 +291,7 @@ static FNext ChooseHorn(CGameCtnApp& app)
     co_return EMenuNext::MainMenu;
 }
 
-// The skins of his vehicles. They lead back to the page that they were opened from.
+// The skins of the player's vehicles. Their pages lead back to the page that they were opened from.
 
 static FNext ChooseSkins(CGameCtnApp& app)
 {
@@ -341,13 +341,14 @@ static FNext ChangePassword(CGameCtnApp& app)
 static FNext SaveProfilePage(CGameCtnApp& app)
 {
     const SGameAccountPage page = app.Menus->Part<CProfilePage>().FindChanges();
-    if (!co_await CommitMenuProfileRemoteData(app, page)) co_return co_await ShowProfilePage(app); // as he left it
-    CTypedPassword(app.Menus->Part<CAccountFields>().OnlineAccount_PassNew); // stays no longer than its page
+    // If that fails, the page comes again with what the player has typed.
+    if (!co_await CommitMenuProfileRemoteData(app, page)) co_return co_await ShowProfilePage(app);
+    CTypedPassword(app.Menus->Part<CAccountFields>().OnlineAccount_PassNew); // the password must not outlive its page
     app.Menus->CurrentPage = EMenuPage::Main;
     co_return EMenuNext::MainMenu;
 }
 
-// Campaigns of groups. Their page comes again.
+// Campaigns of groups. Their page is shown again after each task.
 
 static FNext AddGroupWithCampaign(CGameCtnApp& app)
 {
@@ -362,7 +363,7 @@ static FNext ManageGroupWithCampaign(CGameCtnApp& app)
     co_return EMenuNext::MainMenu;
 }
 
-// The main page leads to others where there are no titles.
+// Opens a page that the main page leads to where there are no titles.
 template <EMenuPage Page> static FNext ShowPage(CGameCtnApp& app)
 {
     app.Menus->CurrentPage = Page;
@@ -393,7 +394,7 @@ static FNext InviteByMail(CGameCtnApp& app)
 using EResult = EMenuResult;
 static constexpr struct SMenuTask {
     EMenuResult Result;
-    EGameState State; // kStateMenus: as it was
+    EGameState State; // kStateMenus: the state stays as it was
     FNext (*Run)(CGameCtnApp&);
 } kMenuTasks[] = {
     { EResult::WatchReplays, kStateReplay, ShowReplays },

@@ -29,7 +29,8 @@ static bool IsPlayed(const CGameCtnApp& app)
     return playground && !playground->IsQuitRequested;
 }
 
-// The mode that a title names rules all of its maps. Those for races need no other, nor one when an editor tries them.
+// Returns whether the map is played by a mode script. A race map only is if a mode is named for the game, and never
+// when an editor tries it.
 static bool IsForMode(const CGameCtnApp& app)
 {
     if (!app.GetChallenge()->IsRaceMapType()) return true;

@@ -4,11 +4,11 @@
 
 class CModeRules;
 
-// Games on this machine in the mode of what is played.
+// Local games by the rules of their mode.
 
 CFastStringInt GetModeScriptName(const CGameCtnApp& app); // empty: the game's own rules
 
-// On the current map, until the script wants another one or is over, or the player leaves. The game's own rules hold
-// without a script, for one that asks for no map, and on maps for races. Unless the script chooses, the map at the
-// place comes next.
+// Plays the current map by its mode script, until the script wants another map or is over, or the player leaves. The
+// game's own rules hold if there is no script, if the script asks for no map, and on some race maps: see IsForMode.
+// `nextMap` is the place in the playlist of the map that comes next, unless the script chooses another one.
 CMwRoutineOf<CGameFlow::SPlayed> PlayByMode(CGameCtnApp& app, CModeRules& rules, u32 nextMap);

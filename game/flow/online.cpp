@@ -1,4 +1,4 @@
-// The player's way online, as the start-up takes it, and back.
+// How the player goes online, at the start and later, and leaves again.
 #include "game/flow/online.h"
 
 #include "core/log.h"
@@ -22,20 +22,20 @@
 
 #include <algorithm>
 
-// Nobody sits before a server: it writes down how it gets on.
+// Logs a step on a server, where nobody sits before the screen.
 static void LogStep(const CGameCtnApp& app, const CFastString& line)
 {
     if (app.Game.IsServer) Log(line);
 }
 
-// Tools may ask later. Empty: nothing went wrong.
+// Keeps the reason for tools, which may ask for it later. It is empty if nothing went wrong.
 static void NoteFailure(CGameCtnApp& app, const CFastStringInt& reason)
 {
     if (auto* const session = GetSession(app)) session->LastErrorText = reason;
     if (!reason.empty()) LogStep(app, "...ERROR: " + ToUtf8(reason));
 }
 
-// The server is found.
+// Finding the master server.
 
 CMwRoutineOf<bool> CGameFlow::ConnectToInternet(std::function<bool()> isCancelled)
 {
@@ -56,9 +56,9 @@ CMwRoutineOf<bool> CGameFlow::ConnectToInternet(std::function<bool()> isCancelle
     co_return true;
 }
 
-// It knows the player.
+// Signing in.
 
-// What was agreed with one account says nothing to another: there, its own copies count.
+// Marks all chunks as not synchronized. Another account has its own copies on the master server, and those count.
 static void ForgetOnlineCopies(CGamePlayerProfile& profile)
 {
     for (const auto& chunk : profile.GetChunks()) {
@@ -68,7 +68,8 @@ static void ForgetOnlineCopies(CGamePlayerProfile& profile)
     profile.ClearRemovedChunks(profile.CollectChunksToUpload({}).Removed);
 }
 
-// Who has left an account is signed in there until he signs in anew. What has come meanwhile waits with its letters.
+// Moves letters that were sent to a former account of the player to the other letters of that account. Such letters
+// still come, because a player who leaves an account stays signed in there until the next sign-in.
 static void SetLateLettersAside(CGamePlayerProfile& profile)
 {
     using FLetters = CGamePlayerProfileChunk_Letters;
@@ -114,7 +115,7 @@ CMwRoutineOf<bool> CGameFlow::IdentifyOnInternet()
     const CMwNodRef<CGameMasterServer> server = App.Game.MasterServer.Get();
     if (!server || !server->IsEnabled) co_return false;
     NoteFailure(App, {});
-    server->OfflineAccepted = false; // that was the last time
+    server->OfflineAccepted = false; // what was accepted the last time does not count any more
     const bool isSilent = App.Game.IsServer;
     const CFastString address = server->ServerAddr, path = server->ServerPath;
     if (!co_await CheckMasterServerWaitingQueue(isSilent, false)) co_return true;
@@ -124,7 +125,7 @@ CMwRoutineOf<bool> CGameFlow::IdentifyOnInternet()
         isSilent, profile ? profile->EnsureAccountSettings().GetSessionId() : CFastString());
     if (!server->IsConnected) {
         if (server->IsClosing) co_return true;
-        // The server of the last time may be gone.
+        // The server that was used the last time may be gone. The next try asks the waiting queue for another one.
         if (profile && !std::exchange(profile->EnsureAccountSettings().IsQueueRequired, true))
             server->SetServer(address, path);
         NoteFailure(App, end.Text.empty() ? u"Connection failed" : end.Text);

@@ -5,7 +5,7 @@
 
 class CGameCtnApp;
 
-// The way back, from a title and from the Internet. What the player has done goes along first: so he finds it wherever
-// he plays next. What does not arrive goes with the next upload.
-CMwRoutine DisconnectFromTitle(CGameCtnApp& app, CFastString title, u32 updateMode); // empty: the profile alone
+// Leave a title, and the Internet. Both first send what the player has done, so that it is there wherever the player
+// plays next. What does not arrive goes with the next upload.
+CMwRoutine DisconnectFromTitle(CGameCtnApp& app, CFastString title, u32 updateMode); // empty title: only the profile
 CMwRoutine DisconnectFromInternet(CGameCtnApp& app);

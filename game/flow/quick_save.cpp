@@ -52,9 +52,9 @@ static bool HoldsOnlyARun(CSystemFid& file)
     return replay && !replay->Clip;
 }
 
-// A run belongs to the map whose id its file tells. Maps of one name have a file each: "player_Bay", "player_Bay 2". A
-// film that the player has saved over a run has that, too, and stays: the next run gets a file with a higher number.
-// Files that the player has deleted leave gaps.
+// Finds the file with the player's run on `map`: the last one that names the id of the map. Maps of the same name have
+// a file each: "player_Bay", "player_Bay 2". If the player has saved a film over a run, the film stays, and the next
+// run gets a file with a higher number. Deleted files leave gaps in the numbers.
 static CSystemFid* FindQuickSave(const CGameCtnApp& app, const CGameCtnChallenge& map, bool isToWrite)
 {
     constexpr std::u16string_view kEnding = u".Replay.kvz";
@@ -81,12 +81,13 @@ static CSystemFid* FindQuickSave(const CGameCtnApp& app, const CGameCtnChallenge
     return UserFolders().FindFid(kAutosavesFolder, name, true);
 }
 
-// A slower run, or one that was given up, replaces a better one only if the player asks for it: then he is told.
+// Saves the player's best run. A slower or unfinished run replaces a better one only if the player asks for it: then
+// `isTold` is set, and the player sees a message.
 CMwRoutine QuickSavePlayerBestGhost(CGameCtnApp& app, bool isFormer, bool isTold)
 {
     CGameCtnChallenge* const map = app.GetChallenge();
     CMwNodRef<CGameCtnGhost> ghost = FindPlayerBestGhost(app, isFormer);
-    if (!ghost && isTold) ghost = FindPlayerBestGhost(app, true); // that of the solution that he has loaded
+    if (!ghost && isTold) ghost = FindPlayerBestGhost(app, true); // a solution that the player has loaded
     if (map && !ghost && isTold) co_await Tell(app, u"You must finish the map before its solution can be saved.");
     if (!map || !ghost || (isFormer && !MapInfoCache().FindByUid(map->Identifier.Id))) co_return;
     const CMwNodRef<CGameCtnReplayRecord> replay = new CGameCtnReplayRecord;
@@ -99,7 +100,7 @@ CMwRoutine QuickSavePlayerBestGhost(CGameCtnApp& app, bool isFormer, bool isTold
         if (isTold) co_await Tell(app, u"Could not save the replay!");
         co_return;
     }
-    file->UnlinkNod(); // the next one who opens the file gets a replay of his own
+    file->UnlinkNod(); // the next code that opens the file gets a replay of its own
     ReplayRecordInfos().UpdateReplayInfos(std::array{ file });
     if (isTold) co_await Tell(app, u"Solution saved.");
 }
@@ -110,7 +111,7 @@ CMwRoutineOf<CMwNodRef<CGameCtnGhost>> QuickLoadPlayerBestGhost(CGameCtnApp& app
     CSystemFid* const file = map ? FindQuickSave(app, *map, false) : nullptr;
     const auto replay = file ? LoadNodRefFromFid<CGameCtnReplayRecord>(*file) : nullptr;
     const CMwNodRef<CGameCtnChallenge> driven = replay ? replay->GetChallenge() : nullptr;
-    CGameCtnEditorCommon* const editor = GetMapEditor(app); // which takes over what its user has built
+    CGameCtnEditorCommon* const editor = GetMapEditor(app); // the editor takes over the blocks that the player built
     if (!driven || replay->GetGhosts().empty() || driven->IsLapRace != map->IsLapRace || driven->NbLaps != map->NbLaps)
         co_return nullptr;
     if (IsPlayableReplayFormat(replay->GetCommonGhostFormat(), map->Identifier.Collection)) {

@@ -45,7 +45,7 @@ CClipOnStage::CClipOnStage(CGameCtnApp& app, CGameCtnReplayRecord& replay)
 
 CClipOnStage::~CClipOnStage()
 {
-    if (IsPlaying()) m_Viewer->Owner = nullptr; // nobody is told of half a clip
+    if (IsPlaying()) m_Viewer->Owner = nullptr; // the owner is not told of an unfinished clip
     m_Viewer->Release();
     m_App.ClipViewer = {};
     const bool areKeysNeeded = m_App.InputRouting->IsRouting(); // by a dialog over it, or by slides that go on
@@ -144,7 +144,7 @@ static CMwRoutine Shoot(CGameCtnApp& app, FReplay replay)
     co_await app.Flow->ShootClip(stage.Clip);
 }
 
-// The player cuts the clip of the replay, which then holds the ghosts as well. Saved, it is shown to others.
+// Lets the player edit the clip of the replay, which then holds the ghosts as well. The saved clip is shown to others.
 static CMwRoutine Edit(CGameCtnApp& app, FReplay replay, bool isSimple)
 {
     DeleteInternalDefaultGhosts();
@@ -168,7 +168,7 @@ static CMwRoutine Edit(CGameCtnApp& app, FReplay replay, bool isSimple)
     const CMwNodRef<CGameCtnMediaClip> clip = beginsAnew ? CreateClipFromGhosts(runs, { .WithCamera = true })
                                                          : GetReplayClip(*replay, { .WithCamera = true });
     if (!clip) co_return;
-    if (beginsAnew && replay->Clip) replay->SourceFiles.clear(); // where the former film stays
+    if (beginsAnew && replay->Clip) replay->SourceFiles.clear(); // the former film stays in its file
     replay->Clip = clip;
     replay->Ghosts.clear();
     const auto context = CreateZizuzUzevedaContext(app);
@@ -228,7 +228,7 @@ FNext OpenReplay(CGameCtnApp& app)
     co_return EMenuNext::MainMenu;
 }
 
-// Wherever it lies below the folder of replays.
+// Finds a replay by its file name, wherever it lies below the folder of replays.
 static FReplay LoadReplayByName(const CFastStringInt& name)
 {
     for (CSystemFid* const file : UserFolders().ListFids(kReplaysFolder, ClassIdOf<CGameCtnReplayRecord>))

@@ -46,7 +46,7 @@ std::optional<SPlaygroundResult> KeepRunResult(CGameCtnApp& app)
     const CMwNodRef<CGameCtnChallengeInfo> info = map ? MapInfoCache().FindByUid(map->Identifier.Id) : nullptr;
     const ELocalGame kind = app.LocalGame.Kind;
     const bool isRace = IsPlayMode(kind) || HasSeveralPlayers(kind);
-    const bool isAgainstReplay = !info && kind == kLocalReplayOpponent; // which has brought the map
+    const bool isAgainstReplay = !info && kind == kLocalReplayOpponent; // the replay has brought the map
     if (!isRace || !map || !map->IsRaceMapType() || (!info && !isAgainstReplay)) return {};
 
     std::optional<SPlaygroundResult> result;
@@ -59,12 +59,13 @@ std::optional<SPlaygroundResult> KeepRunResult(CGameCtnApp& app)
     }
     if (!result) return {};
     UpdateChallengeInfoLocalScores(app, *info);
-    if (kind == kLocalSplitScreen) return {}; // only the record of one can be shown
+    if (kind == kLocalSplitScreen) return {}; // the result can show one player only
     result->Medal = info->Medal;
     return result;
 }
 
-// Whoever cuts the films of the map sees it there, also on the next day, for as long as the course is the same.
+// Keeps `run` for the editor of the map's cut scenes. It is there on the next day, too, for as long as the course is
+// the same.
 static void KeepForCutScenes(CGameCtnChallenge& map, CGameCtnGhost& run)
 {
     map.ChallengeParameters->RaceValidateGhost = &run;

@@ -4,10 +4,11 @@
 
 #include <optional>
 
-bool HasPlayerFinished(const CGameCtnApp& app); // the game that runs, at least once: any of them
+bool HasPlayerFinished(const CGameCtnApp& app); // whether any player at this machine has finished the current game once
 
-// The player's best run of the game on the current map counts from now on. Nothing: he has not finished any.
+// Records the best run of each player at this machine on the current map. Returns the result to show, if there is one.
 std::optional<SPlaygroundResult> KeepRunResult(CGameCtnApp& app);
-// Whoever drives an edited map from start to finish to validate it shows that others can, too.
+// Takes the time of a run that was driven to validate an edited map as the author's time. The run shows that others can
+// finish the map, too.
 void KeepValidation(CGameCtnApp& app);
-void KeepRunForCutScenes(CGameCtnApp& app); // if he has driven it for them
+void KeepRunForCutScenes(CGameCtnApp& app); // if the run was driven for them

@@ -76,7 +76,7 @@ float GetSlideOpacity(u32 time, u32 duration, u32 fade)
 
 namespace {
 
-// One picture over all else.
+// A picture that covers everything else.
 class CSlidePicture {
 public:
     CSlidePicture(CHmsViewport* viewport, CPlugFileImg& image) : m_Viewport(viewport)
@@ -126,7 +126,8 @@ CMwRoutineOf<ESlideEnd> ShowSlide(CGameCtnApp& app, const SSlideShow& show, SGam
 
     std::optional<CClipOnStage> stage;
     if (hasReplay) {
-        if (!app.IsQuitting()) co_await app.OnCmdLineReplay(replay->GetChallenge()); // which brings its environment
+        // This loads a title that has the environment of the map.
+        if (!app.IsQuitting()) co_await app.OnCmdLineReplay(replay->GetChallenge());
         co_await StartChallengeMinimal(app, replay->GetChallenge(), false);
         if (!app.GetChallenge()) co_return ESlideEnd::CannotBeShown;
         stage.emplace(app, *replay);
@@ -140,14 +141,14 @@ CMwRoutineOf<ESlideEnd> ShowSlide(CGameCtnApp& app, const SSlideShow& show, SGam
         if (stage && !stage->IsPlaying()) co_return ESlideEnd::WasShown;
         if (!stage && !isHeld && time > show.DurationMs) co_return ESlideEnd::WasShown;
         if (stage && time > show.FadeMs) picture.reset();
-        // Before a replay it only goes.
+        // A picture before a replay only fades out.
         if (picture)
             picture->SetOpacity(GetSlideOpacity(stage ? time + show.FadeMs : time,
                                                 stage ? 2 * show.FadeMs : show.DurationMs, show.FadeMs));
     }
 }
 
-// No pointer lies over the pictures.
+// Hides the mouse pointer, which would lie over the pictures.
 class CHiddenPointer {
 public:
     explicit CHiddenPointer(CInputPort& port) : m_Port(&port) { port.SetMouseVisibility(EMouseVisibility::ForceHide); }
@@ -165,13 +166,13 @@ CMwRoutineOf<bool> ShowSlides(CGameCtnApp& app, SSlideShow show)
     if (!show.Folder || !app.InputPort || app.Game.IsServer) co_return false;
     const std::vector<SGameSlide> slides = ListSlides(*show.Folder);
     const CHiddenPointer hidden(*app.InputPort);
-    const std::shared_ptr<void> keys = app.InputRouting->TakeMenuKeys(); // with which the player ends it
+    const std::shared_ptr<void> keys = app.InputRouting->TakeMenuKeys(); // the player ends the show with them
     for (const SGameSlide& slide : slides)
         if (co_await ShowSlide(app, show, slide, &slide == &slides.back()) == ESlideEnd::WasSkipped) co_return true;
     co_return false;
 }
 
-// They come with the game.
+// Returns a folder of the game's data, because the slides come with the game.
 static CMwNodRef<CSystemFids> GetSlideFolder(s32 kind)
 {
     return UserFolders().GetFolder(SSystemStdFolders::kInData, kind);

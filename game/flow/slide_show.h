@@ -7,22 +7,24 @@ class CGameCtnApp;
 
 // Pictures and replays from a folder, one after the other.
 
-// A replay, behind its picture at first, or one of them alone.
+// A replay, a picture, or both: then the picture covers the replay at first.
 struct SGameSlide {
     CMwNodRef<CSystemFid> Replay = {}, Picture = {};
 };
-// The tags in a file's name, "a#Rand,Fr.dds", say when it is shown: of those with "Rand" one is drawn.
+// Lists the slides of a folder. A file with tags in its name, as in "a#Rand,Fr.dds", is only shown if `tag` is one of
+// them. "Rand" is no such tag: of the files that have it, one is drawn at random.
 std::vector<SGameSlide> ListSlides(CSystemFids& folder, std::u16string_view tag = {});
 
-// Of a picture that has been shown for so long.
+// Returns the opacity of a picture that has been shown for `time`.
 float GetSlideOpacity(u32 time, u32 duration, u32 fade);
 
 struct SSlideShow {
     CMwNodRef<CSystemFids> Folder;
-    u32 DurationMs = 5000, FadeMs = 500; // of each picture
-    bool HoldsLast = false;              // until somebody presses a key, which does nothing before
+    // How long each picture is shown, and how long it fades in and out within that time.
+    u32 DurationMs = 5000, FadeMs = 500;
+    bool HoldsLast = false; // until the player presses a key; keys do nothing before
 };
-// True when the player has ended it.
+// Returns true if the player has ended the show.
 CMwRoutineOf<bool> ShowSlides(CGameCtnApp& app, SSlideShow show);
 
 CMwRoutine ShowIntroSlides(CGameCtnApp& app);

@@ -72,7 +72,8 @@ static void TakeTeam(const CFastString& team, u32* number)
     if (team == "0" || EqualsNoCase(team, "blue")) *number = 1;
 }
 
-// A link or a file that the player has opened with the game. Full paths begin like options.
+// Notes a link or a file that the player has opened with the game. It is opened after the start. It is among the
+// options, because full paths begin like options.
 static void OpenWhatIsNamed(CGameCtnApp& app)
 {
     for (const auto& [name, value] : app.CommandLine.Options) {
@@ -92,14 +93,14 @@ void ReadCommandLineOptions(CGameCtnApp& app)
 
 // Going online.
 
-// On a server the answer is no.
+// Asks the player a question. On a server the answer is no.
 static CMwRoutineOf<bool> Ask(CGameCtnApp& app, std::u16string_view question, CFastStringInt yes, CFastStringInt no)
 {
     if (app.Game.IsServer) co_return false;
     co_return co_await AskYesNo(app.BasicDialogs, { .Message = Translated(question), .Yes = yes, .No = no });
 }
 
-// False: he stays offline.
+// Finds the master server, and lets the player try again. Returns false if the player stays offline.
 static CMwRoutineOf<bool> FindMasterServer(CGameCtnApp& app)
 {
     for (;; co_await NextFrame()) {
@@ -127,7 +128,7 @@ static CMwRoutineOf<bool> FindMasterServer(CGameCtnApp& app)
     }
 }
 
-// Who plays.
+// The player's profile.
 
 static CGamePlayerProfile* FindProfileOfAccount(const CGameCtnApp& app, const CFastString& login,
                                                 const CGamePlayerProfile* except = nullptr)
@@ -138,13 +139,14 @@ static CGamePlayerProfile* FindProfileOfAccount(const CGameCtnApp& app, const CF
     return nullptr;
 }
 
-// By the command line, or by his last visit where nobody is asked.
+// Returns the profile that the command line names, or else the last one that was used. Returns null if there is none,
+// or if the player is to choose.
 static CGamePlayerProfile* FindNamedProfile(const CGameCtnApp& app, bool canAsk)
 {
     const CFastString name = GetOption(app, "/profile"), login = GetOption(app, "/login");
     if (!name.empty()) {
         CGamePlayerProfile* const known = FindProfileOfNickName(app, app.CommandLine.GetOptionText("/profile"));
-        return known ? known : FindPlayerProfile(app, name); // of a file
+        return known ? known : FindPlayerProfile(app, name); // by the name of its file
     }
     if (!login.empty()) return FindProfileOfAccount(app, NormalizeLogin(login, true));
     const CGameFlow& flow = *app.Flow;
@@ -155,7 +157,8 @@ static CGamePlayerProfile* FindNamedProfile(const CGameCtnApp& app, bool canAsk)
     return last || app.PlayerProfiles.size() != 1 ? last : app.PlayerProfiles[0].Get();
 }
 
-// True: he is new here, and wants to be known online. Who has said already that he is new only tells his name.
+// Makes the player's profile the current one. Returns true if the player is new here. With `isKnownAsNew` the player
+// has said so before, and is only asked for a name.
 static CMwRoutineOf<bool> ChoosePlayer(CGameCtnApp& app, bool isOffline, bool isKnownAsNew)
 {
     SetCurrentProfile(app, nullptr);
@@ -163,7 +166,7 @@ static CMwRoutineOf<bool> ChoosePlayer(CGameCtnApp& app, bool isOffline, bool is
     if (CGamePlayerProfile* const named = isKnownAsNew ? nullptr : FindNamedProfile(app, true))
         SelectProfile(app, *named);
     bool isNew = false;
-    do { // who gives up making a new one chooses again
+    do { // a player who gives up making a new profile chooses again
         isNew = std::exchange(isKnownAsNew, false) || app.PlayerProfiles.empty();
         if (!isNew && !app.Game.Profile) {
             if (app.Game.IsServer) Log("Profile is undefined !");
@@ -171,23 +174,23 @@ static CMwRoutineOf<bool> ChoosePlayer(CGameCtnApp& app, bool isOffline, bool is
         }
         if (isNew && isOffline) co_await ChooseOrCreateCurrentProfile(app, false);
     } while (isNew && isOffline && !app.Game.Profile && !app.PlayerProfiles.empty());
-    const bool canAsk = isNew || app.Game.Profile; // else there is no page for it
+    const bool canAsk = isNew || app.Game.Profile; // else there was no page to choose on
     if (CGamePlayerProfile* const last = canAsk ? nullptr : FindNamedProfile(app, false)) SelectProfile(app, *last);
     if (!app.Game.Profile) CreateDefaultCurrentProfile(app);
     co_return isNew;
 }
 
-// His account.
+// The player's account.
 
 enum class EAccount { Settled, Offline, OtherPlayer };
 
-// A player whose profile was made for this start alone chooses again.
+// Returns what follows if the player does not sign in. One whose profile was made for this start alone chooses again.
 static EAccount GivesUp(const CGameCtnApp& app)
 {
     return app.Game.Profile->NoSave && !app.Game.IsServer ? EAccount::OtherPlayer : EAccount::Offline;
 }
 
-// These options of the command line count for the start alone.
+// Removes options of the command line that count for the start alone.
 static void ForgetOptions(CGameCtnApp& app, std::initializer_list<std::string_view> names)
 {
     std::erase_if(app.CommandLine.Options,
@@ -195,7 +198,7 @@ static void ForgetOptions(CGameCtnApp& app, std::initializer_list<std::string_vi
 }
 static void ForgetGivenAccount(CGameCtnApp& app) { ForgetOptions(app, { "/login", "/password", "/validation" }); }
 
-// He may have an account that another player here uses.
+// Lets the player sign in. An account that another profile at this machine uses is refused.
 static CMwRoutineOf<bool> LogIn(CGameCtnApp& app, CGameCtnApp::SLogin& tried)
 {
     for (;; co_await NextFrame()) {
@@ -218,7 +221,7 @@ static CMwRoutineOf<bool> LogIn(CGameCtnApp& app, CGameCtnApp::SLogin& tried)
     }
 }
 
-// What the sign-in has brought goes along to the player whose account it is.
+// Gives the player whose account it is what the sign-in has brought to the `passing` profile.
 static void TakeSession(CGamePlayerProfile& player, CGamePlayerProfile& passing)
 {
     auto &own = player.EnsureAccountSettings(), &brought = passing.EnsureAccountSettings();
@@ -257,7 +260,8 @@ static CMwRoutineOf<EAccount> ConnectAccount(CGameCtnApp& app)
     co_return EAccount::Settled;
 }
 
-// The second time, the account of the command line has failed, and the player may stay offline.
+// Finds out which account the player has, and signs in. `isAgain`: the account of the command line has failed, and the
+// player may stay offline.
 static CMwRoutineOf<EAccount> SettleAccount(CGameCtnApp& app, bool isNew, bool isAgain)
 {
     CGamePlayerProfile& profile = *app.Game.Profile;
@@ -272,12 +276,12 @@ static CMwRoutineOf<EAccount> SettleAccount(CGameCtnApp& app, bool isNew, bool i
                                               : co_await app.DialogRegisterAccountChoice(!app.PlayerProfiles.empty());
         if (choice.IsOffline) co_return EAccount::Offline;
         if (choice.CreatesNew && !co_await app.Flow->RegisterAccount()) co_return GivesUp(app);
-        if (choice.CreatesNew) profile.NoSave = false; // he is somebody now, also when he does not sign in
+        if (choice.CreatesNew) profile.NoSave = false; // keeps the profile, also if the player does not sign in
     }
     co_return co_await ConnectAccount(app);
 }
 
-// True: he is online.
+// Returns true if the player is online.
 static CMwRoutineOf<bool> ChoosePlayerAndAccount(CGameCtnApp& app, bool isOffline)
 {
     for (bool isAgain = false;; isAgain = true, co_await NextFrame()) {
@@ -286,11 +290,13 @@ static CMwRoutineOf<bool> ChoosePlayerAndAccount(CGameCtnApp& app, bool isOfflin
         const EAccount account = co_await SettleAccount(app, isNew, isAgain);
         if (account == EAccount::Settled) co_return true;
         isOffline = account == EAccount::Offline;
-        if (isOffline && (!app.Game.Profile->NoSave || app.Game.IsServer)) co_return false; // else he gets a name here
+        // A player without a saved profile gets a name in the next round.
+        if (isOffline && (!app.Game.Profile->NoSave || app.Game.IsServer)) co_return false;
     }
 }
 
-// Whoever plays is kept, also if he has not told his name. Nobody sits before a server.
+// Makes sure that there is a profile, and that it is saved, also if the player has not told a name. On a server, where
+// nobody sits, a new profile is not saved.
 static void SettlePlayer(CGameCtnApp& app)
 {
     CGamePlayerProfile* const named = app.Game.Profile ? nullptr : FindNamedProfile(app, false);
@@ -302,7 +308,7 @@ static void SettlePlayer(CGameCtnApp& app)
     TieToCurrentProfile(app);
 }
 
-// All together.
+// The steps of the start.
 
 static void ShowNews(const CGameCtnApp& app, std::string_view setting)
 {
@@ -345,14 +351,14 @@ static CMwRoutine Welcome(CGameCtnApp& app)
     app.Menus->Part<CFilesUpdateDialog>().BecomeUpdatePage();
 }
 
-// Replays among the slides need maps, which need the content.
+// Comes after LoadContent: replays among the slides need maps, which need the content.
 static CMwRoutine ShowIntro(CGameCtnApp& app)
 {
     app.CloseMenus();
     co_await ShowIntroSlides(app);
 }
 
-// At the start and later: what the master server has of him is here, too.
+// Fetches the player's online profile, at the start and later, and what the master server has for the current title.
 static CMwRoutine TakeOnlineProfile(CGameCtnApp& app)
 {
     co_await app.Flow->GetOnlineProfileFromInternet();
@@ -372,7 +378,7 @@ static CMwRoutine GoOnline(CGameCtnApp& app)
 
 static CMwRoutine FindPlayer(CGameCtnApp& app, bool& isOnline)
 {
-    for (const CFastString& name : ListUnreadableProfiles(app)) // else he would wonder where his scores are
+    for (const CFastString& name : ListUnreadableProfiles(app)) // else the player would wonder where the scores are
         co_await Tell(app, u"Could not load the profile \"%1\".", Widen(name));
     const bool isOffline = !co_await FindMasterServer(app);
     if (SGameDrovalinkWeb* const web = SGameDrovalinkWeb::s_Web) web->InstallDrovalinkResourcePacks(true); // for pages
@@ -403,8 +409,8 @@ CMwRoutineOf<bool> SignInFromMenus(CGameCtnApp& app)
     constexpr const char16_t* kQuestion = u"You are not connected to an online account.";
     if (app.Game.IsServer || !app.Game.Profile) co_return false;
     if (!co_await Ask(app, kQuestion, u"Connect", u"Stay offline")) co_return false;
-    co_await DisconnectFromInternet(app); // as who he was before
-    TieToCurrentProfile(app);             // without his account he is somebody else
+    co_await DisconnectFromInternet(app); // still with the former account
+    TieToCurrentProfile(app);             // without the account the player is somebody else
     if (!app.Game.Profile->HasOnlineAccount()) ForgetGivenAccount(app);
     co_return co_await SignIn(app);
 }
@@ -419,11 +425,11 @@ CMwRoutine SignInServer(CGameCtnApp& app)
         co_await WaitUntil([] { return false; }, std::exchange(pause, kPause));
         if (app.Game.IsConnectedToMasterServer || !hasAccount() || co_await SignIn(app)) continue;
         const CGameMasterServer* const server = app.Game.MasterServer.Get();
-        if (server && IsLoginRefused(server->LastError)) pause = kDay; // no password again and again
+        if (server && IsLoginRefused(server->LastError)) pause = kDay; // the same password is not sent again and again
     }
 }
 
-// What goes wrong in a step ends that alone. Nobody comes to the menus without a profile.
+// An error in a step ends this step alone. Nobody comes to the menus without a profile.
 CMwRoutine RunStartUp(CGameCtnApp& app)
 {
     s_LogsUnseenFiles = true;
@@ -434,12 +440,13 @@ CMwRoutine RunStartUp(CGameCtnApp& app)
     co_await run(CheckCacheSize(&app));
     co_await run(LoadStartUpData(&app));
     co_await run(FindPlayer(app, isOnline));
-    SettlePlayer(app); // what went wrong may have left him halfway, and his account brings a name
+    // Once more: an error may have left the player halfway, and the account brings a name, which /nickname replaces.
+    SettlePlayer(app);
     ForgetOptions(app, { "/nickname" });
     StartAdvertising(app);
     ShowNews(app, "TavokLiveFrame");
     co_await run(LoadContent(app));
-    TieToCurrentProfile(app); // in the skins that there are now
+    TieToCurrentProfile(app); // with the skins that there are now
     if (isOnline) co_await run(GoOnline(app));
     co_await run(ShowIntro(app));
     if (co_await app.Flow->AfterStartUp()) co_await QuitGame(app);

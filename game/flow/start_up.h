@@ -5,14 +5,15 @@
 
 class CGameCtnApp;
 
-// What the player has asked for when he started the program: a server to join, and his team.
+// Reads what the player asks for on the command line: a server to join, a link or a file to open, and a team.
 void ReadCommandLineOptions(CGameCtnApp& app);
 
-// From the first frame to the main menu: who plays, whether he is online, and what there is to play. On a server nobody
-// is asked.
+// Leads from the first frame to the main menu: finds out who plays, goes online, and loads the content. On a server it
+// asks no questions.
 CMwRoutine RunStartUp(CGameCtnApp& app);
 
-// Later: who has stayed offline, or has left his account, is asked whether he wants to sign in. True: he is online.
+// Asks a player who has stayed offline, or has left the account, whether to sign in. Returns true if the player is
+// online.
 CMwRoutineOf<bool> SignInFromMenus(CGameCtnApp& app);
-// On a server whose line was not there when it was started: it tries for as long as it takes.
+// Signs in a server that was started without a connection. It tries for as long as it takes, and never returns.
 CMwRoutine SignInServer(CGameCtnApp& app);

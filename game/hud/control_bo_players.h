@@ -18,7 +18,7 @@ class CGamePlaygroundControlBoPlayers : public CControlFrame {
         GmVec4 Color{ 1, 1, 1, 1 };
         bool operator==(const SEntry&) const = default;
     };
-    void SetPlayers(std::vector<SEntry> entries); // beyond the last card there is no room
+    void SetPlayers(std::vector<SEntry> entries); // players beyond the last card are not shown
 
     void Draw() override;
     void Clean() override;

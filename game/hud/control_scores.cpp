@@ -146,7 +146,7 @@ void CGamePlaygroundControlScores::UpdatePageButtons()
     }
 }
 
-// Where the pointer is, the name shows.
+// Highlights the name in the cell under the pointer.
 void CGamePlaygroundControlScores::UpdateHover()
 {
     CControlFrame::UpdateHover();

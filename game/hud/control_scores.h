@@ -8,7 +8,8 @@
 class CGamePlaygroundControlScores : public CControlFrame {
     MW_CLASS(CGamePlaygroundControlScores, CControlFrame)
 
-    void SetPlayers(std::vector<SDrovalinkPlayer> players, bool areInTeams); // then the first team stands to the left
+    // If `areInTeams` is set, the first team stands to the left.
+    void SetPlayers(std::vector<SDrovalinkPlayer> players, bool areInTeams);
     u32 GetPage() const { return Page; }
 
     void PrevPage() { SetPage(Page - 1); }
@@ -29,7 +30,7 @@ private:
     u32 ListLineCount = 8, ListColumnCount = 2;
     CMwNodRef<CControlBase> CardModelPlayer;
     float PlayerScale = 1;
-    float HorizontalMargin = 0.1f, VerticalMargin = 0.1f, CenterMargin = 0; // in cards
+    float HorizontalMargin = 0.1f, VerticalMargin = 0.1f, CenterMargin = 0; // as parts of a card's size
     bool m_HasOtherMargin = false;                                          // kept for files
     bool IsCentered = true;
     u32 Page = 0, PageCount = 1;

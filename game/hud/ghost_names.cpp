@@ -21,7 +21,7 @@ CGhostNames::CGhostNames(CGameScene& game, CGameCamera& camera, CPlugFont* font)
     : CGameHud3d(*game.GetScene()), m_Game(&game), m_Camera(&camera),
       m_ShowCommand(new CMwCmdFastCall(MwBind<&CGhostNames::Show>(*this)))
 {
-    constexpr u32 kPriority = 1; // below all that tells of the game
+    constexpr u32 kPriority = 1; // below all that informs about the game
     SetFont(font);
     camera.SceneCamera->AddOverlay(GetOverlay(), kPriority);
     m_ShowCommand->SelectBuffer(kMomentAfterCameras);
@@ -34,7 +34,7 @@ CGhostNames::~CGhostNames()
     if (m_Camera) m_Camera->SceneCamera->RemoveOverlay(GetOverlay());
 }
 
-// Names and pictures change, or come later than their owners.
+// Updates all labels in each frame, because names and pictures change, or come later than their owners.
 void CGhostNames::Show()
 {
     if (!m_Game || !m_Camera) return;

@@ -8,13 +8,13 @@ class CGamePlayer;
 class CGameScene;
 class CMwCmdFastCall;
 
-// The labels in the scene of a running game: over each ghost, and over each who drives there, stands his name.
+// Labels in the scene of a running game: the names of the ghosts and of the drivers, each above its owner.
 class CGhostNames : public CGameHud3d {
 public:
     CGhostNames(CGameScene& game, CGameCamera& camera, CPlugFont* font);
     ~CGhostNames() override;
 
-    std::vector<CMwNodLink<CGamePlayer>> Drivers; // of whom the owner tells in each frame
+    std::vector<CMwNodLink<CGamePlayer>> Drivers; // set by the owner in each frame
 
 private:
     struct SName {
@@ -25,7 +25,7 @@ private:
     };
 
     void Show();
-    SName* FindName(CMwNod& who, CSceneMobil* mobil); // a new one, if need be; null where he is not there
+    SName* FindName(CMwNod& who, CSceneMobil* mobil); // makes one if needed; null if `mobil` is not in the scene
 
     const CMwNodLink<CGameScene> m_Game;
     const CMwNodLink<CGameCamera> m_Camera;

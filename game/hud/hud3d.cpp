@@ -114,7 +114,7 @@ void CGameHud3d::RemoveObjectMarker(const SHud3dMarker& marker)
     RemoveMarker(marker);
 }
 
-// A frame.
+// Drawing a frame.
 
 static float GetPictureWidth(const SHud3dSettings& settings) { return settings.DisplaySize * 0.015f; }
 
@@ -163,7 +163,7 @@ std::vector<SHud3dBar> SplitHud3dGauge(float value, float step)
 
 static GmVec4 WithAlpha(const GmColor& color, float alpha) { return { color.r, color.g, color.b, alpha }; }
 
-// From red over yellow to green.
+// Returns a color from red over yellow to green.
 static GmVec4 GetGaugeColor(float value, float alpha)
 {
     return { std::clamp(2 - 2 * value, 0.f, 1.f), std::clamp(2 * value, 0.f, 1.f), 0.05f, alpha };

@@ -32,7 +32,7 @@ struct SHud3dSettings {
 };
 
 // Labels over the players of a scene and over what editors and scripts mark: a name, pictures and up to three gauges.
-// Whoever shows the scene updates them with its camera, and shows their overlay.
+// The code that shows the scene calls Update with its camera, and shows the overlay.
 class CGameHud3d : public CMwNod {
     MW_CLASS(CGameHud3d, CMwNod)
 
@@ -75,7 +75,8 @@ private:
     size_t m_ShownCount = 0;
 };
 
-// How the parts of a label stand on the screen, which stretches them. From one part to the next x falls.
+// The places of a label's parts on the screen, which stretches them. In a row, each part has a smaller x than the one
+// before.
 struct SHud3dLayout {
     static constexpr float kAspect = 16 / 9.f;
 
@@ -88,7 +89,7 @@ struct SHud3dLayout {
     SHud3dLayout(const SHud3dSettings& settings, const SParts& parts, GmVec2 anchor);
 
     float Unit;                        // how wide a picture is
-    GmVec2 Center, Size;               // of the box, all of which is seen
+    GmVec2 Center, Size;               // of the label's box, which is kept on the screen
     GmVec2 Icon, Square, Avatar, Name; // the middles of the pictures, and where the name begins
     float FirstGauge;                  // the height of its middle; the others follow below
 };

@@ -63,7 +63,7 @@ bool SHud3dMarker::IsInSight(const GmVec3& position, const SHud3dView& view, con
     return m_IsInSight;
 }
 
-// It fades when it has not been seen for a while.
+// Returns the opacity of a marker, which fades when it has not been seen for a while.
 float SHud3dMarker::GetSightOpacity(u32 nowMs, const SHud3dSettings& settings) const
 {
     if (!m_LastSeen) return 0;

@@ -14,7 +14,7 @@ struct SHud3dSettings;
 // Where the labels of a frame are seen from.
 struct SHud3dView {
     GmIso4 Camera;
-    GmMat4 Projection; // of what is seen from there
+    GmMat4 Projection; // the camera's
     u32 NowMs = 0;
     const CHmsCollZone* Zone = nullptr; // what may hide something; null: nothing does
 
@@ -36,9 +36,9 @@ struct SHud3dMarker {
     };
     std::optional<SPlace> Place(const SHud3dView& view, const SHud3dSettings& settings); // nothing: it is not seen
 
-    bool IsOfObject = false; // that is gone when there is no mobil any more
+    bool IsOfObject = false; // then the marker is gone when there is no mobil any more
     CMwNodLink<CSceneMobil> Mobil;
-    GmVec3 Position, HalfSize; // the former seen from the mobil, if there is one
+    GmVec3 Position, HalfSize; // the position is seen from the mobil, if there is one
     EHud3dVisibility Visibility = EHud3dVisibility::OnScreen;
     CFastStringInt Text;
     GmColor Color{ 1, 1, 1 };
@@ -55,5 +55,5 @@ private:
     bool m_IsInSight = false;
 };
 
-// Full up to four fifths of the greatest distance.
+// Returns the opacity at a distance. It is full up to four fifths of the greatest distance.
 float Hud3dDistanceFade(float distance, float greatest);

@@ -78,7 +78,7 @@ void CHud3dShapes::Update(const GmIso4& camera, float greatestDistance)
 }
 
 struct CHud3dShapes::SQuad {
-    GmVec3 Center, HalfWidth, HalfHeight; // the picture's left is where its width points to
+    GmVec3 Center, HalfWidth, HalfHeight; // HalfWidth points to the left of the picture
     float Opacity;
 };
 
@@ -107,7 +107,7 @@ void CHud3dShapes::AddQuad(CPlugVisualIndexedTriangles& quads, const SQuad& quad
         { center + width - height, center - width - height, center - width + height, center + width + height },
         { 1, 1, 1, opacity });
     const auto uvs = quads.FindVertexData<GmVec2>(EPlugVertexUsage::TexCoord0);
-    if (!uvs || quads.GetRecordCount() == first) return; // it holds no more
+    if (!uvs || quads.GetRecordCount() == first) return; // the visual holds no more
     GmRect part = { 0, 0, 1, 1 };
     const CPlugBitmapAtlas* const atlas = m_Pictures && m_Pictures->Image ? m_Pictures->Atlas.Get() : nullptr;
     if (const s32 sprite = atlas ? atlas->FindSpriteIndex(picture) : -1; sprite >= 0) {

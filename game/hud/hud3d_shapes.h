@@ -9,7 +9,7 @@ class CPlugVisualIndexedLines;
 class CPlugVisualIndexedTriangles;
 class CSceneHelperDrawer;
 
-// Pictures and lines over a scene, whatever stands before them. Those far away fade.
+// Pictures and lines in a scene, drawn over whatever stands before them. Pictures far away fade.
 class CHud3dShapes {
 public:
     explicit CHud3dShapes(CScene3d& scene);
@@ -18,7 +18,7 @@ public:
     struct SSprite { // faces the camera
         GmVec3 Position;
         float Size = 1;
-        CMwId Picture = {}; // of the atlas; without one all of its bitmap
+        CMwId Picture = {}; // a sprite of the atlas; without one, the whole bitmap
         bool IsEnabled = true;
     };
     struct SSegment { // a picture along a line

@@ -46,12 +46,13 @@ bool CLayerPages::Place(SPage& page, const SShownLayer& shown) const
         layer.LocalPage->DetachFromFrame();
         layer.LocalPage->AttachToFrame(*shown.Frame);
     }
-    // What comes back with another text is not seen with the old one.
+    // A layer that comes back with another text is not shown with the old one.
     layer.LocalPage->SetVisible(shown.IsVisible && (isNew || root->GetFrame().GetIsVisible()));
     return isNew;
 }
 
-// One after the other: their documents take many times their text.
+// Returns whether a page may be loaded. Pages are loaded one after the other, because their documents take many times
+// as much memory as their text.
 bool CLayerPages::MayBegin() const
 {
     return m_Params.Share->HasTurn(CPageShare::kMode) && std::ranges::none_of(m_Pages, [](const SPage& page) {
@@ -64,7 +65,7 @@ void CLayerPages::Load(CGamePlaygroundUILayer& layer) const
     const auto document = std::make_shared<CXmlTree>();
     const bool isRead = DrovalinkWrapPageText(layer.GetPage(), document.get());
     const TiXmlElement* const root = isRead ? document->FirstChildElement("drovalink") : nullptr;
-    if (!root) { // its author looks for it
+    if (!root) { // the page's author looks for the reason
         Log(isRead ? CFastString("A page is not shown: its root is no drovalink.")
                    : Format("A page is not shown. Line %d: %s", document->ErrorRow(), document->ErrorDesc()));
         return Drop(layer);

@@ -20,12 +20,12 @@ public:
     CLayerPages(const CLayerPages&) = delete;
     ~CLayerPages() { Show({}); }
 
-    void Show(const std::vector<SShownLayer>& layers); // and no others any more
+    void Show(const std::vector<SShownLayer>& layers); // shows these layers, and no others any more
 
 private:
     struct SPage {
         CMwNodRef<CGamePlaygroundUILayer> Layer;
-        std::optional<u8> Counter = {}; // of the text that was loaded
+        std::optional<u8> Counter = {}; // the layer's page counter when its text was loaded
     };
     bool Place(SPage& page, const SShownLayer& shown) const; // false: its new text has to wait
     bool MayBegin() const;

@@ -136,7 +136,7 @@ u64 CGamePlaygroundUIConfig::GetLastChange() const
     return last;
 }
 
-// The players of members: a script knows them by the ids of their first mobils.
+// Members that name a player: a script knows players by the ids of their first mobils.
 
 CMwId CGamePlaygroundUIConfig::IdOfPlayer(u32 player)
 {
@@ -264,7 +264,7 @@ EMwParamResult CGamePlaygroundUIConfig::GetLayerDrovalinkAction(CFastString& act
     if (const EMwParamResult result = CheckLayer(layer)) return result;
     const SPlayerPageAnswer* const answer = GetAnswers()->FindPageAnswer(layer->GetId().GetText());
     if (!answer || answer->AckSerial != layer->GetPageCounter()) return kParamDone;
-    CFastStringInt text = FromUtf8(answer->Answer); // which is his to choose
+    CFastStringInt text = FromUtf8(answer->Answer); // the player can send any text
     FitIntoPages(text);
     action = ToUtf8(text);
     return kParamDone;

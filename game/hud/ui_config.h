@@ -26,7 +26,7 @@ class CGamePlaygroundUIConfig : public CMwNod {
 
     static constexpr u8 kAll = 255;
 
-    // The record is the one that keeps the player's answers.
+    // `record` keeps the player's answers.
     CGamePlaygroundUIConfig(CGamePlaygroundUIConfigMgr* manager, u8 playerId,
                             CMwNodRef<CGamePlaygroundUILayer> ownLayer, CGameNetPlayerInfo* record = nullptr);
     ~CGamePlaygroundUIConfig() override;
@@ -53,7 +53,7 @@ class CGamePlaygroundUIConfig : public CMwNod {
 
     u8 GetPlayerId() const { return m_PlayerId; }
     CGamePlaygroundUILayer* GetOwnLayer() const { return m_OwnLayer.Get(); }
-    u64 GetLastChange() const; // with its layers
+    u64 GetLastChange() const; // also of its layers
 
 private:
     friend CGamePlaygroundUIConfigMgr;
@@ -75,7 +75,7 @@ private:
     s32 GetForcedClan() const;
     void SetForcedClan(const s32& clan);
 
-    bool IsOfScreen() const { return !m_OwnLayer; } // what the pages on it say is for nobody else
+    bool IsOfScreen() const { return !m_OwnLayer; } // then chat and notices are for this screen alone
     EMwParamResult SendChat(const CFastStringInt& text);
     EMwParamResult SendNotice(const CFastStringInt& text, ENoticeLevel level, CGamePlayerInfo* avatar,
                               EAvatarVariant avatarVariant, EUISound sound, u32 soundVariant);
@@ -98,7 +98,7 @@ private:
     bool m_HasNewSequence = false;
     std::optional<u32> m_SequenceTime; // when it began
 
-    // What the player has on his screen, and how long it has been another one.
+    // What the player's screen shows, and since when it is outdated.
     struct SSent {
         SGameUIMessageRef Message;
         std::optional<u32> PendingSince;

@@ -48,12 +48,12 @@ void CGamePlaygroundUIConfigMgr::SetMode(bool isServer)
     UILayers.clear();
     Notices.clear();
     CGameUIMessages messages;
-    for (const auto& ui : UI) { // what a script has shown goes with it
+    for (const auto& ui : UI) { // players do not see any more what a script has shown
         if (Session && ui->m_Sent.Message) Send(*ui, messages);
         ui->m_Sent = {};
     }
     m_IsServer = isServer;
-    if (!isServer) UI = { UIAll }; // nobody tells who leaves
+    if (!isServer) UI = { UIAll }; // because RemovePlayer does nothing then
     m_Received.clear();
     LocalPlayerConfig->m_Traits.Local.Clear();
     ReadReceived();
@@ -64,7 +64,7 @@ void CGamePlaygroundUIConfigMgr::ResetAll()
     for (const auto& ui : UI) ui->Reset();
 }
 
-// Players. A relay's record is nobody's screen.
+// Players. A relay has a record, but no screen.
 
 CGameNetPlayerInfo& GetAnsweringRecord(CGameNetPlayerInfo& player)
 {
@@ -93,7 +93,7 @@ void CGamePlaygroundUIConfigMgr::RemovePlayer(CGameNetPlayerInfo& player)
 {
     if (!m_IsServer || player.IsRelay) return;
     if (const CMwNodRef<CGamePlaygroundUIConfig> ui = FindUI(player.GetPlayerId())) {
-        ui->m_Record.SetNod(nullptr); // whoever still holds it
+        ui->m_Record.SetNod(nullptr); // other code may still hold the configuration
         std::erase(UI, ui);
     }
     GetAnsweringRecord(player).PageAnswers.Layers.clear();
@@ -132,7 +132,7 @@ void CGamePlaygroundUIConfigMgr::UILayerDestroyAll()
     UILayers.clear();
 }
 
-// Modes that see no cars know their players by their records.
+// Finds the configuration of a player. Modes that see no cars know their players by their records.
 EMwParamResult CGamePlaygroundUIConfigMgr::GetUI(CGamePlaygroundUIConfig*& ui, CMwNod* player)
 {
     if (!player) return Refuse("Player is null");
@@ -147,7 +147,7 @@ EMwParamResult CGamePlaygroundUIConfigMgr::GetUI(CGamePlaygroundUIConfig*& ui, C
     return kParamDone;
 }
 
-// Also the controls of a layer's page.
+// Finds the controls of a layer's page, too.
 bool CGamePlaygroundUIConfigMgr::FindChildPath(const CMwNod& target, SMwMemberPath* path)
 {
     if (CMwNod::FindChildPath(target, path)) return true;
@@ -189,7 +189,7 @@ void CGamePlaygroundUIConfigMgr::SyncToPlayers(u32 now)
     const size_t first = isOnline ? m_Turn++ : 0, count = isOnline ? UI.size() - 1 : std::min<size_t>(UI.size() - 1, 1);
     CGameUIMessages messages;
     for (size_t i = first; i < first + count && UI.size() > 1; ++i) {
-        const CMwNodRef<CGamePlaygroundUIConfig> ui(UI[1 + i % (UI.size() - 1)]); // who takes no more is sent away
+        const CMwNodRef<CGamePlaygroundUIConfig> ui(UI[1 + i % (UI.size() - 1)]); // the player may be removed meanwhile
         SyncPlayer(*ui, now, isOnline ? 300 : 100, messages);
     }
 }
@@ -212,7 +212,7 @@ void CGamePlaygroundUIConfigMgr::ShowTo(u8 playerId, CGamePlaygroundUIConfig& sc
     screen.SetValues(MergeUIValues(own ? own->GetValues() : SGameUIValues(), UIAll->GetValues()));
 }
 
-// Nothing for what has been changed back. What is too large is tried again when it changes.
+// Sends nothing if the screen has been changed back. A screen that is too large is tried again when it changes.
 bool CGamePlaygroundUIConfigMgr::Send(CGamePlaygroundUIConfig& ui, CGameUIMessages& messages)
 {
     SGameUIMessageRef& sent = ui.m_Sent.Message;
@@ -229,7 +229,7 @@ bool CGamePlaygroundUIConfigMgr::Send(CGamePlaygroundUIConfig& ui, CGameUIMessag
     return true;
 }
 
-// The player's own program tells which part of the match he has seen.
+// Returns which part of the match the player has seen. The player's own program tells it.
 static EUISequence GetSeenSequence(const CGameNetPlayerInfo* player)
 {
     const bool tells = player && player->IsKindOf(ClassIdOf<CGamePlayerInfo>);

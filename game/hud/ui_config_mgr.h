@@ -13,7 +13,7 @@ struct SGameUINotice {
     u32 Time = 0; // ms, when it came
 };
 
-// The session, as what players see needs it. A player's id may be CGamePlaygroundUIConfig::kAll.
+// What the interface of players needs of the session. A player's id may be CGamePlaygroundUIConfig::kAll.
 class SGameUISession {
 public:
     virtual bool IsOnline() const = 0;
@@ -28,28 +28,28 @@ protected:
     ~SGameUISession() = default;
 };
 
-// What everybody sees. On the server a mode's script says it, for all and for each player; each is sent what became of
-// his own screen. Where he plays it arrives as the local player's configuration, which his interface follows.
+// What all players see. On the server, the script of a mode sets it for all and for each player, and each player is
+// sent the result. On the player's machine it arrives as LocalPlayerConfig, which the interface follows.
 class CGamePlaygroundUIConfigMgr : public CMwNod {
     MW_CLASS(CGamePlaygroundUIConfigMgr, CMwNod)
 
     explicit CGamePlaygroundUIConfigMgr(SGameUISession* session = nullptr);
     ~CGamePlaygroundUIConfigMgr() override;
 
-    void SetMode(bool isServer); // all begins anew. Only where a script rules the game it is the server
+    void SetMode(bool isServer); // begins anew. `isServer` is only set where a script rules the game
     void AddPlayer(CGameNetPlayerInfo& player);
     void RemovePlayer(CGameNetPlayerInfo& player);
     void SyncToPlayers(u32 now);         // ms; each frame
-    void UpdateCompletion(u32 gameTime); // ms; each frame. It stands still in a pause
-    // The same for somebody who shares the screen of this machine.
+    void UpdateCompletion(u32 gameTime); // ms; each frame. The game time stands still in a pause
+    // Does the same as SyncToPlayers for a player who shares the screen of this machine.
     void ShowTo(u8 playerId, CGamePlaygroundUIConfig& screen) const;
 
-    // What SendUI sent. False: it does not follow from what this player has, or is damaged.
+    // Takes what SendUI has sent. Returns false if it does not follow from what this player has, or is damaged.
     bool ReceiveUI(const SGameUIDifference& difference);
     void TakeNotice(SGameUINotice notice); // shown by the next frame of the interface, which empties the list
-    void ForgetAnswers(CMwId layer);       // that all have seen
-    // Whatever the server wants: flags as those of configurations, and 1 for only the player's key showing the scores,
-    // more for no scores.
+    void ForgetAnswers(CMwId layer);       // the answers of all players
+    // Changes what the local player sees, whatever the server wants. `flags` are those of configurations. With 1 as
+    // `scoreTable` only the player's key shows the scores, with more there are no scores.
     void SetLocalOverrides(u32 flags, u32 scoreTable);
 
     void ResetAll();
@@ -63,25 +63,25 @@ class CGamePlaygroundUIConfigMgr : public CMwNod {
     CGamePlaygroundUIConfig& GetLocalPlayerConfig() const { return *LocalPlayerConfig; }
 
     std::vector<SGameUINotice> Notices;
-    SGameUISession* Session; // null: nobody is told. It outlives this, or takes itself away
+    SGameUISession* Session; // null: nothing is sent. The session outlives this, or takes itself away
 
 private:
     EMwParamResult GetUI(CGamePlaygroundUIConfig*& ui, CMwNod* player);
     SGameUIMessageRef BuildMessage(const CGamePlaygroundUIConfig& ui, CGameUIMessages& messages) const;
     void SyncPlayer(CGamePlaygroundUIConfig& ui, u32 now, u32 period, CGameUIMessages& messages);
-    bool Send(CGamePlaygroundUIConfig& ui, CGameUIMessages& messages); // false: in the next frame
+    bool Send(CGamePlaygroundUIConfig& ui, CGameUIMessages& messages); // false: to be tried again in the next frame
     bool ReadReceived();
 
     bool m_IsServer = false;
     CGameUILayers UILayers; // of the script
     u16 m_LastLayerNumber = kFirstUILayer;
     CMwNodRef<CGamePlaygroundUIConfig> UIAll;
-    CFastBuffer<CMwNodRef<CGamePlaygroundUIConfig>> UI; // that for all first
+    CFastBuffer<CMwNodRef<CGamePlaygroundUIConfig>> UI; // first UIAll, then one for each player
     CMwNodRef<CGamePlaygroundUIConfig> LocalPlayerConfig;
     u32 m_Turn = 0;
     std::vector<u8> m_Received;
     u32 m_LocalFlags = 0, m_LocalScoreTable = 0;
 };
 
-// The record that keeps the answers of a player: those who share a screen share one.
+// Returns the record that keeps the answers of a player. Players who share a screen share one.
 CGameNetPlayerInfo& GetAnsweringRecord(CGameNetPlayerInfo& player);

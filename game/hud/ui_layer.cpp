@@ -62,7 +62,7 @@ void CGamePlaygroundUILayer::NetArchive(SNetFormCursor& fields)
     fields.DoText(&m_SentPage, 0, kMaxPage);
 }
 
-// Those of a script.
+// The layers of a script.
 
 static EMwParamResult RefuseLayer(const char* why)
 {

@@ -15,7 +15,7 @@ inline constexpr SMwEnum EnumOf<EUILayerType> = {
     "EUILayerType", { "Normal", "ScoresTable", "ScreenIn3d", "AltMenu", "EditorPlugin", "DrovaspherePlugin" }
 };
 
-// Counts on with every change of what players see: only what changed since is looked at.
+// Counts the changes of what players see, so that only what has changed since is looked at.
 inline u64 UIChangeCount = 0;
 
 // A page that a script lays over the screens of players.
@@ -35,10 +35,10 @@ class CGamePlaygroundUILayer : public CMwNod {
     bool GetIsVisible() const { return IsVisible; }
     EUILayerType GetType() const { return Type; }
     const CFastString& GetPage() const { return m_Page; }
-    u8 GetPageCounter() const { return m_PageCounter; } // players tell which of its pages they answer
+    u8 GetPageCounter() const { return m_PageCounter; } // players tell with it which page they answer
     u64 GetLastChange() const { return m_LastChange; }
 
-    CMwNodRef<CGameDrovalinkPage> LocalPage; // as it is shown here
+    CMwNodRef<CGameDrovalinkPage> LocalPage; // the page as this machine shows it
 
 private:
     CFastStringInt GetDrovalinkPage() const { return FromUtf8(m_Page); }
@@ -48,13 +48,14 @@ private:
     CMwId m_Id;
     bool IsVisible = true;
     EUILayerType Type = EUILayerType::Normal;
-    CFastString m_Page, m_SentPage; // UTF-8; once it has been sent, as others get it
+    CFastString m_Page, m_SentPage; // UTF-8; the latter is the page as others get it, once it has been sent
     u8 m_PageCounter = 0;
     u64 m_LastChange = ++UIChangeCount;
 };
 
 // The layers of one script, as it makes and destroys them.
-constexpr u16 kFirstUILayer = 3; // configurations have layers of their own before
+constexpr u16 kFirstUILayer = 3; // the numbers before are those of the configurations' own layers
 using CGameUILayers = CFastBuffer<CMwNodRef<CGamePlaygroundUILayer>>;
 EMwParamResult CreateUILayer(CGameUILayers& layers, u16* lastNumber, CGamePlaygroundUILayer*& layer);
-EMwParamResult CheckUILayer(const CGameUILayers& layers, const CGamePlaygroundUILayer* layer); // that is one of them
+// Fails if `layer` is none of them.
+EMwParamResult CheckUILayer(const CGameUILayers& layers, const CGamePlaygroundUILayer* layer);

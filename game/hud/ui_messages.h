@@ -26,20 +26,20 @@ struct SGameUIDifference {
     std::vector<u8> Bytes;
 };
 
-// What a server sends in one frame: made once for all players who see the same. Null, both: that was enough work for a
-// frame, and the next one goes on with it.
+// The messages that a server sends in one frame. Each is made once for all players who see the same. Both functions
+// return null if that was enough work for a frame: the next one goes on with it.
 class CGameUIMessages {
 public:
     SGameUIMessageRef Build(SGameUIValues values, std::span<CGamePlaygroundUILayer* const> layers);
-    // Without bytes: it is too large to be sent.
+    // Returns a difference without bytes if it is too large to be sent.
     const SGameUIDifference* Compare(const SGameUIMessageRef& former, const SGameUIMessageRef& next);
 
 private:
     bool IsEnough() const { return m_PackedSize >= 0x40000; }
 
-    // By the values and the last changes of the layers, which tell all of them apart.
+    // The keys are the values and the last changes of the layers, which tell all messages apart.
     std::map<std::pair<std::vector<u8>, std::vector<u64>>, SGameUIMessageRef> m_Messages;
     std::map<std::pair<SGameUIMessageRef, SGameUIMessageRef>, SGameUIDifference> m_Differences;
-    std::map<u32, SGameUIMessageRef> m_Formers; // by their checksums: equal ones were made in different frames
+    std::map<u32, SGameUIMessageRef> m_Formers; // by checksum, as equal messages may come from different frames
     size_t m_PackedSize = 0;
 };

@@ -101,10 +101,10 @@ struct SGameUIValues {
     u32 Flags = 0;
 };
 
-// What a player sees: his own values first.
+// Returns what a player sees. The player's own values come first.
 SGameUIValues MergeUIValues(const SGameUIValues& own, const SGameUIValues& all);
 
-// As the server sends them. One text that is too long must not stop a player's interface: texts are cut on the way,
-// numbers brought into their range.
+// Reads or writes the values as the server sends them. Texts are cut on the way, and numbers brought into their range,
+// because one text that is too long must not stop a player's interface.
 void ArchiveUIValues(SNetFormCursor& fields, SGameUIValues& values);
 void FitUIText(CFastString& text, size_t maxSize);

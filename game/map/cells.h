@@ -17,26 +17,27 @@ inline constexpr SMwEnum EnumOf<EMultiDir> = {
     "MultiDirEnum", { "Same Dir", "Symmetrical Dir", "All Dir", "Opposed Dir only", "Perpendicular Dir only" }
 };
 
-// Files and tools may hold any number as a direction: what is none of the four has the answers given here.
+// Files and tools may hold any number as a direction, so the functions below accept any number.
 constexpr u32 kNoDir = 0xFFFFFFFF;
 
-// Quarter turns of what stands in that direction: kNoDir for none.
+// Returns the quarter turns about y that lead from North to `dir`, or kNoDir if `dir` is none of the four directions.
 u32 RotationIndex(u32 dir);
-float DirectionToAngle(u32 dir);   // 0 for none
-u32 DirectionOfAngle(float angle); // 4 for no number
+float DirectionToAngle(u32 dir);   // 0 if `dir` is no direction
+u32 DirectionOfAngle(float angle); // 4 if `angle` is not a number
 u32 DirectionOfRotation(const GmQuat& rotation);
 inline u32 NextCardinal(u32 dir) { return s32(dir) < 3 ? dir + 1 : 0; }
 inline u32 PrevCardinal(u32 dir) { return s32(dir) > 0 ? dir - 1 : 3; }
 inline u32 AddCardinal(u32 a, u32 b) { return s32(a + b) >= 4 ? a + b - 4 : a + b; }
 inline u32 SubCardinal(u32 a, u32 b) { return s32(a) < s32(b) ? a - b + 4 : a - b; }
-std::vector<u32> DirectionsOfMode(u32 dir, EMultiDir mode); // in which an editor places the same once more
-u32 DirectionBetween(const GmNat3& from, const GmNat3& to); // on one level, straight on; else kNoDir
+std::vector<u32> DirectionsOfMode(u32 dir, EMultiDir mode); // the directions that `mode` allows for `dir`
+// Returns kNoDir unless the cells lie on the same level and differ in either x or z, but not in both.
+u32 DirectionBetween(const GmNat3& from, const GmNat3& to);
 
-// Angles in steps of 15 degrees: a direction and up to five steps further.
+// An angle in steps of 15 degrees: the direction `Dir`, turned by `Sub` more steps.
 struct SGameCtnAngleSteps {
     u32 Dir = kNorth, Sub = 0;
 
-    static SGameCtnAngleSteps AngleToSteps(float angle); // the nearest
+    static SGameCtnAngleSteps AngleToSteps(float angle); // rounds to the nearest step
     u32 AngleStepIndex() const { return RotationIndex(Dir) * 6 + Sub; }
     float AngleFromSteps() const; // in [-pi, pi)
     void StepAngleUp();
@@ -44,7 +45,7 @@ struct SGameCtnAngleSteps {
     bool operator==(const SGameCtnAngleSteps&) const = default;
 };
 
-// Eight ways: twice the direction, with the diagonals between.
+// An "eight-way" is a direction that may be diagonal: `2 * dir` for the four directions, odd numbers for the diagonals.
 inline u32 NextEightWay(u32 way) { return s32(way) < 7 ? way + 1 : 0; }
 inline u32 PrevEightWay(u32 way) { return s32(way) > 0 ? way - 1 : 7; }
 inline u32 SubEightWay(u32 a, u32 b) { return (a - b) & 7; }
@@ -55,20 +56,20 @@ inline u32 EightWayToCardinal(u32 way) { return IsCardinalEightWay(way) ? way / 
 
 // The sides of a cell: the four directions, then up and down.
 constexpr u32 kUp = 4, kDown = 5;
-u32 OppositeSide(u32 side); // kNoDir for none; also the opposite direction
+u32 OppositeSide(u32 side); // also for directions; kNoDir if `side` is no side
 
-// Heights and offsets come from files: their sums wrap round.
+// Adds heights or offsets. They come from files and may be any number, so the sum wraps round.
 inline s32 WrappingSum(s32 a, s32 b) { return s32(u32(a) + u32(b)); }
 
-// Cells. Beyond 0 they wrap round: whoever moves one tests whether it is still in the map.
+// Cells. A coordinate below 0 wraps round, so callers must test whether a moved cell is still in the map.
 GmNat3 MoveBySide(const GmNat3& cell, u32 side, u32 count = 1);
 GmNat3 MoveByEightWay(const GmNat3& cell, u32 way, u32 count = 1);
-bool IsCellInBox(const GmNat3& cell, const GmNat3& a, const GmNat3& b); // between two corners of any order
+bool IsCellInBox(const GmNat3& cell, const GmNat3& a, const GmNat3& b); // `a` and `b`: two corners in any order
 bool IsCellInRectXZ(const GmNat3& cell, const GmNat3& min, const GmNat3& max);
 u32 FindCell(std::span<const GmNat3> cells, const GmNat3& cell); // kNoDir when it is not there
 void AddCellUnique(std::vector<GmNat3>& cells, const GmNat3& cell);
 
-// Cells that are divided further.
+// A cell that is divided into smaller ones, and the place of one of these in it.
 struct SGameCtnSubCell {
     GmNat3 Cell, Sub;
 
@@ -90,19 +91,19 @@ struct SGameCtnGrid {
         return WorldToCell(location.Transl, mapSize);
     }
     bool IsWorldInGrid(const GmVec3& position, const GmNat3& mapSize) const;
-    // The cell of a position, and its neighbours that are nearer than the margin, in parts of a cell. These may lie
-    // outside the map.
+    // Adds the cell of `position` to `cells`, and the neighbours that are nearer to it than `margin`, which is measured
+    // in cells. Neighbours may lie outside the map.
     void CellsTouched(const GmVec3& position, std::vector<GmNat3>& cells, const GmNat3& mapSize, float margin) const;
 
-    // Of a block that covers the same cells whichever way it is turned.
+    // Returns the location of a block that faces `dir` so that its cells begin at `cell`, however the block is turned.
     GmIso4 BlockLocation(const GmNat3& cell, u32 dir, const GmNat3& blockSize) const;
 };
-inline SGameCtnGrid g_GameCtnGrid; // for whoever has no map
+inline SGameCtnGrid g_GameCtnGrid; // that of the map that was opened last, for code that has no map
 
-// Where the inside of a turned block begins: the offset is the block's size in the world.
+// Turns a block to `dir` and moves it so that it still begins at the corner `base`. `offset` is its size in the world.
 GmIso4 BlockOffsetLocation(const GmIso4& base, const GmVec3& offset, u32 dir);
 
-// How a variant of a block mirrors another one.
+// The ways in which a block can be mirrored.
 enum class EBlockSymmetry : u32 { MirrorZ, MirrorX, SwapXZ, SwapAndMirror };
 GmNat3 CellInSymmetry(EBlockSymmetry symmetry, const GmNat3& cell, u32 sizeX, u32 sizeZ);
 u32 SideInSymmetry(EBlockSymmetry symmetry, u32 side);
@@ -114,22 +115,22 @@ struct STurnedSidePattern {
     bool operator==(const STurnedSidePattern&) const = default;
 };
 constexpr u32 kSidePatternCount = 6;
-const SidePattern& GetSidePattern(u32 index); // the first one beyond the last
+const SidePattern& GetSidePattern(u32 index); // the first one if `index` is too large
 SidePattern RotatedSidePattern(const STurnedSidePattern& pattern);
 std::optional<STurnedSidePattern> FindSidePattern(const SidePattern& pattern);
-u8 UnitSideValue(bool isValid, u32 unitFlags, u32 turns, u32 side); // the pattern is in the lowest flags
+u8 UnitSideValue(bool isValid, u32 unitFlags, u32 turns, u32 side); // the pattern's index is `unitFlags & 0x3F`
 
 inline bool IsSpecialKind(u32 kind)
 {
     return kind < 32 && (1u << 0 | 1u << 2 | 1u << 5 | 1u << 9 | 1u << 14) >> kind & 1;
 }
 
-// The ground below a cell, as it decides what fits on it.
+// The ground in one column of cells, as far as it decides what fits there.
 struct SGameCtnTerrainColumn {
     enum EForm { Other, Flat, Slope } Form = Other;
     s32 Bottom = 0, Top = 0;
-    s32 FirstEdgeHeight = 0, LastEdgeHeight = 0; // where the edge rows 0 and 4 end
-    u32 EdgeRow = 5;                             // of the side that is asked for; 5: it has none
+    s32 FirstEdgeHeight = 0, LastEdgeHeight = 0; // height of a side with the EdgeRow 0, and of one with 4
+    u32 EdgeRow = 5;                             // the PatternRow of the side that was asked for; 5: none
 };
 enum class EHeightRelation : u32 { Below, OnGround, Above, Inside, NoGround };
 EHeightRelation HeightRelation(const SGameCtnTerrainColumn& column, s32 y);

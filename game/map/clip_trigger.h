@@ -2,17 +2,17 @@
 
 #include "core/gm/gm.h"
 
-// The cells of a map in which a clip starts, for whoever comes into one of them.
+// The cells of a map that start a clip for a player who enters one of them.
 struct SGameCtnMediaClipTrigger {
     bool Contains(const GmNat3& cell) const;
     bool HasCoord() const { return Coord != GmNat3{ 0xFFFFFFFF, 0xFFFFFFFF, 0xFFFFFFFF }; }
-    void UpdateBox(); // after Coords have changed
+    void UpdateBox(); // to be called after Coords have changed
     void Archive(CClassicArchive& archive);
 
     struct SLocation {
         GmVec3 Position, Angles;
     };
-    SLocation GetLocation(float squareSize, float squareHeight) const; // of the cell that the clip is seen from
+    SLocation GetLocation(float squareSize, float squareHeight) const; // of the reference cell `Coord`
 
     GmNat3 BoxMin, BoxMax; // around the cells
     std::vector<GmNat3> Coords;
@@ -23,5 +23,6 @@ struct SGameCtnMediaClipTrigger {
 };
 
 GmVec3 GetBlockCellCenter(const GmNat3& cell, float squareSize, float squareHeight);
-// Turned about x, y and z in turn, and moved before or after that.
+// Returns a location that is turned by `angles` about x, y and z, in this order, and moved by `position`. Unless
+// `rotateFirst` is set, `position` is turned as well.
 GmIso4 BuildLocation(const GmVec3& position, const GmVec3& angles, bool rotateFirst);

@@ -2,8 +2,8 @@
 
 #include "core/id.h"
 
-// The collections that the game knows, each a world with its own blocks, by their places in the table of names.
-// Members show them as a choice of those names.
+// The collections that the game knows, such as environments with their own blocks. A value is the place of a name in
+// the table below, so that members of this type show the names as a choice.
 enum class EGameCollection : s32 { Unknown = -1 };
 template <>
 inline constexpr SMwEnum EnumOf<EGameCollection> = {
@@ -16,6 +16,6 @@ inline constexpr SMwEnum EnumOf<EGameCollection> = {
 
 CMwId GetCollectionId(EGameCollection collection); // unassigned for an unknown one
 EGameCollection GetCollectionIndex(CMwId id);
-const char* GetCollectionName(CMwId id);                  // for users
-CMwId FindCollectionIdByName(std::string_view name);      // by the name for users, exactly; else unassigned
-CMwId FindCollectionIdOfFolder(std::u16string_view name); // likewise, in any case
+const char* GetCollectionName(CMwId id);                  // the name that users see
+CMwId FindCollectionIdByName(std::string_view name);      // exactly the name that users see; else unassigned
+CMwId FindCollectionIdOfFolder(std::u16string_view name); // the same, but ignores upper and lower case

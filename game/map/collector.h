@@ -6,7 +6,8 @@
 #include "plug/file/file_img.h"
 #include "system/fid_nod_ref.h"
 
-// Base of all that a catalogue lists and that a map or an editor picks from: blocks, items, decorations.
+// Base class of everything that a catalogue lists and that can be chosen for a map or placed on it: blocks, items,
+// decorations.
 class CGameCtnCollector : public CMwNod {
     MW_CLASS(CGameCtnCollector, CMwNod)
 
@@ -14,18 +15,18 @@ class CGameCtnCollector : public CMwNod {
     CMwId* GetIdPtr() override { return &Ident.Id; }
     void OnArchiveRead() override;
 
-    CMwNodRef<CPlugBitmap> CreateIconBitmap() const; // null without an icon's file, or with one that does not load
+    CMwNodRef<CPlugBitmap> CreateIconBitmap() const; // null if there is no icon file, or if it does not load
     static CMwNodRef<CPlugBitmap> CreateIconBitmapFromHeader(CSystemFid& fid); // null for a file without icon
 
-    CMwNodLink<CGameCtnArticle> Article; // that has loaded it
+    CMwNodLink<CGameCtnArticle> Article; // the catalogue's entry, once it has loaded or found this object
     SGameCtnIdentifier Ident{ {}, {}, kMakerId };
     CFastStringInt Name, Description;
     CFastString DefaultSkinName;
-    CFastString PageName; // of the catalogue, with '/' between its levels
+    CFastString PageName; // page in the catalogue, with '/' between its levels
     u32 CatalogPosition = 1;
     FidNodRef<CPlugFileImg> IconFid;
-    std::unique_ptr<SGameCtnCollectorIcon> IconCache; // from the header of the own file
-    bool KeepIconFid = false;                         // else files made for reading have the icon in their header alone
+    std::unique_ptr<SGameCtnCollectorIcon> IconCache; // from the header of this object's file, or newly made
+    bool KeepIconFid = false; // false: archives of the kind R leave IconFid out, as the header has the icon
     bool IconUseAutoRender = false;
     u32 IconQuarterRotationY = 0;
     bool IsInternal = false;
@@ -41,13 +42,13 @@ private:
 
     EGameCollection GetCollection() const { return GetCollectionIndex(Ident.Collection); }
     void SetCollection(EGameCollection collection) { Ident.Collection = GetCollectionId(collection); }
-    // Those of the article: none without it.
+    // The amounts belong to the article. Without one they are 0 and cannot be set.
     u32 GetAmount() const;
     u32 GetMaxAmount() const;
     void SetAmount(u32 amount);
     void SetMaxAmount(u32 amount);
 };
 
-// Completes an identifier without a name from the place of its file below the "Blocks" folder. The user's macroblocks
-// are known by that alone, whatever their files say: a copy is another one.
+// Completes an identifier that has no name by the path of its file below the "Blocks" folder. The user's macroblocks
+// are named by this path even if their files hold another name, so that a copy of a file counts as another macroblock.
 void DeriveIdentFromFid(CSystemFid& fid, SGameCtnIdentifier& ident);

@@ -4,7 +4,8 @@
 
 class CGameCtnCollector;
 
-// What a catalogue shows of a collector without loading it: the header of the file holds these two.
+// What a catalogue shows of a collector without loading it. The file's header holds this description and the icon
+// below.
 struct SGameCtnCollectorDesc {
     void SetFromCollector(const CGameCtnCollector& collector);
     void Archive(CClassicArchive& archive);
@@ -20,7 +21,7 @@ struct SGameCtnCollectorDesc {
 
 struct SGameCtnCollectorIcon {
     bool LoadFromHeader(CSystemFid& fid);                        // false for a file without icon
-    bool BuildFromCollector(const CGameCtnCollector& collector); // false for one without a usable icon
+    bool BuildFromCollector(const CGameCtnCollector& collector); // false if the collector has no usable icon
     void Archive(CClassicArchive& archive);
 
     u16 Width = 0, Height = 0;

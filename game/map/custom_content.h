@@ -3,13 +3,13 @@
 #include "game/current_game.h"
 #include "system/packs/pack_desc.h"
 
-// Skins and music that come from players, not from an address: whoever plays here may refuse them.
+// Returns true if this game refuses the skins and music of players, and `content` is one of these: it has no address.
 inline bool IsCustomContentRefused(const CSystemPackDesc& content)
 {
     return CurrentGame().RefusesCustomData && content.Url.empty();
 }
 
-// The same by the file, where that may have come in an archive of the game.
+// The same for a file. Files inside an archive are allowed, because the archive may have come with the game.
 inline bool IsRestrictedContent(const CSystemFid& file)
 {
     return CurrentGame().RefusesCustomData && !file.IsInContainer();

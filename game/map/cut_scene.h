@@ -6,10 +6,10 @@
 // What maps and replays ask of the cut scenes that they hold. Files and tools do not know this class.
 class CGameMapCutScene : public CMwNod {
 public:
-    // By whole cells, with all that it shows.
+    // Moves the scene by whole cells, with everything that it shows.
     virtual void MoveWithMap(const GmNat3& cells, float squareSize, float squareHeight) = 0;
     virtual void CollectFileRefs(std::vector<CMwNodRef<CSystemPackDesc>>& files) const = 0;
-    virtual void AddGhosts(std::span<const CMwNodRef<CGameCtnGhost>>) {} // for as long as the scene lasts
+    virtual void AddGhosts(std::span<const CMwNodRef<CGameCtnGhost>>) {} // they are shown until the scene ends
     virtual std::vector<CMwNodRef<CGameCtnGhost>> GetGhosts() const { return {}; }
     virtual std::vector<GmNat3> TakeTriggerCells(std::u16string_view /*clipName*/) { return {}; }
 };

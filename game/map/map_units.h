@@ -2,6 +2,6 @@
 
 #include "script/library.h"
 
-// What scripts of the map editor calculate with: its directions, cells, and places within blocks that are turned. The
-// editor registers the library.
+// The script library "MapUnits": scripts of the map editor use it to calculate with directions, cells, and places
+// within turned blocks. The editor registers it.
 const CScriptLibraryDefined& MapUnitsLibrary();

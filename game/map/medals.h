@@ -10,19 +10,19 @@ const char* GetMedalIcon(EMedal medal);
 
 // The results that a map asks for: ms in a race, else respawns or points.
 struct SMedalTimes {
-    static constexpr u32 kNone = 0xFFFFFFFF;     // no such medal, no result
-    static constexpr u32 kNoResult = 0xFFFFFFFE; // means the same for results
+    static constexpr u32 kNone = 0xFFFFFFFF;     // there is no such medal, or no result
+    static constexpr u32 kNoResult = 0xFFFFFFFE; // as a result, the same as kNone
     static constexpr u32 kWorstRespawns = 999;
 
     u32 BronzeTime = 0, SilverTime = 0, GoldTime = 0, AuthorTime = 0;
 };
 EMedal GetRaceMedal(u32 time, const SMedalTimes& times);
-EMedal GetPlatformMedal(u32 respawns, const SMedalTimes& times); // the author has none
+EMedal GetPlatformMedal(u32 respawns, const SMedalTimes& times); // there is no author medal for respawns
 EMedal GetStuntsMedal(u32 score, const SMedalTimes& times);
 
-// How many maps have at least that medal, and the sum of these.
+// For each medal, the number of maps with at least that medal. NbMedals is the sum of these numbers.
 struct SMedalCounts {
-    void CountMedal(EMedal medal); // of one more map
+    void CountMedal(EMedal medal); // adds the medal of one more map
     bool operator==(const SMedalCounts&) const = default;
 
     u32 NbMedals = 0, NbBronzeMedals = 0, NbSilverMedals = 0, NbGoldMedals = 0, NbAuthorMedals = 0;

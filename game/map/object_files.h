@@ -10,18 +10,20 @@
 class CGameCtnObjectInfo;
 class CSystemFid;
 
-// Blocks and items that a map of others brings lie there for as long, in folders like those of their maker.
+// While a map is in use, the blocks and items that came with it lie in this folder, under the paths that they had on
+// their maker's machine.
 inline constexpr const char16_t* kFolderOfMapItems = u":temp:\\MapItems\\";
 bool IsOfMapItems(const CSystemFid& file);
-bool IsMadeByPlayers(const CSystemFid& file); // it comes along with maps: only the game's own are everywhere
+// Returns true for files that have to come with a map, because only the game's own files are on every machine.
+bool IsMadeByPlayers(const CSystemFid& file);
 
-// What is seen of an item that does not move: a solid, or what one is made of. Null for others.
+// Returns what shows an item that does not move: a solid, or a model from which a solid is made. Null for other items.
 CMwNod* GetStaticModel(const CGameCtnObjectInfo& item);
 
-// An importer writes names: of a file of the item's collection, or of a template with textures that lie beside the
-// item.
+// Loads the materials that an importer has named in an item. A name stands for a material file of the item's
+// collection, or for a template whose textures lie beside the item.
 std::vector<CMwNodRef<CPlugMaterial>> LoadNamedMaterials(const CGameCtnObjectInfo& item, std::span<const CMwId> names);
 
-// The file with all that it is made of, be it by reference or by such names. Whoever gets a block or an item needs
-// them.
+// Returns `file` and all files that it needs, whether it refers to them or names them as materials. Another player who
+// gets the block or item needs them all.
 std::vector<CMwNodRef<CSystemFid>> CollectFilesOfModel(CSystemFid& file, std::vector<CFastStringInt>* missing);

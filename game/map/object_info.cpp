@@ -159,7 +159,7 @@ CGameCtnObjectInfo::CGameCtnObjectInfo()
     TavokSkinsFids.resize(7);
 }
 
-// Items used to hold an object of a scene, which shows a model from another file.
+// Old items hold an object of a scene, which shows a model from another file. The item takes over that model.
 void CGameCtnObjectInfo::TakeModelOf(const CSceneObject* object)
 {
     const CHmsItem* const item = object ? object->GetItem() : nullptr;

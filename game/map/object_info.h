@@ -8,7 +8,7 @@
 
 class CGameAttributes;
 
-// An item that can be placed on maps: what shows it, what it is to touch, and how it is placed.
+// An item that can be placed on maps: how it looks, how it collides, and how it is placed.
 class CGameCtnObjectInfo : public CGameCtnCollector {
     MW_CLASS(CGameCtnObjectInfo, CGameCtnCollector)
 
@@ -49,10 +49,11 @@ class CGameCtnObjectInfo : public CGameCtnCollector {
     GmVec3 GridOffset;
     CMwNodRef<CGameAttributes> BaseAttributes;
 
-    // What all its places on maps share, once the first one is seen: game/scene/stage/item_look.h.
+    // The solid that all copies of this item on maps share. game/scene/stage/item_look.h makes it when the first one is
+    // shown.
     struct SLook {
-        CMwNodLink<CMwNod> Model;        // that it was made of
-        CSystemFidParameters Parameters; // of the mood
+        CMwNodLink<CMwNod> Model;        // from which Solid was made
+        CSystemFidParameters Parameters; // those that were current when Solid was made
         CMwNodRef<CPlugSolid> Solid;
     };
     mutable SLook Look;
@@ -60,12 +61,13 @@ class CGameCtnObjectInfo : public CGameCtnCollector {
 private:
     void ArchiveViewpoint(CClassicArchive& archive);
     void TakeModelOf(const CSceneObject* object);
-    CMwNodLink<CSystemPackDesc> DefaultSkinPackDesc; // once somebody has asked for it
+    CMwNodLink<CSystemPackDesc> DefaultSkinPackDesc; // set by GetDefaultSkinPackDesc
 };
 
-// Whether one cube is made of whole ones of the other, and how many along each axis.
+// Whether one cube consists of a whole number of copies of the other, and how many of them lie along each axis.
 struct SCubeRatio {
     bool IsAMultiple = false, IsBMultiple = false;
     GmVec3 Ratio;
 };
-bool CompareCubeSizes(const GmVec3& a, const GmVec3& b, SCubeRatio* ratio); // false when neither is
+// Returns false if neither cube is a multiple of the other.
+bool CompareCubeSizes(const GmVec3& a, const GmVec3& b, SCubeRatio* ratio);

@@ -81,7 +81,7 @@ SPatternMatch Pattern3x3FindExact(const Pattern3x3& mask)
     return {};
 }
 
-// The cell itself does not count. 0: a neighbour is on the wrong side.
+// Rates how well a pattern fits, up to 8. Returns 0 if a neighbour contradicts `fit`. The cell itself does not count.
 static s32 Score(const Pattern3x3& pattern, const Pattern3x3& mask, EPatternFit fit)
 {
     s32 score = 8;

@@ -9,14 +9,14 @@
 using PatternRow = std::array<u8, 3>;
 using Pattern3x3 = std::array<u8, 9>;
 
-// The known patterns. The last one, full, also stands for whatever is beyond it.
+// The known patterns. The last one is full, and is also returned for any larger index.
 constexpr u32 kPatternCount = 15, kFullPattern = 14;
 const Pattern3x3& Pattern3x3Get(u32 index);
-Pattern3x3 Pattern3x3Rotate(const Pattern3x3& pattern, u32 turns); // quarters, counter-clockwise; none above 3
+Pattern3x3 Pattern3x3Rotate(const Pattern3x3& pattern, u32 turns); // counter-clockwise quarter turns; none if above 3
 inline Pattern3x3 Pattern3x3GetRotated(u32 index, u32 turns) { return Pattern3x3Rotate(Pattern3x3Get(index), turns); }
 void Pattern3x3Merge(Pattern3x3& pattern, const Pattern3x3& added);
 
-// Slots run around the middle, which is the last: where they lie among the nine values.
+// The place of each slot among the nine values of a pattern. Slots run around the middle cell, which is the last slot.
 constexpr u8 kPatternSlots[] = { 5, 2, 1, 0, 3, 6, 7, 8, 4 };
 inline u8 Pattern3x3GetSlot(const Pattern3x3& pattern, u32 slot) { return slot < 9 ? pattern[kPatternSlots[slot]] : 0; }
 inline void Pattern3x3SetSlot(Pattern3x3& pattern, u32 slot, u8 value)
@@ -24,14 +24,15 @@ inline void Pattern3x3SetSlot(Pattern3x3& pattern, u32 slot, u8 value)
     if (slot < 9) pattern[kPatternSlots[slot]] = value;
 }
 
-// What an edge of a pattern can look like, by number.
+// The rows of cells that can form an edge of a pattern, by number.
 constexpr u32 kPatternRowCount = 5;
-const PatternRow& PatternRowGet(u32 index); // the first one beyond the last
+const PatternRow& PatternRowGet(u32 index); // the first one if `index` is too large
 u32 PatternRowFind(const PatternRow& row);  // kPatternRowCount for none of them
 
-// Sides: the last column, the first row, the first column, the last row. Edges are read counter-clockwise.
+// The sides 0 to 3 are the last column, the first row, the first column and the last row. Edges are read
+// counter-clockwise.
 PatternRow Pattern3x3GetEdge(const Pattern3x3& pattern, u32 side);
-Pattern3x3 Pattern3x3FromEdgeRow(u32 rowIndex, u32 side); // written from the top and the left, the rest empty
+Pattern3x3 Pattern3x3FromEdgeRow(u32 rowIndex, u32 side); // written from the top or the left; the other cells are 0
 bool Pattern3x3EdgeHasAny(const Pattern3x3& pattern, u32 side);
 inline u32 Pattern3x3EdgeRowIndex(u32 index, u32 turns, u32 side)
 {
@@ -41,10 +42,10 @@ inline u32 Pattern3x3EdgeRowIndex(u32 index, u32 turns, u32 side)
 struct SPatternMatch {
     u32 Index = 0xFFFFFFFF; // none
     u32 Turns = 0;
-    s32 Score = 0; // 8 when all neighbours agree
+    s32 Score = 0; // at most 8
     bool operator==(const SPatternMatch&) const = default;
 };
 SPatternMatch Pattern3x3FindExact(const Pattern3x3& mask);
 
-enum class EPatternFit { Within, Covers }; // the pattern the mask
+enum class EPatternFit { Within, Covers }; // the pattern must lie within the mask, or cover it
 SPatternMatch Pattern3x3FindBest(const Pattern3x3& mask, EPatternFit fit, bool standardOnly);

@@ -3,7 +3,8 @@
 #include "core/members/member_tags.h"
 #include "core/text/typed.h"
 
-// A member that names a script and its folder, as in "Skarnvelde\Race": other scripts compare it.
+// Declares a member that tells scripts the name of another script with its folder, as in "Skarnvelde\Race". They
+// compare it.
 #define SCRIPT_NAME(name, value)                                                                                       \
     VALUE(CFastStringInt, name, .Access = kRead, .Tags = kReadByScripts,                                               \
           .Get = { [](CMwNod& nod, SMwParamValue& out) {                                                               \

@@ -179,7 +179,7 @@ static constexpr SPadBinding kPadObjects[] = {
     { CursorRaise, EInputObjectKind::Button, 9 },  { CursorLower, EInputObjectKind::Button, 5 },
     { CursorTurnCW, EInputObjectKind::Button, 6 }, { CursorTurnCCW, EInputObjectKind::Button, 7 },
 };
-// Only of these is it known where the buttons lie.
+// Returns whether it is known where the buttons of a pad lie.
 static bool IsKnownPad(const CInputDevice& pad)
 {
     return pad.DeviceModelId == CMwId::FromUniqueName("b300044f-0000-0000-0000-504944564944") ||

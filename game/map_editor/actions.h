@@ -91,10 +91,10 @@ enum class EMapAction : u32 {
     Count,
 };
 
-// They outlast the editors: events and recordings name them by their address.
+// The inputs of the actions outlive the editors, because events and recordings refer to them by their address.
 const SInputDesc* GetInput(EMapAction action);      // null for a number that is free
-EMapAction FindMapAction(const SInputDesc* input);  // Count for one of the system's own
-EMapAction FindMapAction(const SInputValue& event); // also of the usual keys for undo and redo
+EMapAction FindMapAction(const SInputDesc* input);  // Count for an input of the system
+EMapAction FindMapAction(const SInputValue& event); // also finds Undo and Redo by their usual keys
 bool HasLetterKey(EMapAction action);
 
 SInputActionMap* CreateMapActionMap(CInputPort& port, bool isSimple); // with the usual keys

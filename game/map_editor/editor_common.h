@@ -25,21 +25,21 @@ struct SGameCtnEditorSetup {
     GmNat3 Coord;
     u32 Dir = kNorth;
     bool IsGridVisible = false;
-    u32 MaxCoppers = 0; // that the map may cost
+    u32 MaxCoppers = 0; // the most that the map may cost
 };
 
 // What a check says of a block in a cell.
 struct SBlockPlacementCheck {
     bool CanPlace = false;
     CFastStringInt Reason = {}; // why not
-    u32 Dir = kNorth;           // it may have to turn
+    u32 Dir = kNorth;           // the block may have to turn
     bool IsGround = false;
     u32 VariantIndex = CGameCtnBlock::kNone;
 };
 
-// Edits a map: blocks, ground, items and all else on it. This is what its kinds share, the free, the puzzle and the
-// simple editor. It holds the map, the modes and the models that are chosen; what works on these are functions beside
-// their own code, which take the editor.
+// Edits a map: blocks, ground, items and all else on it. The free, the puzzle and the simple editor share this class.
+// It holds the map, the modes and the chosen models. The tools that work on these are functions elsewhere, which take
+// the editor as a parameter.
 class CGameCtnEditorCommon : public CGameCtnEditor {
     MW_CLASS(CGameCtnEditorCommon, CGameCtnEditor)
 
@@ -65,64 +65,70 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     bool IsUnderMenu() const override;
     bool HasInterfaceFocus() const override;
 
-    // Once, between InitEditor and the first Activate, which else begins as usual.
+    // StartEditing may be called once, between InitEditor and the first Activate. If it was not, Activate calls it with
+    // the default setup.
     virtual SGameCtnEditorSetup GetDefaultSetup() const;
-    virtual void StartEditing(const SGameCtnEditorSetup& setup); // one outside the map: as usual
+    virtual void StartEditing(const SGameCtnEditorSetup& setup); // a place outside the map: the default setup
     virtual void BuildInterface();
-    // What a player has built on the same map before. False when this is another one, or nobody solves it here.
+    // Takes over what a player has built on the same map before. Returns false if that does not fit this map, or if
+    // this is not the puzzle editor.
     virtual bool LoadBlocksFromMap(CGameCtnChallenge&) { return false; }
 
-    // What an event asks of the cursor: see the kinds of editors.
+    // Does what an event asks of the cursor. Each kind of editor decides what that is.
     virtual void HandleEditEvent(SGameCtnEditEvent&) {}
-    // After each change of the map, whichever dialog or tool has made it: a step for undo, and a map to be saved. Where
-    // only its looks have changed, it can be driven as before; by other rules, once it was driven by them.
+    // Must follow each change of the map, whichever dialog or tool has made it: marks the map as changed, and adds a
+    // step for undo. If only the looks have changed, the map stays validated. If the rules have changed, it is
+    // validated if it has been driven by the new ones before.
     enum class EChange { Course, Rules, Looks };
     void KeepChange(EChange change = EChange::Course);
     void NoteChange(EChange change); // without a step
     virtual void AutoSave();         // the step alone
     virtual void UndoRedo(bool isUndo);
-    virtual void RunHelperAction(); // whatever tool has the keys
+    virtual void RunHelperAction(); // shows or hides the grid, whichever tool has the keys
     virtual void ComputeDecals() {}
     virtual void OnMapModified();
     void SetMapMusicPackDesc(CSystemPackDesc* music); // null: that of the game
 
-    // Placing and removing, for tools and scripts: with the ground that a block needs, and with all that follows from
+    // Place and remove blocks, for tools and scripts, with the ground that a block needs and with all that follows from
     // it. More of this, and what it works with: game/map_editor/placement/.
     virtual SBlockPlacementCheck CanPlaceBlock(CGameCtnBlockInfo& model, const GmNat3& cell, u32 dir,
                                                bool noDestruction);
     CGameCtnBlock* PlaceBlock(CGameCtnBlockInfo& model, const GmNat3& cell, u32 dir, bool noDestruction = false,
-                              u32 mobilVariant = CGameCtnBlock::kNone); // none: any
-    virtual bool RemoveBlock(CGameCtnBlock& block, bool records);       // records: what it was in the way of comes back
+                              u32 mobilVariant = CGameCtnBlock::kNone); // kNone: any
+    // With `records`, other blocks that are removed along with this one come back where they still fit.
+    virtual bool RemoveBlock(CGameCtnBlock& block, bool records);
     virtual bool RemoveRectGroup(CGameCtnBlock& block);
-    // One block and its pillars, on the ground as it is. Without a variant it gets the one that fits.
+    // Places one block, with `withPillars` also its pillars, on the ground as it is. If `place` names no variant, the
+    // block gets the one that fits.
     virtual CGameCtnBlock* PlaceBlockAt(CGameCtnBlockInfo& model, CGameCtnBlockSkin* skin,
                                         const CGameCtnBlock::SPlace& place, bool fixesNeighbours, bool withPillars);
-    // The block alone, for undo, terrain and what changes its shape. Neighbours wait to be fixed.
+    // Place and remove just one block and, if asked for, its pillars: for undo, for terrain, and where a block changes
+    // its shape. Its neighbours are fixed later, unless `fixesNeighbours` is set.
     virtual CGameCtnBlock* PlaceBlockRaw(CGameCtnBlockInfo& model, CGameCtnBlockSkin* skin,
                                          const CGameCtnBlock::SPlace& place, bool withPillars);
     virtual bool RemoveBlockRaw(CGameCtnBlock& block, bool fixesNeighbours, bool withPillarsBelow);
     virtual void PlacePillars(CGameCtnBlockInfoVariantAir& variant, CGameCtnBlockSkin* skin,
-                              const CGameCtnBlock::SPlace& place, u32 unit = CGameCtnBlock::kNone); // none: all
+                              const CGameCtnBlock::SPlace& place, u32 unit = CGameCtnBlock::kNone); // kNone: all
     virtual CGameCtnBlock* PlaceOrKeepBlock(CGameCtnBlockInfo& model, CGameCtnBlockSkin* skin,
                                             const CGameCtnBlock::SPlace& place, bool* isNew);
     virtual void RemovePillarColumn(CGameCtnBlockUnit& unit, bool fixesNeighbours);
-    // False when there was nothing to remove. Saving adds an undo step.
+    // These return false if there was nothing to remove. With `saves` they add an undo step.
     virtual bool SweepBlocks(bool saves);
     virtual bool SweepTerrain(bool saves);
     virtual bool SweepOffZone(bool saves);
     virtual bool SweepObjects(bool saves);
     virtual bool SuperSweep(bool saves);
     virtual bool SweepSelection(bool saves);
-    const std::unique_ptr<SMapPlacement> Placement; // what these remember
+    const std::unique_ptr<SMapPlacement> Placement; // what the functions above remember from call to call
 
-    // Where blocks are counted. A rectangle needs one for each cell.
+    // For editors that count the blocks which the user may place. A rectangle needs one block for each cell.
     virtual bool IsOutOfStock(const CGameCtnBlockInfo&, const GmNat3& /*from*/, const GmNat3& /*to*/) const
     {
         return false;
     }
-    virtual void OnBlockCounted(const CGameCtnBlock&, bool /*isPlaced*/) {} // each one that comes or goes
+    virtual void OnBlockCounted(const CGameCtnBlock&, bool /*isPlaced*/) {} // for each block that comes or goes
 
-    // Modes: game/map_editor/modes.cpp. A mode is left once, and entered again when the editor stays.
+    // Modes: game/map_editor/modes.cpp. Leaving a place mode twice does nothing. Resume enters it again.
     SMapEditorModes GetModes() const { return Modes; }
     void SetPlaceMode(EPlaceMode mode);
     void LeavePlaceMode();
@@ -137,19 +143,19 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     void SelectTerrainBlockModel(CGameCtnBlockInfo* model);
     void SelectObjectModel(CGameCtnObjectInfo* model);
     void SelectTrafficObjectModel(CGameCtnObjectInfo* model);
-    void SelectMacroblockModel(CGameCtnMacroBlockInfo* model); // nothing when the environment lacks parts of it
+    void SelectMacroblockModel(CGameCtnMacroBlockInfo* model); // selects none if the environment lacks parts of it
     void SelectCopyPasteMacroblock(CGameCtnMacroBlockInfo* model);
     void SyncModelFromInterface(EInventory page);
-    void ShowChoice(EInventory page, const CGameCtnCollector* model); // there, if it was made elsewhere
+    void ShowChoice(EInventory page, const CGameCtnCollector* model); // in the interface, if it was made elsewhere
     void OnArticleChosen();                                           // in the interface
     CGameCtnBlockInfo* GetCurrentArticle() const;                     // that the cursor would place
     CGameCtnBlockInfo* GetMacroblockArticle() const;
     CGameCtnCollector* GetEditedCollector() const; // whose icon is made
     void ReleaseBlockEditorPreview();
-    void EditBlockModel(CGameCtnBlockInfo* model); // from the cursor on; null ends it
+    void EditBlockModel(CGameCtnBlockInfo* model); // starts at the cursor; null ends it
     void EditBlockSolid(CGameCtnBlock* block);     // of the map, in an editor of its own
 
-    void DeleteArticle_OnYes();                                              // that was asked about
+    void DeleteArticle_OnYes();                                              // deletes ArticleToDelete
     void Press(EMapAction action) { OnInputEvent({ GetInput(action), 1 }); } // as if its key was pressed
 
     CMapEditorCursor* GetCursor() const;
@@ -176,38 +182,39 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     CMwNodRef<CGameCtnVehicleSpawnCursor> VehicleSpawnCursor;
     CMwNodRef<CGameCtnEditorCommonInterface> EditorInterface;
     CMwNodRef<CGameControlCameraEditorOrbital> OrbitalCameraControl;
-    CMwNodRef<CGameControlCameraFree> DecalCamera, FreeCameraControl; // in its mode; of the particle editor
+    CMwNodRef<CGameControlCameraFree> DecalCamera, FreeCameraControl; // for decals; for dialogs and the particle editor
     SMapEditorDialogs* Dialogs = nullptr;                             // outlives the editor
 
     // The cursor.
     u32 CursorLevel = 0;
-    GmNat3 LastCursorCoord;     // from which keys move it
+    GmNat3 LastCursorCoord;     // the cell from which keys move the cursor
     u32 CurrentPivot = 0;       // of the item
     bool IsPivotChosen = false; // by its key, until another item comes
     float MouseMoveDist = 0;
     bool IsCursorMovedByKeys = true; // else by the mouse
     bool IsDraggingBox = false;
-    SGameCtnSubCell DragFrom, DragTo;      // its corners
+    SGameCtnSubCell DragFrom, DragTo;      // corners of the box
     CMwNodLink<CGameCtnBlock> PickedBlock; // under the mouse
     CMwNodLink<CGameCtnAnchoredObject> PickedItem;
-    float CameraTargetMinX = 0, CameraTargetMaxX = 0, CameraTargetMinZ = 0, CameraTargetMaxZ = 0; // where it is seen
+    // Where the cursor's box is seen: the screen reaches from -1 to 1.
+    float CameraTargetMinX = 0, CameraTargetMaxX = 0, CameraTargetMinZ = 0, CameraTargetMaxZ = 0;
     float CameraAngle = 0;
 
-    // What it places.
+    // What the editor places.
     CMwNodRef<CGameCtnBlockInfo> CurrentBlockInfo, CurrentTerrainBlockInfo;
     CMwNodRef<CGameCtnObjectInfo> CurrentObjectInfo, CurrentTrafficObjectInfo;
     CMwNodRef<CGameCtnMacroBlockInfo> CurrentMacroBlockInfo, CopyPasteMacroBlockInfo;
-    bool HackMixMapping = false; // on any ground
+    bool HackMixMapping = false; // blocks can be placed anywhere, also on others
     bool UseNewTerraforming = true, HackForceTerrainBulldozeForbidden = false;
     u32 IterationsRecursive = 1;
-    u32 NbMaxCoppers = 0;                      // that the map may cost
+    u32 NbMaxCoppers = 0;                      // the most that the map may cost
     std::vector<GmNat3> SelectedCoords;        // to be copied: game/map_editor/selection/selection.h
     CFastBuffer<GmNat3> CustomSelectionCoords; // of scripts
     static constexpr GmColor kMarkColor{ 0.17f, 0.05f, 0.17f };
     GmColor CustomSelectionColor = kMarkColor;
     bool ShowsCustomSelection = true; // as its script has said last
 
-    // What is seen.
+    // What the editor shows.
     bool IsGridVisible = false, IsUnderground = false;
     bool ShowsMacroDecals = false, ShowsBlockStock = false;
     bool EditsMapDecals = false; // as long as their mode lasts, also after the map was saved
@@ -215,13 +222,13 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     CMwNodRef<CGameOutlineBox> UndergroundBox, SelectionBox, CustomSelectionBox, OffZoneSelectionBox, DragBox;
     GmColor GridColor{ 1, 1, 1 };
     float GridColorAlpha = 0.2f;
-    std::shared_ptr<class CPropertyLabels> PropertyLabels; // in their mode
+    std::shared_ptr<class CPropertyLabels> PropertyLabels; // null outside their place mode
 
     // Scripts.
     const CMwNodRef<CMapEditorPlugins> Plugins; // game/map_editor/script/plugins.h
     CFastBuffer<CMwNodRef<CGameCtnEditorPluginScriptHandler>> EditorPlugins;
     CMwNodRef<CGameCtnEditorMapTypeScriptHandler> EditorMapType;
-    GmInt3 PluginOffset; // of the window of the one that is edited
+    GmInt3 PluginOffset; // of the window of the edited plug-in
     CMwNodLink<CSystemFid> PluginToEdit;
 
     // Tools.
@@ -235,7 +242,7 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     CMwNodRef<CPlugFileImg> MacroDecalsPicture; // that was taken last
     CMwNodLink<CGameCtnBlock> BlockEditor_PreviewBlock;
     CMwNodRef<CGameCtnBlockInfo> BlockEditor_PreviewBlockInfo;
-    std::shared_ptr<CBlockEditor> BlockEditor; // in its place modes
+    std::shared_ptr<CBlockEditor> BlockEditor; // null outside its place modes
     std::shared_ptr<CIconCapture> IconCapture; // while its dialog is open
     CMwNodRef<CGameCtnBlock> BlockEditor2_Block;
     CMwNodRef<CGameCtnBlockInfo> BlockEditor2_BlockInfo;
@@ -246,14 +253,14 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
 
 protected:
     SInputActionMap* CreateActionMap() override;
-    // Parts by their class; null as long as nobody has built it.
+    // Makes a part of the editor by its class. Returns null for a class that the program lacks.
     virtual CMwNodRef<CMwNod> CreatePart(u32 classId) const;
 
 private:
     friend CMapEditorInput; // asks whether to sweep
 
     template <EMapAction action> void PressButton() { Press(action); }
-    template <auto tool> void Use() // a function beside its own code
+    template <auto tool> void Use() // a tool that is a function elsewhere
     {
         if (HasMap()) tool(*this);
     }
@@ -299,9 +306,9 @@ private:
     void ShowCamera(const CGameControlCamera& control) const;
     void UpdateCamera(const SEditorHelperDrawContext& context);
 
-    std::unique_ptr<SGameCameraState> m_CameraBefore; // the editor came
+    std::unique_ptr<SGameCameraState> m_CameraBefore; // restored when the editor ends
     SMapEditorModes Modes;
-    bool m_IsInPlaceMode = false; // not left
+    bool m_IsInPlaceMode = false; // false from LeavePlaceMode to EnterPlaceMode
     bool m_AreToolsPaused = false;
     const std::unique_ptr<CMapEditorInput> m_Input;
     const std::unique_ptr<CGameTask> m_Dialog; // that was opened last

@@ -91,7 +91,7 @@ constinit const CMapEditorInput::SActionRow CMapEditorInput::s_ActionRows[] = {
     { DebutTest, DebutTest, &CMapEditorInput::DoNothing },
 };
 
-// The keys that change what others mean have a meaning of their own.
+// The modifier keys also have actions of their own.
 static constexpr EMapAction kControl = SelectMode, kShift = DecalRotateMode, kAlt = ToggleFreeLook;
 
 u32 CMapEditorInput::GetTime() const
@@ -145,12 +145,13 @@ bool CMapEditorInput::OnEvent(const SInputValue& event)
     return outcome != EOutcome::Ignored;
 }
 
-// With LControl or LMenu a letter is another key: that of undo, or one of the desktop's.
+// Returns whether a letter key is part of a shortcut. With LControl or LMenu it does not stand for its action, but for
+// undo or for a shortcut of the desktop.
 bool CMapEditorInput::IsPartOfShortcut(EMapAction action) const
 {
     const CInputPort* const port = m_Editor.GetInputPort();
     if (!port || !HasLetterKey(action) || !(IsDown(kControl) || IsDown(kAlt))) return false;
-    SInputEvent event; // a button of the screen does the same without a key
+    SInputEvent event; // a button on the screen does the same without a key
     for (SInputEventIterator events = port->GetFrameEvents(); events.Next(&event);)
         if (event.Input == GetInput(action)) return true;
     return false;
@@ -240,7 +241,8 @@ bool CMapEditorInput::OfferToTools(const SInputValue& event)
         return offer(m_Editor.EditorTraffic.Nod()) || offer(m_Editor.EditorBody.Nod());
     if (modes.Place != EPlaceMode::Decals) return false;
 
-    // The editor of decals keeps all, also the keys that open menus and undo: its decals reach the map when it ends.
+    // The decal editor takes all events, also those of the keys that open menus and undo, because its decals reach the
+    // map only when it stops or pauses.
     CMapEditorScreen* const screen = m_Editor.GetScreen();
     const EMapAction action = FindMapAction(event.Input);
     const bool isIcon = ChooseIcon1 <= action && action <= ChooseIcon10;
@@ -310,7 +312,7 @@ void CMapEditorInput::Update()
 
 void CMapEditorInput::Hold(EMapAction key)
 {
-    if (!IsDown(key)) return; // a button has been clicked
+    if (!IsDown(key)) return; // a button on the screen has been clicked
     m_HeldKeys[std::ranges::find(kRepeatingKeys, key) - kRepeatingKeys] = true;
     m_PressTime = GetTime();
 }
@@ -338,7 +340,7 @@ void CMapEditorInput::Step(SGameCtnEditEvent& event, u32 key)
     event.To.Subdiv = place.Sub;
 }
 
-// A key tilts an item away from itself, about that of its axes which lies across.
+// Tilts an item in the direction of a cursor key, about the axis of the item that lies across that direction.
 void CMapEditorInput::TiltItem(SGameCtnEditEvent& event, u32 key) const
 {
     constexpr float kStep = kPi / 12;
@@ -373,7 +375,7 @@ CMapEditorInput::EOutcome CMapEditorInput::MoveCursor(SCall& call)
     return EOutcome::Done;
 }
 
-// Once for each time that a stick is pushed. -1: to neither side.
+// Returns 0 or 1 once for each time that a stick is pushed to the one or the other side, and otherwise -1.
 static int GetPush(float* stick, float value)
 {
     const float former = std::exchange(*stick, value);
@@ -391,7 +393,8 @@ CMapEditorInput::EOutcome CMapEditorInput::MoveByStick(SCall& call)
     return EOutcome::Done;
 }
 
-// While a box is drawn, but for one that selects.
+// Returns whether the level cannot be changed: while the cursor is hidden, and while a box is drawn, unless that
+// selects cells or marks the off-zone.
 bool CMapEditorInput::IsLevelFixed() const
 {
     const SMapEditorModes modes = m_Editor.GetModes();
@@ -612,7 +615,8 @@ CMapEditorInput::EOutcome CMapEditorInput::UseInventory(SCall& call)
     return EOutcome::Done;
 }
 
-// Keys have their mode for as long as they are held. They also end one that a button has begun.
+// Switches to the edit mode of a key for as long as it is held. The key also ends that mode if a button on the screen
+// has begun it.
 CMapEditorInput::EOutcome CMapEditorInput::ToggleEditMode(SCall& call)
 {
     const SMapEditorModes modes = m_Editor.GetModes();
@@ -620,7 +624,7 @@ CMapEditorInput::EOutcome CMapEditorInput::ToggleEditMode(SCall& call)
                              : call.Action == EraserMode ? EEditMode::Erase
                                                          : EEditMode::FreeLook;
     if (modes.Edit == wanted) return LeaveEditMode(wanted), EOutcome::Done;
-    // The key that picks is part of shortcuts.
+    // The key that picks is also part of shortcuts, so it must not lead to another place mode.
     if (!call.IsPressed() || (wanted == EEditMode::Pick && !modes.HasErasingAndPicking())) return EOutcome::Done;
     m_HeldMode = wanted;
     m_FormerMode = wanted == EEditMode::FreeLook ? modes.Edit : EEditMode::Place;

@@ -21,12 +21,12 @@ public:
     void EndCameraDrags();
     SGameCtnEditEvent NewEvent() const; // which asks for nothing yet
 
-    // What is held down, for who draws with it.
+    // What the user holds down, for tools that draw as long as it is held.
     bool IsPlacing = false, IsDeleting = false;
     bool IsLeftButtonDown = false, IsRightButtonDown = false;
 
 private:
-    enum class EOutcome { Ignored, Done, Over }; // over: the cursor is not asked
+    enum class EOutcome { Ignored, Done, Over }; // Over: HandleEditEvent is not called
     struct SCall {
         EMapAction Action;
         SInputValue Value;
@@ -94,10 +94,10 @@ private:
     void LeaveEditMode(EEditMode mode);
 
     CGameCtnEditorCommon& m_Editor;
-    std::array<bool, 6> m_HeldKeys = {}; // that repeat
+    std::array<bool, 6> m_HeldKeys = {}; // which of the repeating keys are held
     std::optional<u32> m_PressTime;      // of the last one
     bool m_IsRepeating = false;
     std::optional<u32> m_LeftClickTime; // of a click that may become a double one
     std::array<float, 4> m_Sticks = {};
-    EEditMode m_HeldMode = {}, m_FormerMode = {}; // a key has led from the one to the other
+    EEditMode m_HeldMode = {}, m_FormerMode = {}; // a held key has led from m_FormerMode to m_HeldMode
 };

@@ -55,7 +55,7 @@ SInputActionMap* CGameCtnEditorCommon::CreateActionMap()
     return port ? CreateMapActionMap(*port, Kind == EMapEditor::Simple) : nullptr;
 }
 
-// Made and taken apart.
+// Beginning and end.
 
 void CGameCtnEditorCommon::InitEditor(CGameCtnApp& app)
 {
@@ -114,7 +114,7 @@ void CGameCtnEditorCommon::StartEditing(const SGameCtnEditorSetup& setup)
     NbMaxCoppers = start.MaxCoppers;
 
     const SGameCtnGrid& cells = Challenge->Grid->GetCells();
-    const float unit = cells.SquareSize / 32; // of what suits blocks of the usual size
+    const float unit = cells.SquareSize / 32; // the distances below suit cells that are 32 wide
     const bool isSimple = Kind == EMapEditor::Simple;
     OrbitalCameraControl = new CGameControlCameraEditorOrbital;
     OrbitalCameraControl->SetLimits({ .MinDistance = 50 * unit,
@@ -149,9 +149,9 @@ void CGameCtnEditorCommon::BuildInterface()
     if (EditorInterface) GetScreen()->Init(*this);
 }
 
-// The editor comes and goes, for test drives and the like.
+// Activate and Deactivate: the editor makes way for test drives and the like.
 
-// The sky ends where the camera's view does.
+// Applies the weather again, because the sky ends where the camera's view does.
 static void ApplyWeather(const CGameScene* scene)
 {
     CMotionManager* const weathers =
@@ -200,7 +200,7 @@ void CGameCtnEditorCommon::Deactivate()
 void CGameCtnEditorCommon::Suspend()
 {
     IconCapture = nullptr;
-    if (BlockEditor) LeavePlaceMode(); // nobody saves the map with what stands there for now
+    if (BlockEditor) LeavePlaceMode(); // else the map could be saved with the block that is edited there
     PauseTools(true);
     CGameCtnEditor::Suspend();
     if (Grid) Grid->SetIsVisible(false);
@@ -209,14 +209,14 @@ void CGameCtnEditorCommon::Suspend()
 
 void CGameCtnEditorCommon::Resume()
 {
-    if (GetStatus() != EEditorStatus::Running) return; // a dialog has closed after its run
+    if (GetStatus() != EEditorStatus::Running) return; // a dialog has closed after the editor's run
     CGameCtnEditor::Resume();
     ReleaseInputs();
     if (OrbitalCameraControl) OrbitalCameraControl->ResetScroll();
     if (EditorInterface) GetScreen()->SetShown(true);
     UpdateGrid();
     PauseTools(false);
-    EnterPlaceMode(); // which it leaves with a block editor, and for a test drive
+    EnterPlaceMode(); // the mode was left if a block editor was open, or for a test drive
 }
 
 bool CGameCtnEditorCommon::GetView(SView* view) const
@@ -238,7 +238,7 @@ void CGameCtnEditorCommon::ReleaseInputs() { m_Input->Release(); }
 
 bool CGameCtnEditorCommon::IsUnderMenu() const
 {
-    const CMapEditorScreen* const screen = GetScreen(); // keys are no commands while he types there
+    const CMapEditorScreen* const screen = GetScreen(); // keys are no commands while the user types there
     return CGameCtnEditor::IsUnderMenu() || (screen && (screen->IsDialogShown() || screen->IsTyping()));
 }
 
@@ -264,7 +264,7 @@ void CGameCtnEditorCommon::UpdateCamera(const SEditorHelperDrawContext& context)
 {
     CGameControlCamera* control = OrbitalCameraControl.Get();
     if (Modes.Place == EPlaceMode::Decals && DecalCamera) control = DecalCamera.Get();
-    if (FreeCameraControl) control = FreeCameraControl.Get(); // a dialog's
+    if (FreeCameraControl) control = FreeCameraControl.Get(); // of a dialog or the particle editor
     if (!control) return;
     if (GameCamera && control->IsKindOf(ClassIdOf<CGameControlCameraFree>))
         static_cast<CGameControlCameraFree*>(control)->SeeThrough(GameCamera->SceneCamera->GetHmsCamera());
@@ -319,7 +319,7 @@ void CGameCtnEditorCommon::SetMapMusicPackDesc(CSystemPackDesc* music)
 {
     if (!Challenge) return;
     Challenge->CustomMusicPackDesc = music;
-    Challenge->IsModified = true; // it can still be driven as before
+    Challenge->IsModified = true; // but not IsCourseModified: the map can still be driven as before
 }
 
 void CGameCtnEditorCommon::OnMapSaved()
@@ -363,7 +363,7 @@ void CGameCtnEditorCommon::UpdateGrid()
     if (!Grid || !Challenge || !Challenge->Grid) return;
     Grid->SetIsVisible(IsGridVisible && !(OrbitalCameraControl && OrbitalCameraControl->IsTopView()));
     const SGameCtnGrid& cells = Challenge->Grid->GetCells();
-    const bool isOnGround = CursorLevel == GetGroundLevel(*Challenge) + 1; // nobody needs it there
+    const bool isOnGround = CursorLevel == GetGroundLevel(*Challenge) + 1; // the grid is not needed there
     const GmVec4 color =
         isOnGround ? GmVec4{ 0.5f, 0.5f, 0.5f, 0 } : GmVec4{ GridColor.r, GridColor.g, GridColor.b, GridColorAlpha };
     static_cast<CPlugTreeVisualPlane*>(Grid->GetTree())->SetLineColor(color);
@@ -379,7 +379,7 @@ void CGameCtnEditorCommon::SetCursorLevel(u32 level)
     UpdateGrid();
 }
 
-// What is asked of others.
+// Calls to the interface and to dialogs.
 
 bool CGameCtnEditorCommon::HasArticles(EInventory page) const
 {

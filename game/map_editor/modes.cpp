@@ -99,7 +99,7 @@ static void DivideCells(const CGameCtnEditorCommon& editor, const GmNat3& factor
 void CGameCtnEditorCommon::EnterPlaceMode()
 {
     if (std::exchange(m_IsInPlaceMode, true)) return;
-    m_AreToolsPaused = false; // this one begins
+    m_AreToolsPaused = false; // the tools of this mode begin anew
     SyncModelFromInterface(Modes.GetInventory(ShowsMacroDecals));
     switch (Modes.Place) {
     case EPlaceMode::Terraform:
@@ -197,7 +197,7 @@ void CGameCtnEditorCommon::SetEditMode(EEditMode mode, bool toggles)
         SetPlaceMode(EPlaceMode::Block);
     const EEditMode former = std::exchange(Modes.Edit, mode);
     if (mode == EEditMode::FreeLook) m_Input->BeginCameraDrags();
-    if (mode == EEditMode::Place && former == EEditMode::Erase) // what was picked stays
+    if (mode == EEditMode::Place && former == EEditMode::Erase) // after picking, the picked model stays
         SyncModelFromInterface(Modes.GetInventory(ShowsMacroDecals));
     OnModesChanged();
 }
@@ -209,7 +209,7 @@ void CGameCtnEditorCommon::SetUnderground(bool isUnderground)
     OnModesChanged();
 }
 
-// Items and shaders say from which side they are not seen.
+// Hides what is marked as hidden when seen from underground, or else what is marked as hidden when seen from above.
 static void FilterBySide(const CGameScene* scene, bool isUnderground)
 {
     CHmsZone* const zone = scene && scene->GetScene() ? scene->GetScene()->GetDefaultZone() : nullptr;
@@ -220,7 +220,7 @@ static void FilterBySide(const CGameScene* scene, bool isUnderground)
     }
 }
 
-// Also for as long as the editor is away.
+// Changes only what is seen. Deactivate undoes this for as long as the editor is away.
 void CGameCtnEditorCommon::ApplyUnderground(bool isUnderground)
 {
     constexpr GmColor kEarth{ 10 / 255.f, 10 / 255.f, 10 / 255.f };
@@ -232,7 +232,7 @@ void CGameCtnEditorCommon::ApplyUnderground(bool isUnderground)
         HideOutline(UndergroundBox);
 }
 
-// Ends of the run. What asks whether the editor may end can bring it back: its tools have only paused then.
+// Ends of the run. The question whether the editor may end can still bring it back, so its tools only pause.
 
 void CGameCtnEditorCommon::Quit() { SetStatus(EEditorStatus::Quit); }
 

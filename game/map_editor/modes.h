@@ -45,8 +45,8 @@ struct SMapEditorModes {
 
     bool IsEditingBlockModel() const { return EPlaceMode::Clips <= Place && Place <= EPlaceMode::Volume; }
     bool IsSelecting() const { return Edit == EEditMode::SelectionAdd || Edit == EEditMode::SelectionRemove; }
-    bool HasErasingAndPicking() const; // else these lead to blocks
-    // The cursor shows what is under the mouse, not what it would place.
+    bool HasErasingAndPicking() const; // else these modes lead to EPlaceMode::Block
+    // Returns whether the cursor shows what is under the mouse instead of what it would place.
     bool IsPicking() const
     {
         using enum EPlaceMode;

@@ -72,7 +72,7 @@ CMapEditorInput::EOutcome CMapEditorInput::OnRightPress(SCall& call)
     if (modes.Edit == EEditMode::Pick)
         CentreOnPick();
     else if (!modes.IsCursorHidden())
-        call.Action = EMapAction::CursorTurnCW; // whose key it is, too
+        call.Action = EMapAction::CursorTurnCW; // the right button does the same as that key
     return EOutcome::Done;
 }
 
@@ -91,7 +91,7 @@ void CMapEditorInput::UpdatePick(SGameCtnEditEvent& event)
         event.To.Coord = item->BlockUnitCoord;
 }
 
-// Its model is what the cursor places from now on, turned as it is.
+// Makes the cursor place the model of the picked block or item from now on. A block keeps its direction.
 void CMapEditorInput::TakePickedModel(SGameCtnEditEvent& event) const
 {
     const CGameCtnBlock* const block = m_Editor.PickedBlock.Get();

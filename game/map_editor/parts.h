@@ -10,9 +10,9 @@ class CGameCtnEditorCommon;
 enum class EInventory : u32;
 struct SEditorHelperDrawContext;
 
-// What the map editor asks of the objects that it holds. Those that are not there are null, and it goes on without.
+// The parts of the map editor, as it uses them. A missing part is null, and the editor goes on without it.
 
-// CGameCtnCursor is one, and shows the place. This one only knows it.
+// Knows the place of the cursor. CGameCtnCursor derives from this class and also shows the place.
 class CMapEditorCursor : public CMwNod {
 public:
     virtual void EnterScene(CGameScene*) {} // null: it leaves
@@ -28,14 +28,16 @@ public:
     virtual void SetShown(bool isShown) = 0;
     virtual void Update() = 0;              // each frame
     virtual void OnModesChanged() = 0;      // marks their buttons and shows their inventory and tools
-    virtual void OnValidationChanged() = 0; // whether somebody has driven the map
+    virtual void OnValidationChanged() = 0; // the map has been validated, or no longer is
     virtual bool OnInputEvent(const SInputValue& event) = 0;
     virtual bool HasFocus() const = 0;
-    virtual bool IsDialogShown() const = 0; // one of its own
+    virtual bool IsDialogShown() const = 0; // a dialog of the screen itself
     virtual bool IsTyping() const { return false; }
     virtual void ToggleBlockRotation() = 0;
     virtual void EditSnapCamera() {} // the user chooses where the picture of the map is taken
-    virtual bool ShowIcon(CSceneCamera* /*camera*/) { return false; } // that takes it, with its buttons; null: no more
+    // Shows the icon that `camera` sees, with the buttons of its dialog; null hides it. Returns false if the screen
+    // lacks that.
+    virtual bool ShowIcon(CSceneCamera* /*camera*/) { return false; }
 
     virtual bool HasArticles(EInventory page) const = 0;
     virtual CMwNodRef<CGameCtnCollector> GetSelectedModel(EInventory page) const = 0;
@@ -52,8 +54,8 @@ public:
     virtual void ShowPluginToEdit(const CFastStringInt& name) = 0; // empty: none
 };
 
-// Decals, traffic and bodies have editors of their own, which last as long as their mode. Dialogs, undo, and whoever
-// saves the map only interrupt them: what they have made is on the map then, and nothing else of them is seen.
+// The editors of decals, traffic and bodies. Each lasts as long as its place mode. Dialogs, undo and saving only pause
+// it: what it has made is on the map then, and nothing else of it is seen.
 class CMapEditorTool : public CMwNod {
 public:
     virtual void Start(CGameCtnEditorCommon& editor) = 0;

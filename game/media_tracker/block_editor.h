@@ -12,7 +12,7 @@ class CGameCtnMediaBlockEditor : public CMwNod {
     MW_CLASS(CGameCtnMediaBlockEditor, CMwNod)
 
     virtual void Init(CGameCtnZizuzUzeveda&) {}
-    virtual void BindUi(CControlContainer* /*frame*/) {} // null: lets go of it
+    virtual void BindUi(CControlContainer* /*frame*/) {} // null: releases the frame
     virtual void SetBlock(CGameCtnMediaBlock* block) = 0;
     virtual void SetCurrentKey(s32 /*key*/) {} // -1: nothing can be edited
     virtual bool OnInputEvent(const SInputValue&) { return false; }

@@ -50,7 +50,7 @@ bool CTrackerCameras::GetMobilLocation(s32 index, GmIso4* location) const
     return m_Editor.MediaClipPlayer->GetBlockContext().GetEntryLocation(u32(index), location);
 }
 
-// What the user does.
+// Input.
 
 bool CTrackerCameras::IsFree() const
 {
@@ -160,7 +160,8 @@ static CGameCtnMediaBlockCameraGame* FindFreeBlock(const CGameCtnMediaClip& clip
     return nullptr;
 }
 
-// Such a block keeps the view of the free camera, as its user leaves it, and gives it back at other times.
+// A block that shows the free camera keeps the view as the user leaves it, and gives it back when the time or the block
+// has changed.
 void CTrackerCameras::FollowFreeBlock()
 {
     const float time = m_Editor.GetTime();

@@ -10,24 +10,24 @@ class CGameCtnMediaBlockCameraGame;
 class CGameCtnZizuzUzeveda;
 struct SEditorHelperDrawContext;
 
-// Through what the editor of cut scenes shows them: the clip's own cameras, or a free one. With mouse and keys its user
-// flies that, the selected key of a camera, or a text on the screen.
+// The cameras through which the editor of cut scenes shows a clip: the clip's own ones, or a free one. With mouse and
+// keys the user moves the free camera, the selected key of a camera, or a text on the screen.
 class CTrackerCameras : SCameraKeyOwner {
 public:
     explicit CTrackerCameras(CGameCtnZizuzUzeveda& editor);
 
-    void Start(const SCameraOrbital& view); // with the editor
+    void Start(const SCameraOrbital& view); // called when the editor opens
     void Update(const SEditorHelperDrawContext& context);
-    void Show(); // the view, once the clip has moved on
+    void Show(); // shows the camera's view, once the clip has moved on
     bool OfferToText(const SInputValue& event);
     bool OnInputEvent(const SInputValue& event);
 
     void ChangeSpeed(s32 by);
-    void ForEachKeyControl(void (CGameCtnEdControlCam::*change)()); // of those that are in use
+    void ForEachKeyControl(void (CGameCtnEdControlCam::*change)()); // only for the controls that are in use
     void ResetAngle(void (CGameCtnEdControlCam::*ofKey)(), float SCameraFreeKey::*ofFreeCamera);
-    void GiveFreeView(CGameCtnMediaBlock& block) const; // to the keys of a new camera
+    void GiveFreeView(CGameCtnMediaBlock& block) const; // gives the free camera's view to the keys of a new camera
     bool IsFree() const;
-    void StartFree(); // from what is seen while control is held
+    void StartFree(); // from the present view if Ctrl is held
 
     CMwNodRef<CGameControlCameraFree> ControlCamFree;
 
@@ -45,6 +45,6 @@ private:
     const CMwNodRef<CControlSimi2> m_TextControl = new CControlSimi2;
     CControlSimi2::SSimilarity m_TextPlace;
     bool m_IsTextHeld = false;
-    CMwNodLink<CGameCtnMediaBlockCameraGame> m_FreeBlock; // which shows what this free camera does
+    CMwNodLink<CGameCtnMediaBlockCameraGame> m_FreeBlock; // the block that shows the view of the free camera
     float m_FreeBlockTime = 0;
 };

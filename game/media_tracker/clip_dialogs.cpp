@@ -11,9 +11,10 @@
 #include "game/user_folders.h"
 #include "system/fid.h"
 
-// The user chooses a file; the members with "_OnOk" go on when he has.
+// The user chooses a file. After that, the members with "_OnOk" go on.
 
-// A clip with a cell that it is seen from takes that for its place.
+// Returns the place to which the clip belongs: the cell of its trigger, if it has one, else the place that the map has
+// for such clips.
 static std::optional<SClipPlace> GetClipPlace(const CGameCtnZizuzUzeveda& editor)
 {
     const CGameCtnChallenge* const map = editor.GetMap();
@@ -70,7 +71,7 @@ void CGameCtnZizuzUzeveda::ButImportClip_OnOk()
     if (!nod || !nod->IsKindOf(ClassIdOf<CGameCtnMediaClip>)) return ShowMessage(u"Could not import clip");
     const auto tracks = CopyTracksOfFile(static_cast<CGameCtnMediaClip&>(*nod), GetClipPlace(*this), GetMap());
     TakeGhostsOf(tracks);
-    for (const auto& track : tracks) // beside those that were there, not beside each other
+    for (const auto& track : tracks) // blocks must fit the tracks that were there, not each other
         std::erase_if(track->Blocks, [&](const auto& block) { return !CanInsertBlockKind(-1, block->GetClassId()); });
     for (const auto& track : tracks)
         if (!track->Blocks.empty()) EditedClip->AddTrack(track.Get());

@@ -72,7 +72,8 @@ bool SetBlockEnd(CGameCtnMediaTrack& track, u32 index, float time)
     return true;
 }
 
-// Far from 0 a time has no room for the gap: then it is the smallest there is.
+// Returns a time just before another. Far from 0 there is no room for the gap, so that the smallest possible one is
+// taken.
 static float GetTimeJustBefore(float time)
 {
     const float before = time - kGap;
@@ -155,7 +156,7 @@ void CutToCamera(CGameCtnMediaClip& clip, float time)
 {
     if (!CanCutToCamera(clip)) return;
     CGameCtnMediaTrack& track = *clip.Tracks[0];
-    const float duration = clip.GetDuration(); // of which nothing is lost, even if it holds cameras alone
+    const float duration = clip.GetDuration(); // nothing of it is lost, even if the clip has only cameras
     for (const auto& block : track.Blocks)
         if (IsWithin(*block, time)) block->SetEnd(GetTimeJustBefore(time));
     const u32 next = track.FindBlockAfter(time);
@@ -193,7 +194,7 @@ void RemoveInnerKeys(CGameCtnMediaBlock& block)
     for (u32 count = block.GetKeyCount(); count > 2; --count) block.RemoveKey(1);
 }
 
-// Before the first and after the last key, both are that one.
+// Returns the keys around a time. Before the first key and after the last one, both are that key.
 static SKeySpan FindKeysAround(const CGameCtnMediaBlock& block, float time)
 {
     std::vector<float> times;

@@ -5,26 +5,27 @@
 // Changes of a clip as its editor makes them. Blocks of a track stay in the order of time and never overlap, and the
 // keys of a block never pass each other: what would break that is refused, and changes nothing.
 
-void MoveBlock(CGameCtnMediaTrack& track, u32 block, float time); // where it fits: no rounding makes it overlap
+void MoveBlock(CGameCtnMediaTrack& track, u32 block, float time); // to where it fits: no rounding makes it overlap
 bool SetBlockStart(CGameCtnMediaTrack& track, u32 block, float time);
 bool SetBlockEnd(CGameCtnMediaTrack& track, u32 block, float time);
-// Where a new block ends that begins there: after some seconds, or just before the next one.
+// Returns where a new block ends that begins at `start`: after some seconds, or just before the next block.
 float GetNewBlockEnd(const CGameCtnMediaTrack& track, float start);
-// Stretches the block to that range. Its place in the track, or kNone.
+// Stretches the block to that range and inserts it. Returns its place in the track, or kNone if it does not fit.
 u32 InsertBlock(CGameCtnMediaTrack& track, CGameCtnMediaBlock& block, float start, float end);
 void ShortenBlockToFit(CGameCtnMediaTrack& track, u32 block); // after it has grown by itself
 
-// What the user sees after a cut is what he has seen there before.
+// What is left after a cut looks as it did before.
 void CutBlockBefore(CGameCtnMediaBlock& block, float time);
 void CutBlockAfter(CGameCtnMediaBlock& block, float time);
-void CutClipBefore(CGameCtnMediaClip& clip, float time); // which is its start then
+void CutClipBefore(CGameCtnMediaClip& clip, float time); // `time` is the start of the clip then
 void CutClipAfter(CGameCtnMediaClip& clip, float time);
-bool CanCutToCamera(const CGameCtnMediaClip& clip);    // its first track shows cameras of the game
-void CutToCamera(CGameCtnMediaClip& clip, float time); // anew in that track
+bool CanCutToCamera(const CGameCtnMediaClip& clip);    // if its first track has only cameras of the game
+void CutToCamera(CGameCtnMediaClip& clip, float time); // begins a new camera in that track at `time`
 
 bool HasKeyNear(const CGameCtnMediaBlock& block, float time); // so near that no other one fits there
 bool CanRemoveKey(const CGameCtnMediaBlock& block, u32 key);
 void RemoveInnerKeys(CGameCtnMediaBlock& block); // two remain
-// From a key, or from a time without any: round and round.
+// Return the key after or before `key`, round and round. If `key` is negative, they look for a key after or before
+// `time`.
 u32 GetNextKey(const CGameCtnMediaBlock& block, s32 key, float time);
 u32 GetPreviousKey(const CGameCtnMediaBlock& block, s32 key, float time);

@@ -8,20 +8,20 @@
 
 class CGameCtnGhost;
 
-// Clips go from one map to another by files. What they show lies there as it is seen from a place of the map, if that
-// has one.
+// Clips go from one map to another by files. Positions in such a file count from a place of the map, if the map has one
+// for this clip.
 struct SClipPlace {
     SGameCtnMediaClipTrigger::SLocation Location;
     CGameCtnMediaClip::EOrigin Origin;
 };
 std::optional<SClipPlace> FindClipPlace(const CGameCtnChallenge* map, EMapClip kind);
-SClipPlace FindClipPlace(const CGameCtnChallenge* map, const SGameCtnMediaClipTrigger& trigger); // of its cell
+SClipPlace FindClipPlace(const CGameCtnChallenge* map, const SGameCtnMediaClipTrigger& trigger); // the trigger's cell
 
-// Copies of what there is: for a file, and of one for the map.
+// Return copies: of a clip, to be saved in a file, and of the tracks of such a file, to be used on the map.
 CMwNodRef<CGameCtnMediaClip> MakeClipForFile(CGameCtnMediaClip& clip, const std::optional<SClipPlace>& place);
 std::vector<CMwNodRef<CGameCtnMediaTrack>> CopyTracksOfFile(CGameCtnMediaClip& clip, std::optional<SClipPlace> place,
                                                             const CGameCtnChallenge* map = nullptr);
-std::vector<CMwNodRef<CGameCtnGhost>> CopyGhostsOfFile(CMwNod& nod); // of a ghost or a replay
+std::vector<CMwNodRef<CGameCtnGhost>> CopyGhostsOfFile(CMwNod& nod); // `nod` is a ghost or a replay
 
 // Folders are those below the user's replays.
 CMwNodRef<CSystemFid> GetNewClipFile(std::u16string_view folder, std::u16string_view name); // null: there can be none

@@ -37,15 +37,15 @@ bool WhileFlying(const Editor& editor)
     return !During<Editor::kRecordGhost, Editor::kGroupPreview, Editor::kFurtherModal>(editor);
 }
 constexpr auto OnMap = During<Editor::kRecordGhost, Editor::kTriggers>;
-constexpr auto WithFlownKey = During<1, 2, 6, 13>; // of cameras, texts and images
+constexpr auto WithFlownKey = During<1, 2, 6, 13>; // the modes of cameras, texts and images
 
-// The keys that run it.
+// A key that runs a command.
 enum EKeyCondition : u8 { kAny = 0, kCtrl = 1, kNoCtrl = 2, kShift = 4, kAlt = 8 };
 struct SKey {
     consteval SKey() = default;
     consteval SKey(const char* name, u8 conditions = kAny) : Input(SInputName(name).Index), Conditions(conditions) {}
     consteval SKey(u32 text) : Input(SInputName("_TextChar").Index), Text(text) {}
-    static consteval SKey Wheel(float vote) // of GetWheelVote
+    static consteval SKey Wheel(float vote) // `vote`: as GetWheelVote returns it
     {
         SKey key("_MouseZ");
         key.Vote = vote;
@@ -54,7 +54,7 @@ struct SKey {
     bool IsPressed(const SInputValue& event, u8 held) const
     {
         if (Input == kNone || event.Input != &g_Inputs[Input] || (Conditions & ~held)) return false;
-        if (IsKey(event.Input) && (held & ~Conditions & (kCtrl | kAlt))) return false; // another key
+        if (IsKey(event.Input) && (held & ~Conditions & (kCtrl | kAlt))) return false; // this is another key then
         return Vote != 0 ? GetWheelVote(event) == Vote : Text != 0 ? event.Value == Text : event.Value != 0;
     }
 
@@ -111,7 +111,8 @@ void SetAsGlobalClip(Editor& editor)
 
 // Tracks and blocks.
 
-// Without its effect a block would show nothing; two of them are only kept for old clips.
+// Returns whether there is the effect without which a block of this kind would show nothing. Other kinds of effect
+// blocks are only kept for old clips.
 bool HasEffect(const Editor& editor, u32 kind)
 {
     if (!IsClassIdKindOf(kind, ClassIdOf<CGameCtnMediaBlockFx>)) return true;
@@ -160,7 +161,7 @@ void DuplicateTrack(Editor& editor)
     if (track && std::ranges::all_of(track->Blocks, mayRepeat)) editor.AddTrack(CloneNodViaArchive(*track).Get());
 }
 
-// The selected block stays so, without a key.
+// Changes the selected block, which stays selected, but without a key.
 template <class F> void ChangeBlock(Editor& editor, F change)
 {
     const auto [clip, track, block, key] = editor.GetSelection();
@@ -183,7 +184,7 @@ void StepKey(Editor& editor, u32 (*step)(const CGameCtnMediaBlock&, s32 key, flo
     if (block >= 0) editor.Select(track, block, s32(step(*editor.GetSelectedBlock(), key, editor.GetTime())));
 }
 
-// The next key begins where the user has flown the camera, or moved a text or an image.
+// Goes on in time and inserts a key that begins where the user has flown the camera, or moved a text or an image.
 void FlyOn(Editor& editor)
 {
     CEditedValues& values = *editor.Values;
@@ -297,7 +298,7 @@ void CGameCtnZizuzUzeveda::RunCommand(u32 command)
 
 const char* CGameCtnZizuzUzeveda::GetCommandName(u32 command) { return SMediaTrackerCommands::kTable[command].Name; }
 
-// Once the user is sure.
+// Removals that the user has confirmed.
 
 void CGameCtnZizuzUzeveda::ClipRemove_Ok()
 {
@@ -344,7 +345,8 @@ bool CGameCtnZizuzUzeveda::OnInputEvent(const SInputValue& input)
         const bool isPressed = row.Key.IsPressed(event, modifiers) || row.OtherKey.IsPressed(event, modifiers);
         if (isPressed && row.IsAvailable(*this)) QueueCommand(command);
     }
-    // A click of the right button turns the start of a recording, and a drag the view.
+    // A click of the right mouse button turns the start of a recording, and a drag turns the view, so that both need
+    // the event.
     const bool isUsed = m_Queue.size() != before;
     return (isUsed && event.Input != Input("_MouseButRight")) || Cameras->OnInputEvent(event) || isUsed;
 }

@@ -7,7 +7,7 @@
 
 namespace {
 
-// How a member shows a field of a record, and what it makes of a value.
+// Conversions between a field of a record and the member that shows it: `Read` for showing, `Write` for storing.
 struct SPlain {
     template <class T> static T Read(const T& field) { return field; }
     template <class T> static T Write(const T& value) { return value; }

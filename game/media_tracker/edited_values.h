@@ -20,15 +20,17 @@
 #include "game/clips/cameras/effect_shake.h"
 #include "game/media_tracker/editor.h"
 
-// What the user edits in place of a key: a record for each kind of block, whose members the screen shows. It is loaded
-// whenever the selection or the time changes; while a key is selected, each frame stores it there.
+// The values that the user edits, with a record for each kind of block that has any; the screen shows the members of
+// these records. They are loaded when the selection or the time changes. While a key is selected, each frame stores
+// them in it.
 class CEditedValues : public CMwNod {
     MW_PART(CEditedValues, CGameCtnZizuzUzeveda)
 
-    // Nothing for blocks without such a record.
+    // For kinds of blocks without a record, these functions do nothing.
     void Load(CGameCtnMediaBlock& block, float time);
     void LoadKey(CGameCtnMediaBlock& block, u32 key);
-    bool StoreKey(CGameCtnMediaBlock& block, u32 key) const; // false: it was the same before
+    // Returns false if nothing has changed.
+    bool StoreKey(CGameCtnMediaBlock& block, u32 key) const;
 
     SMediaCustomKey CamCustom;
     SMediaPathKey CamPath;

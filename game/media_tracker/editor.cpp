@@ -32,7 +32,7 @@
 #include <cmath>
 
 // clang-format off
-// The commands are the next members; what follows them is in members.cpp.
+// The commands are the next members, and members.cpp has the members after them.
 MW_CLASS_TABLE(CGameCtnZizuzUzeveda) = {
     .ClassId = 0x030B1000,
     .Factory = MwNew<CGameCtnZizuzUzeveda>,
@@ -170,7 +170,7 @@ SGameCtnMediaClipTrigger* CGameCtnZizuzUzeveda::GetTrigger() const
                : nullptr;
 }
 
-// As far as it exists.
+// Sets the indices of things that do not exist to -1.
 static void Restrict(CGameCtnZizuzUzeveda::SSelection* selection, const CGameCtnMediaClip* clip)
 {
     auto& [clipIndex, track, block, key] = *selection;
@@ -200,7 +200,7 @@ void CGameCtnZizuzUzeveda::SetSelection(const SSelection& selection)
     if (m_Selection.Key >= 0 && Screen) Screen->ShowTime(GetTime());
 }
 
-// What the selected key holds, or what the block has at the present time.
+// Loads the values of the selected key, or without one those that the block has at the present time.
 void CGameCtnZizuzUzeveda::LoadValues()
 {
     CGameCtnMediaBlock* const block = GetSelectedBlock();
@@ -260,7 +260,7 @@ static CMwNodRef<CGameCtnMediaTrack> MakeTrack(CGameCtnMediaBlock& block)
     return track;
 }
 
-// When the ghost comes into the cells of the clip.
+// Returns the time at which `ghost` comes into the cells that start the edited clip.
 static float GetEntryTime(const CGameCtnZizuzUzeveda& editor, const CGameCtnGhost& ghost)
 {
     const CGameCtnChallenge* const map = editor.GetMap();
@@ -277,7 +277,7 @@ void CGameCtnZizuzUzeveda::ReloadClip()
     player.UninstallAll();
     player.DetachEdMediaTracks();
     CGameCtnMediaBlockGhost* reference = nullptr;
-    if (EditedClip) EditedClip->GameTimeAhead = 0; // no run may lead into it any more
+    if (EditedClip) EditedClip->GameTimeAhead = 0; // without a ghost, no race leads up to the clip
     if (EditedClip && ZizuzUzevedaGhostRefIndex < GhostList.size()) {
         const float ahead = EditedClip->GameTimeAhead = GetEntryTime(*this, *GhostList[ZizuzUzevedaGhostRefIndex]);
         const auto add = [&](CGameCtnGhost& ghost) -> CGameCtnMediaBlockGhost* {
@@ -320,7 +320,7 @@ std::vector<CMwNodRef<CGameCtnMediaBlock>> CGameCtnZizuzUzeveda::CollectGhosts()
     return ghosts;
 }
 
-// Whoever comes or goes, cameras look at whom they have looked at.
+// Renumbers the ghosts after some have come or gone, so that cameras still look at the same ones.
 void CGameCtnZizuzUzeveda::KeepGhostNumbers()
 {
     const auto before = std::exchange(m_Ghosts, CollectGhosts());
@@ -362,7 +362,7 @@ void CGameCtnZizuzUzeveda::OnSoundChanged()
     if (!block) return;
     block->OnParamsModified();
     ShortenBlockToFit(*GetSelectedTrack(), u32(m_Selection.Block));
-    SetSelection(SSelection(m_Selection)); // keys may have gone
+    SetSelection(SSelection(m_Selection)); // the block may have lost keys
 }
 
 void CGameCtnZizuzUzeveda::OnTrackPage(u32 page)
@@ -414,7 +414,8 @@ bool CGameCtnZizuzUzeveda::IsKindOfOtherTrack(s32 track, u32 kind) const
     const auto holdsKind = [exclusive](const CMwNodRef<CGameCtnMediaTrack>& each) {
         return std::ranges::any_of(each->Blocks, [=](const auto& block) { return block->IsKindOf(exclusive); });
     };
-    const auto& tracks = EditedClip->Tracks; // of a replay, with films of its map, several hold it
+    // The clip of a replay with the map's clips in it may have several such tracks.
+    const auto& tracks = EditedClip->Tracks;
     return !(u32(track) < tracks.size() && holdsKind(tracks[u32(track)])) && std::ranges::any_of(tracks, holdsKind);
 }
 
@@ -444,7 +445,8 @@ void CGameCtnZizuzUzeveda::InsertKey()
     if (HasKeyNear(block, time)) return ShowMessage(u"There is already a key here");
     const s32 key = block.InsertKeyAt(time);
     if (key < 0) return;
-    if (&block == GetSelectedBlock()) Values->StoreKey(block, u32(key)); // what the user has set before
+    // The new key of the selected block gets the values that the user has set before.
+    if (&block == GetSelectedBlock()) Values->StoreKey(block, u32(key));
     MarkModified();
     Select(m_Selection.Track, s32(index), key);
 }

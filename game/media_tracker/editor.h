@@ -15,23 +15,25 @@ class CTrackerCameras;
 class CTrackerScreen;
 class CMapModes;
 
-// A colour effect has colours for what is near and for what is far: those that the user edits.
+// A colour effect has one set of colours for near things and one for far things. This says which of them the user
+// edits.
 enum class EFxColorsZ : u32 { Near, Far };
 template <> inline constexpr SMwEnum EnumOf<EFxColorsZ> = { "", { "|FxColors|Near", "|FxColors|Far" } };
 
-// Edits cut scenes, the media tracker: one clip, or in turn those that start in the cells of a map. A player shows the
-// clip meanwhile; the present time is his. Most of what the user does is one of 45 commands: buttons and keys queue
-// them, and the next frame runs them. What takes longer ends the run for a moment.
+// The editor of cut scenes (the media tracker). It edits a single clip, or the clips of a group one after the other. A
+// clip player shows the edited clip and keeps the present time. Most of what the user does is one of 45 commands:
+// buttons and keys queue them, and the next frame runs them. Long tasks interrupt the run of the editor: see tasks.h.
 class CGameCtnZizuzUzeveda : public CGameCtnEditor {
     MW_CLASS(CGameCtnZizuzUzeveda, CGameCtnEditor)
 
-    // A selected block sets one of the other values, by its kind.
+    // A selected block sets EditionMode to another value, which depends on its kind.
     enum EEditionMode : u32 { kNoMode = 0, kRecordGhost = 14, kTriggers = 15, kGroupPreview = 17, kFurtherModal = 26 };
     using SSelection = CGameCtnZizuzUzevedaContext::SSelection;
 
     CGameCtnZizuzUzeveda();
     ~CGameCtnZizuzUzeveda() override;
-    void SetContext(CGameCtnZizuzUzevedaContext* context) { ZizuzUzevedaContext = context; } // before it is active
+    // Must be called before Activate.
+    void SetContext(CGameCtnZizuzUzevedaContext* context) { ZizuzUzevedaContext = context; }
     void SetInitialCameraLocation(const SCameraOrbital& camera) { InitialCameraLocation = camera; }
 
     void Activate() override; // lifecycle.cpp
@@ -39,15 +41,16 @@ class CGameCtnZizuzUzeveda : public CGameCtnEditor {
     void Suspend() override;
     void Resume() override;
     bool ShowsSceneFx() const override { return true; }
-    bool GetView(SView* view) const override;                           // where somebody drives for a clip
+    // While the user drives for a clip, this is the view from the start that the user has chosen.
+    bool GetView(SView* view) const override;
     CMwRoutineOf<EEditorStatus> RunEditor() override;                   // tasks.cpp
     void DrawHelpers(const SEditorHelperDrawContext& context) override; // frame.cpp
     bool OnInputEvent(const SInputValue& event) override;               // commands.cpp
     bool HasInterfaceFocus() const override;
 
-    // By its place in the table, as members from 0x030B1008 on have it.
+    // Commands are numbered by their place in the table of commands.cpp. Their class members begin at 0x030B1008.
     static constexpr u32 kCommandCount = 45;
-    enum ECommand : u32 { kTimeFirstFrame = 7, kClipInsert = 9 }; // some that the editor runs itself
+    enum ECommand : u32 { kTimeFirstFrame = 7, kClipInsert = 9 }; // the commands that the editor runs itself
     static const char* GetCommandName(u32 command);
     void QueueCommand(u32 command) { m_Queue.push_back(command); }
     bool IsCommandAvailable(u32 command) const;
@@ -57,7 +60,7 @@ class CGameCtnZizuzUzeveda : public CGameCtnEditor {
     bool IsBusy() const;
     bool CanEdit() const { return EditedClip && !IsModal(); }
 
-    // Times in seconds. Whatever sets the time stops the clip, and no key stays selected.
+    // Times are in seconds. SetTime stops the clip. It also deselects the key, unless the time line is being dragged.
     float GetTime() const { return MediaClipPlayer ? MediaClipPlayer->GetTime() : 0; }
     void SetTime(float time);
     float GetFrameRate() const;
@@ -66,7 +69,8 @@ class CGameCtnZizuzUzeveda : public CGameCtnEditor {
     void Play();
     void StopPlaying();
 
-    // The indices of what is selected, -1 for none. What does not exist is never selected.
+    // The indices of the selected clip, track, block and key, -1 for none. Indices of things that do not exist become
+    // -1.
     const SSelection& GetSelection() const { return m_Selection; }
     void SetSelection(const SSelection& selection);
     void Select(s32 track, s32 block = -1, s32 key = -1) { SetSelection({ m_Selection.Clip, track, block, key }); }
@@ -78,22 +82,27 @@ class CGameCtnZizuzUzeveda : public CGameCtnEditor {
         return block && block->IsKindOf(ClassIdOf<T>) ? static_cast<T*>(block) : nullptr;
     }
     CGameCtnGhost* GetSelectedGhost() const;
-    SGameCtnMediaClipTrigger* GetTrigger() const; // of the edited clip; null for one without a group
+    SGameCtnMediaClipTrigger* GetTrigger() const; // of the edited clip; null if the clip is in no group
 
-    // Changes. Whatever is new is selected.
-    bool CanInsertBlockKind(s32 track, u32 kind) const; // a track of -1: a new one
-    bool IsKindOfOtherTrack(s32 track, u32 kind) const; // of those that lie in one track of a clip
+    // Changes. New tracks, blocks and keys become selected.
+    bool CanInsertBlockKind(s32 track, u32 kind) const; // `track` -1: a new track
+    // Some kinds of blocks may lie in one track of a clip only. Returns true if `kind` is one of them, and lies in
+    // another track but not in `track`.
+    bool IsKindOfOtherTrack(s32 track, u32 kind) const;
     void AddTrack(CGameCtnMediaTrack* track);
     void RemoveTrack(s32 track);
     void InsertNewBlock(s32 track, u32 kind);
     void InsertKey();
-    void OnClipChanged(); // its player and its map follow, and so does the screen
-    // Their cameras look at the ghosts that came with them.
+    void OnClipChanged(); // updates the clip player, and marks the map as modified
+    // Adds the ghosts of imported `tracks` to the numbered ones, so that the cameras in these tracks still look at
+    // them.
     void TakeGhostsOf(std::span<const CMwNodRef<CGameCtnMediaTrack>> tracks);
-    void ReattachGhost();  // the selected one: it is shown as its model has become
-    void OnSoundChanged(); // of the selected block, which lasts as long as it plays
+    // Shows the selected ghost anew, after a change of its name, skin or lights.
+    void ReattachGhost();
+    // Fits the length of the selected sound block to its sound.
+    void OnSoundChanged();
     void MarkModified() const;
-    void ReloadClip(); // into the player, with the ghosts that are shown beside it
+    void ReloadClip(); // into the clip player, together with the ghosts of GhostList
 
     void SetEditionMode(u32 mode);
     void ShowMessage(std::u16string_view text, std::u16string_view argument = {}) const;
@@ -102,41 +111,45 @@ class CGameCtnZizuzUzeveda : public CGameCtnEditor {
     void OnClipRow(u32 row) { SetSelection({ s32(row) }); }
     void OnTrackRow(u32 row) { Select(s32(row)); }
     void OnTrackPage(u32 page);
-    float GetUsualLength() const; // of the map's intro and podium, in seconds; 0: as long as its blocks
+    // The usual length of the map's intro or podium clip, in seconds. 0 if the edited clip has none.
+    float GetUsualLength() const;
     bool HasClipCamera() const { return IsCameraClip && EditedClip && EditedClip->HasCameraBlock(); }
-    CGameCtnChallenge* GetMap() const; // null for none
+    CGameCtnChallenge* GetMap() const; // may be null
 
     CMwNodRef<CGameCtnZizuzUzevedaContext> ZizuzUzevedaContext;
     CMwNodRef<CGameCtnMediaClip> EditedClip;
-    CMwNodRef<CGameCtnMediaClipGroup> EditedClipGroup; // null: the clip stands alone
+    CMwNodRef<CGameCtnMediaClipGroup> EditedClipGroup; // null if a single clip is edited
     CMwNodRef<CGameCtnMediaClipPlayer> MediaClipPlayer;
-    CMwNodRef<CGameCtnMediaClipViewer> ClipViewer;   // of a preview
+    CMwNodRef<CGameCtnMediaClipViewer> ClipViewer;   // plays the preview; null while there is none
     CFastBuffer<CMwNodRef<CGameCtnGhost>> GhostList; // shown beside the clip
-    u32 ZizuzUzevedaGhostRefIndex = 0;               // the one whose run starts the clips
+    u32 ZizuzUzevedaGhostRefIndex = 0;               // the ghost in GhostList whose run starts the clips
     u32 EditionMode = kNoMode;
     float EntryPlaySpeed = 1;
     bool ButIsLooping = true, SnapTimeToFrames = false;
-    bool IsSimpleMode = false; // of a replay that its player cuts after the race
-    bool IsCameraClip = true;  // it is seen through its own cameras
+    bool IsSimpleMode = false; // for a replay that the player cuts after the race
+    bool IsCameraClip = true;  // shows the clip through its own cameras, if it has any
     bool IsUiVisible = true;
     bool DrawGhostPaths = false, DrawCameraPaths = false;
     EFxColorsZ FxColorsZMode = EFxColorsZ::Near;
-    SCameraOrbital InitialCameraLocation{ { 500, 0, kPi / 4, { 200, 0, 200 } }, { .Fov = 60 } }; // of the free camera
+    // Where the free camera begins.
+    SCameraOrbital InitialCameraLocation{ { 500, 0, kPi / 4, { 200, 0, 200 } }, { .Fov = 60 } };
     CMwNodRef<CGameSafeFrame> SafeFrame;
-    CMwNodRef<CGameCtnMediaBlockEditor> BlockEditor; // null: the selected block has none
+    CMwNodRef<CGameCtnMediaBlockEditor> BlockEditor; // null if the selected block has none
     CMwNodRef<CGamePopUp> PopupMenu;
 
-    // The user chooses one of these files: its place, or none of them for "nothing". No answer when he cancels.
+    // Lets the user choose one of `files`. Returns its index, or a higher number for the entry `nothing`, or no value
+    // if the user cancels.
     using CFiles = std::vector<CMwNodRef<CSystemPackDesc>>;
     using CFileChoice = std::optional<u32>;
     std::function<CMwRoutineOf<CFileChoice>(CFiles files, const char16_t* title, const char16_t* nothing)> ChooseFile;
-    // The user drives from the start that he has chosen, and the editor begins anew afterwards. Null: nobody can drive.
+    // Lets the user drive from RecordingStart, and activates the editor again afterwards. Null if the user cannot drive
+    // here.
     std::function<CMwRoutineOf<CMwNodRef<CGameCtnGhost>>()> RecordGhostHook;
     std::optional<GmIso4> RecordingStart;
 
     void StartGroupPreview(); // tasks.cpp
     void StopGroupPreview();
-    CMwNodRef<CGameCtnMediaClip> BuildShootClip(); // as it is seen now
+    CMwNodRef<CGameCtnMediaClip> BuildShootClip(); // with the camera and the ghosts that are shown now
 
     const std::unique_ptr<CEditedValues> Values;
     const std::unique_ptr<CTrackerCameras> Cameras;
@@ -182,12 +195,12 @@ private:
     void SelectShownBlock();
 
     SSelection m_Selection{ .Clip = -1 };
-    std::vector<CMwNodRef<CGameCtnMediaBlock>> m_Ghosts; // as cameras number them
+    std::vector<CMwNodRef<CGameCtnMediaBlock>> m_Ghosts; // in the order in which cameras number them
     std::vector<u32> m_Queue;
     bool m_IsSettingTime = false;
     bool m_AsksToValidate = false;
-    bool m_IsSafeFrameHidden = false; // while the editor rests
+    bool m_IsSafeFrameHidden = false; // while the editor is suspended
     u32 m_StartTimeMs = 0;
-    std::shared_ptr<void> m_GroupPreview, m_HighQuality, m_Stereo; // while they are held
-    CMwNodRef<CGameHud3d> m_PlayerNames;                           // where no game has some
+    std::shared_ptr<void> m_GroupPreview, m_HighQuality, m_Stereo; // each lasts while it is held
+    CMwNodRef<CGameHud3d> m_PlayerNames;                           // made by the editor if the scene has none
 };

@@ -51,7 +51,8 @@ void CGameCtnZizuzUzeveda::UpdateSafeFrame()
     SafeFrame->ApplyToCamera();
 }
 
-// The selected key holds what the user sets; without one he sees what the block has at the present time.
+// Stores what the user sets in the selected key. If none is selected, shows the values of the block while the clip
+// plays.
 void CGameCtnZizuzUzeveda::EditValues()
 {
     CGameCtnMediaBlock* const block = GetSelectedBlock();
@@ -79,7 +80,7 @@ void CGameCtnZizuzUzeveda::PlayFrame(const SEditorHelperDrawContext& context)
         scene->UpdateVisuals(std::array{ GetSceneEntry(camera ? camera->GetCameraState() : SGameCameraState()) });
 }
 
-// In simple mode the user does not select: he sees which camera it is.
+// In simple mode the user cannot select, so the block of the present time is selected.
 void CGameCtnZizuzUzeveda::SelectShownBlock()
 {
     if (!EditedClip || EditedClip->Tracks.empty()) return;
@@ -112,7 +113,7 @@ void CGameCtnZizuzUzeveda::DrawPaths(const SSceneHelperDrawSet& visuals) const
     if (!path) return;
     if (DrawCameraPaths)
         for (const SMediaPathKey& key : path->Keys.Keys) AddPoint(visuals, key.Value.Pos, 3);
-    constexpr s32 kSteps = 200; // each way, in a second
+    constexpr s32 kSteps = 200; // for one second before and after the present time
     const float now = GetTime();
     GmVec3 last = path->GetKeyAt(now - 1).Value.Pos;
     for (s32 i = 1 - kSteps; i <= kSteps; ++i) {

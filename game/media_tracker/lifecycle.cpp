@@ -23,7 +23,7 @@
 
 #include <algorithm>
 
-// What the editor has while it is active. It edits the clips of the map themselves.
+// What the editor holds while it is active. It edits the clips of the map directly, not copies.
 
 template <class T> static CMwNodRef<T> GetOrMake(CMwNodRef<T>& slot)
 {
@@ -40,7 +40,7 @@ void CGameCtnZizuzUzeveda::ChooseDocument()
         const auto ghosts = replay->GetGhosts();
         GhostList.insert(GhostList.end(), ghosts.begin(), ghosts.end());
     };
-    const auto takeOwnGhost = [&] { // the run that the author has driven for the films, or to validate the map
+    const auto takeOwnGhost = [&] { // the race that the author has driven for the clips, or to validate the map
         CMwNodRef<CGameCtnGhost> ghost =
             map->ChallengeParameters ? map->ChallengeParameters->RaceValidateGhost : nullptr;
         for (const bool isInternal : { true, false })
@@ -99,7 +99,7 @@ void CGameCtnZizuzUzeveda::Activate()
     SafeFrame->SafeFrameSizeX = u32(width), SafeFrame->SafeFrameSizeY = u32(height);
 }
 
-// With the first clip, unless somebody wants to see something else of it.
+// Selects what the context asks for, or the first clip if that does not exist.
 void CGameCtnZizuzUzeveda::OpenSelection()
 {
     if (!EditedClipGroup) ReloadClip();
@@ -109,7 +109,7 @@ void CGameCtnZizuzUzeveda::OpenSelection()
     if (!isThere || m_Selection.Key != wanted.Key) SetSelection({ 0 });
 }
 
-// Who has only looked into a film that the map lacks leaves none behind.
+// Removes empty clips and groups from `map`, because the editor makes them even for users who only look.
 static void DropEmptyFilms(CGameCtnChallenge& map)
 {
     for (CMwNodRef<CGameCtnMediaClip>* const clip : { &map.ClipIntro, &map.ClipPodium })
@@ -136,7 +136,7 @@ void CGameCtnZizuzUzeveda::Deactivate()
 
     m_HighQuality = m_Stereo = nullptr;
     m_PlayerNames = {};
-    if (GameScene && GameScene->Hud3d) GameScene->Hud3d->Settings.Players = true; // of the game that goes on
+    if (GameScene && GameScene->Hud3d) GameScene->Hud3d->Settings.Players = true; // for the game that goes on
     PopupMenu = {};
     SafeFrame = {};
     FrameRoot = {};
@@ -145,10 +145,11 @@ void CGameCtnZizuzUzeveda::Deactivate()
     m_Queue.clear();
     MediaClipPlayer->SetViewportRect({ -1, -1, 1, 1 });
     MediaClipPlayer->Stop();
-    MediaClipPlayer = {}; // which lets go of all blocks
+    MediaClipPlayer = {}; // releases all blocks
     EditedClip = {};
     EditedClipGroup = {};
-    if (GetMap() && !RecordingStart) DropEmptyFilms(*GetMap()); // who drives for a film comes back to it
+    // While the user drives for a clip, even empty clips stay, because the editor comes back to them.
+    if (GetMap() && !RecordingStart) DropEmptyFilms(*GetMap());
     GhostList.clear();
     m_Ghosts.clear();
     m_Selection = { -1 };
@@ -162,7 +163,8 @@ bool CGameCtnZizuzUzeveda::GetView(SView* view) const
     return true;
 }
 
-// Others show the scene then, or take pictures of it: nothing of the editor is in their way.
+// While the editor is suspended, others show the scene or take pictures of it. So its screen and its safe frame are
+// hidden.
 void CGameCtnZizuzUzeveda::Suspend()
 {
     CGameCtnEditor::Suspend();
@@ -186,7 +188,7 @@ void CGameCtnZizuzUzeveda::SetUiVisible(bool isVisible)
     ShowScreen(isVisible);
 }
 
-// What it leaves free is the view's.
+// Shows or hides the screen, and gives the view the space that is left free.
 void CGameCtnZizuzUzeveda::ShowScreen(bool isVisible)
 {
     if (Screen) Screen->SetShown(isVisible);

@@ -119,11 +119,12 @@ void CMapModes::TakePickedLevel()
     const CHmsViewport* const viewport = m_Editor.App ? m_Editor.App->Viewport.Get() : nullptr;
     if (!viewport || !viewport->Picker->Result.Corpus) return;
     GmVec3 point = viewport->Picker->Result.PickPosZ;
-    point.y += GetMap().Grid->GetCells().SquareHeight / 4; // what lies on a level, or a hair below it, belongs to that
+    // A point on the floor of a level, or slightly below it, belongs to that level.
+    point.y += GetMap().Grid->GetCells().SquareHeight / 4;
     if (GetMap().Grid->IsWorldPosInMap(point)) m_Level = GetMap().Grid->WorldToCoord(point).y;
 }
 
-// As far as the pointer is over the map.
+// Moves the cursor to the cell under the pointer. Does nothing while the pointer is outside the map.
 void CMapModes::UpdateCell()
 {
     const SGameEditViewContext view{ .Viewport = m_Editor.App->Viewport,
@@ -241,7 +242,8 @@ bool CMapModes::TakeStart(GmIso4* location)
     return true;
 }
 
-// On a start, a checkpoint or a finish it is where players begin there.
+// Moves the start to the place under the pointer. On a start, checkpoint or finish block it is the place where players
+// spawn.
 void CMapModes::UpdateStart()
 {
     const CHmsViewport* const viewport = m_Editor.App ? m_Editor.App->Viewport.Get() : nullptr;

@@ -6,8 +6,8 @@
 class CGameCtnZizuzUzeveda;
 struct SEditorHelperDrawContext;
 
-// What the user of the editor of cut scenes does on the map itself: he marks the cells in which a clip starts, or says
-// where a ghost is to be driven from.
+// What the user of the editor of cut scenes does on the map itself: marking the cells in which a clip starts, or
+// choosing the place where a ghost starts to drive.
 class CMapModes {
 public:
     explicit CMapModes(CGameCtnZizuzUzeveda& editor) : m_Editor(editor) {}
@@ -18,8 +18,8 @@ public:
     void Leave();
     void Update(); // each frame
 
-    // Its commands.
-    void BeginBox() { m_DragStart = m_Cell, m_IsDragging = true; } // it ends with the button
+    // Commands of the editor.
+    void BeginBox() { m_DragStart = m_Cell, m_IsDragging = true; } // the box ends when the mouse button is released
     void UpdateReference();
     void StartRecording();
     void ChangeLevel(s32 by);
@@ -27,7 +27,8 @@ public:
     void TakePickedLevel();
 
     const GmNat3& GetCell() const { return m_Cell; }
-    bool TakeStart(GmIso4* location); // true once, after StartRecording
+    // Returns true once after StartRecording.
+    bool TakeStart(GmIso4* location);
 
 private:
     const CGameCtnChallenge& GetMap() const;
@@ -40,11 +41,11 @@ private:
     void UpdateStart();
 
     CGameCtnZizuzUzeveda& m_Editor;
-    GmNat3 m_Cell{ 0, 1, 0 }, m_DragStart; // under the pointer; of the box
+    GmNat3 m_Cell{ 0, 1, 0 }, m_DragStart; // the cell under the pointer; the first cell of the box
     bool m_IsDragging = false;
-    u32 m_Level = 1;                                        // on which the pointer moves
-    CMwNodRef<CGameOutlineBox> m_Cursor, TriggerOutlineBox; // the cells that the clip has
-    CMwNodRef<CSceneMobil> TriggerZoneMobil;                // the cell that it is seen from
+    u32 m_Level = 1;                                        // the level of the map on which the pointer moves
+    CMwNodRef<CGameOutlineBox> m_Cursor, TriggerOutlineBox; // the second one shows the cells of the clip
+    CMwNodRef<CSceneMobil> TriggerZoneMobil;                // the arrow that shows the clip's reference frame
     CMwNodRef<CGameCtnVehicleSpawnCursor> m_Start;
     u32 m_StartDir = 0;
     bool m_IsStartChosen = false;

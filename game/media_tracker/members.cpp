@@ -29,7 +29,8 @@
 #include <algorithm>
 #include <functional>
 
-// What buttons and entries show and change, but for the commands and the edited values, which stand in their own files.
+// The members that buttons and entries show and change. The commands and the edited values are in commands.cpp and
+// edited_values.cpp.
 
 using Editor = CGameCtnZizuzUzeveda;
 
@@ -38,7 +39,7 @@ namespace {
 s32 ToMs(float seconds) { return s32(ClampReal(seconds * 1000, -2e9f, 2e9f)); }
 float FromMs(s32 ms) { return float(ms) * 0.001f; }
 
-// The user goes on with the block that he has changed.
+// Changes the start or the end of the selected block, which stays selected.
 void ChangeBlockRange(Editor& editor, bool (*change)(CGameCtnMediaTrack&, u32 block, float time), s32 ms)
 {
     const auto [clip, track, block, key] = editor.GetSelection();
@@ -58,7 +59,7 @@ void StepFrame(Editor& editor, s32 by)
 
 void SetPlaySpeed(Editor& editor, float speed)
 {
-    if (!IsRealValid(speed)) return; // the clip's time would be none for good
+    if (!IsRealValid(speed)) return; // otherwise the time of the clip would stay invalid
     editor.EntryPlaySpeed = speed;
     if (editor.MediaClipPlayer && editor.MediaClipPlayer->IsPlaying()) editor.MediaClipPlayer->SetPlaySpeed(speed);
 }
@@ -90,7 +91,7 @@ CFastStringInt GetTargetName(const CGhostBlocks& ghosts, s32 index)
     return FromUtf8(std::to_string(index)) + u"-" + static_cast<const CGameCtnGhost*>(ghost)->Driver.Nickname;
 }
 
-// The list of cameras goes round; beyond its ends lies the first one again.
+// Selects the next or the previous camera of the list. The list goes round: after the last camera comes the first one.
 void StepGameCamera(Editor& editor, u32 by)
 {
     auto* const block = editor.GetSelectedBlockOfKind<CGameCtnMediaBlockCameraGame>();
@@ -120,7 +121,8 @@ CFastStringInt GetFileName(const CSystemPackDesc* file)
 }
 
 void KeepAsIs(Editor&) {}
-void SwitchOffBlock(Editor& editor) { editor.GetSelectedBlock()->SwitchOff(); } // the next frame shows it as it is now
+// Switches the selected block off. The next frame switches it on again, with its new values.
+void SwitchOffBlock(Editor& editor) { editor.GetSelectedBlock()->SwitchOff(); }
 
 void Rename(Editor& editor, const char* list, s32 row)
 {
@@ -135,7 +137,7 @@ void ReloadPicture(Editor& editor)
     if (!map || !editor.CanEdit()) return;
     map->ReloadFile();
     map->Uninstall();
-    editor.OnClipChanged(); // which installs it with that picture
+    editor.OnClipChanged(); // installs the block with the new picture
 }
 
 void Toggle(std::shared_ptr<void>& look, const Editor& editor,
@@ -155,7 +157,7 @@ void ChooseReferenceGhost(Editor& editor, u32 ghost)
 
 } // namespace
 
-// Of a trigger. The clip starts whatever it says: only the user reads it.
+// The condition of a clip's trigger. Only the user reads it: the clip starts regardless of it.
 enum class EMediaTriggerCondition : u32 {};
 template <>
 inline constexpr SMwEnum EnumOf<EMediaTriggerCondition> = {
@@ -198,13 +200,13 @@ void CGameCtnZizuzUzeveda::ShowPlayerNames(bool areShown)
 #define READS(type, name, ...) \
     { .Owner = &ClassInfo, .Name = #name, .Type = ParamKind<type>, .Access = kRead, .Get = { \
         [](CMwNod& nod, SMwParamValue& out) { const Editor& e = static_cast<Editor&>(nod); out.Store<type>(__VA_ARGS__); }, ParamKind<type> } }
-// The other way round "value" is what is written.
+// In the code that writes a member, `value` is the new value.
 #define EDITS(type, name, shown, ...) \
     { .Owner = &ClassInfo, .Name = #name, .Type = ParamKind<type>, .Enum = EnumOfValue<type>, \
       .Get = { [](CMwNod& nod, SMwParamValue& out) { [[maybe_unused]] const Editor& e = static_cast<Editor&>(nod); out.Store<type>(shown); }, ParamKind<type> }, \
       .Set = { [](CMwNod& nod, const void* data) { \
                    [[maybe_unused]] Editor& e = static_cast<Editor&>(nod); const type& value = *static_cast<const type*>(data); __VA_ARGS__; }, ParamKind<type> } }
-// A field of the selected block, if it is of that kind.
+// A field of the selected block. If that is not a `Block`, the member shows `none` and cannot be changed.
 #define OF_BLOCK_THEN(type, name, Block, field, none, Then) \
     EDITS(type, name, e.GetSelectedBlockOfKind<Block>() ? type(e.GetSelectedBlockOfKind<Block>()->field) : type(none), \
         Block* const block = e.GetSelectedBlockOfKind<Block>(); \

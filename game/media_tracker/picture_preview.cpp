@@ -18,7 +18,7 @@
 
 namespace {
 
-// Lies over the camera's own picture while it lives.
+// Lies over the camera's own picture as long as the object lives.
 class CPictureOverlay {
 public:
     CPictureOverlay(CSceneCamera& camera, CPlugBitmap& picture) : m_Camera(&camera), m_Scene(new CScene2d)
@@ -37,7 +37,7 @@ public:
         if (m_Camera) m_Camera->RemoveOverlay(*m_Scene);
     }
 
-    // As large as it fits: its sides keep their ratio.
+    // Makes the picture as large as the view allows, and keeps its proportions.
     void Update(const CHmsViewport& viewport) const
     {
         const SPlugImgLayout layout = m_Picture->Bitmap->Image ? m_Picture->Bitmap->Image->Layout() : SPlugImgLayout();
@@ -79,7 +79,7 @@ EAnswer ReadKeys(const CInputPort& port)
     SInputEvent event;
     for (SInputEventIterator events = port.GetFrameEvents(); events.Next(&event);) {
         if (event.Input == Input("_Escape") && event.Value != 0) return EAnswer::Cancel;
-        if (event.Input == Input("_TextChar")) answer = EAnswer::Save; // each key gives one, before its own event
+        if (event.Input == Input("_TextChar")) answer = EAnswer::Save; // each key sends this first, even Escape
     }
     return answer;
 }

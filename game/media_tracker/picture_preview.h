@@ -5,5 +5,6 @@
 
 class CGameCtnMediaContext;
 
-// Shows the picture over the whole view until its user presses a key. False: he does not want it.
+// Shows `picture` over the whole view until the user presses a key. Returns false if that key is Escape: the user does
+// not want the picture.
 CMwRoutineOf<bool> PreviewPicture(CMwNodRef<CGameCtnMediaContext> context, CMwNodRef<CPlugBitmap> picture);

@@ -37,14 +37,14 @@ public:
     void ChangeTime(float time) override
     {
         const auto [clip, track, block, key] = m_Editor.GetSelection();
-        if (key >= 0) m_Editor.Select(track, block); // what the user edits next is seen elsewhere
+        if (key >= 0) m_Editor.Select(track, block); // the user now sees another time than that of the key
         m_Editor.SetTime(time);
     }
     void SetBlockStart(u32 track, u32 block, float time) override
     {
         if (!CanEdit()) return;
         MoveBlock(GetTrack(track), block, time);
-        m_Editor.OnClipChanged(); // it may end later now
+        m_Editor.OnClipChanged(); // the clip may end later now
     }
     void SetKeyTime(u32 track, u32 block, u32 key, float time) override
     {
@@ -64,7 +64,7 @@ public:
         const CGameCtnMediaBlock* const selected = m_Editor.GetSelectedBlock();
         if (!CanEdit() || !selected) return;
         if (picked.GetClassId() == selected->GetClassId()) m_Editor.Values->LoadKey(picked, key);
-        const s32 to = m_Editor.GetSelection().Key; // kinds without such values copy within the block
+        const s32 to = m_Editor.GetSelection().Key; // kinds without edited values copy within the block
         if (&picked != selected || to < 0) return;
         picked.CopyKeyValue(key, u32(to));
         m_Editor.MarkModified();
@@ -74,7 +74,7 @@ public:
         if (IsReadOnly()) return;
         m_Copied = track >= 0 && block >= 0 && key < 0 ? &GetBlock(u32(track), u32(block)) : nullptr;
     }
-    void Paste(s32, s32, s32) override // into the selected track, now
+    void Paste(s32, s32, s32) override // into the selected track, at the present time
     {
         CGameCtnMediaTrack* const track = m_Editor.GetSelectedTrack();
         const CMwNodRef<CGameCtnMediaBlock> copied = std::exchange(m_Copied, {});
@@ -106,8 +106,8 @@ private:
     CMwNodRef<CGameCtnMediaBlock> m_Copied;
 };
 
-// When the user may work a control.
-enum EUse : u8 { kWithClip, kUnmodal, kAnyTime, kNever }; // never: it only shows something
+// When the user may use a control.
+enum EUse : u8 { kWithClip, kUnmodal, kAnyTime, kNever }; // kNever: the control only shows something
 
 struct CTrackerScreen::SControlRow {
     const char *Frame, *Control, *Member;
@@ -136,7 +136,7 @@ struct CTrackerScreen::SControlRow {
     { frame, "SliderModulateG", "FxColorsModulateG" suffix }, { frame, "SliderModulateB", "FxColorsModulateB" suffix }
 #define BOTH_ROWS(frame, name, member) { frame, "Entry" name, member }, { frame, "Slider" name, member }
 
-// What runs a command is there whenever the command may run.
+// `Use` does not matter for commands: their controls are visible while the command is available.
 constinit const CTrackerScreen::SControlRow CTrackerScreen::s_Rows[] = {
     { "FrameGeneral", "ButtonExit", "ButExit" },
     { "FrameGeneral", "ButtonSave", "ButSave", kUnmodal },
@@ -311,7 +311,8 @@ CTrackerScreen::CTrackerScreen(CGameCtnZizuzUzeveda& editor)
     m_Root = static_cast<CControlContainer*>(root);
     if (editor.GameCamera && editor.GameCamera->SceneCamera) editor.GameCamera->SceneCamera->AddOverlay(*m_Scene);
 
-    SetShown(true); // what is hidden has no size, and who had it before has hidden it
+    // Hidden controls have no size, and the last editor that used the scene has hidden them.
+    SetShown(true);
     editor.SetViewRectFromCard(FindControlByName(m_Root.Get(), "QuadDrawRect"), *m_Scene);
     const char* const timeLineFrame = editor.IsSimpleMode ? "FrameSimpleTimeLine" : "FrameTimeLine";
     m_TimeLine = FindNamed<CControlTimeLine2>(FindControlByName(m_Root.Get(), timeLineFrame), "TimeLine2");
@@ -404,7 +405,8 @@ void CTrackerScreen::Refresh()
     if (!m_Root) return;
     RefreshFrames();
     RefreshLists();
-    // What is entered without a key would be lost with the next step of time.
+    // Without a selected key, entered values would be lost at the next change of the time, so their controls are
+    // read-only.
     const CGameCtnMediaBlock* const block = m_Editor.GetSelectedBlock();
     const SMediaBlockPanel& shown = GetMediaBlockKind(block ? block->GetClassId() : 0).Panel;
     const bool isKeyMissing = m_Editor.GetSelection().Key < 0;
@@ -412,7 +414,8 @@ void CTrackerScreen::Refresh()
     if (shown.EditorClassId == 0) SetControlReadOnly(keys, isKeyMissing, true);
     for (const auto& [control, row, command] : m_Bound) {
         if (!control || command < m_Editor.kCommandCount) continue;
-        BindControlMember(control.Get(), &m_Editor, row->Member); // the way may lead through the selected block
+        // The path of the member may lead through the selected block.
+        BindControlMember(control.Get(), &m_Editor, row->Member);
         const bool mayUse = row->Use == kAnyTime || (row->Use != kNever && !m_Editor.IsModal() &&
                                                      (row->Use == kUnmodal || m_Editor.EditedClip));
         SetControlReadOnly(control.Get(), !mayUse || (isKeyMissing && keys && IsWithin(control.Get(), keys)));

@@ -10,8 +10,8 @@ class CGameCtnZizuzUzeveda;
 class CScene2d;
 struct SMediaBlockPanel;
 
-// The buttons, entries and lists of the editor of cut scenes, and its time line. They come from a file; what that lacks
-// is left out. All that is seen follows from the editor's state.
+// The screen of the editor of cut scenes: buttons, entries, lists and the time line. They come from a file, and any of
+// them may be missing. All that they show follows from the editor's state.
 class CTrackerScreen {
 public:
     explicit CTrackerScreen(CGameCtnZizuzUzeveda& editor);
@@ -19,17 +19,18 @@ public:
     ~CTrackerScreen();
 
     void SetShown(bool isShown);
-    void Refresh(); // after any change but that of time
+    void Refresh(); // after any change except that of the time
     void Update();  // each frame
     void ShowTime(float time);
     void ShowWholeTimeLine();
-    void ShowTrackPage(u32 page); // beside the list of tracks
+    void ShowTrackPage(u32 page); // scrolls the time line to the same page as the list of tracks
     bool OnInputEvent(const SInputValue& event);
     bool HasFocus() const;
-    void ForgetCopyOf(const CGameCtnMediaClip& clip) const; // that goes: nothing of it is pasted elsewhere
+    // Must be called before `clip` is removed, so that none of its blocks can be pasted elsewhere.
+    void ForgetCopyOf(const CGameCtnMediaClip& clip) const;
     bool IsTimeLineDragged() const { return m_TimeLine && m_TimeLine->IsDragging(); }
-    CControlContainer* FindPanel(const SMediaBlockPanel& panel) const; // null for none
-    void FocusName(const char* list, u32 row) const;                   // to be changed
+    CControlContainer* FindPanel(const SMediaBlockPanel& panel) const; // null if there is none
+    void FocusName(const char* list, u32 row) const;                   // so that the user can change the name
     void ToggleAdvancedFrame() const;
     CControlContainer* GetRoot() const { return m_Root.Get(); }
 
@@ -40,7 +41,7 @@ private:
     struct SBound {
         CMwNodLink<CControlBase> Control;
         const SControlRow* Row;
-        u32 Command; // that it runs; beyond the last one: none
+        u32 Command; // the command that the control runs, or kCommandCount for none
     };
 
     void BindControls();

@@ -10,7 +10,8 @@
 #include "game/media_tracker/screen.h"
 #include "game/replays/race_ghost.h"
 
-// What bound members alone cannot show: colours, names for numbers, and what has a use only now and then.
+// The parts of the screen that bound members alone cannot show: colours, names for numbers, and controls that are only
+// sometimes of use.
 
 namespace {
 
@@ -52,7 +53,7 @@ constexpr SDetail kDetails[] = {
     { "FrameBlockFxColors", "FrameBlockFxColorsFarZ", ShowsFarColors },
     { "FrameBlockFxBlurDepth", "EntryFocusZ", HasFocusDistance },
     { "FrameBlockFxBlurDepth", "LabelFocusZ", HasFocusDistance },
-    { "FrameBlockSound", "SliderPan", Never }, // the position tells it
+    { "FrameBlockSound", "SliderPan", Never }, // the position of the sound replaces it
     { "FrameBlockSound", "EntryPosX", HasPlacedSound },
     { "FrameBlockSound", "EntryPosY", HasPlacedSound },
     { "FrameBlockSound", "EntryPosZ", HasPlacedSound },

@@ -12,7 +12,7 @@
 #include <algorithm>
 #include <cmath>
 
-constexpr u32 kSampleCounts[] = { 1, 2, 3, 5, 7, 10, 14 }; // of an axis
+constexpr u32 kSampleCounts[] = { 1, 2, 3, 5, 7, 10, 14 }; // on each axis of a pixel
 
 // clang-format off
 #define PARAM(type, name, field) PARAM_BY(Get, type, name, field)
@@ -50,9 +50,9 @@ MW_CLASS_TABLE(CGameDialogShootParams) = {
 
 static constexpr struct SDialogControl {
     const char *Control, *Member;
-    const char* Label = ""; // beside it
+    const char* Label = ""; // the label beside the control
     enum { Always, Video, Picture, Never } Use = Always;
-    u32 LeastSamples = 0; // on each axis, for which it is of any use; 0: in any case
+    u32 LeastSamples = 0; // the control is hidden for fewer samples on each axis
 } kControls[] = {
     { "EntryResX", "Width" },
     { "EntryResY", "Height" },
@@ -154,7 +154,7 @@ void CGameDialogShootParams::SetDofSampleCount(EMediaSampleCount index)
     m_Params->DofSampleCount = std::max(ToCount(index), 2u);
 }
 
-// By what usual machines need for a frame.
+// Estimates the time that a usual computer needs for all frames.
 CFastStringInt CGameDialogShootParams::GetEstimatedTime() const
 {
     const bool isVideo = m_Params->FileFormat == CGameCtnMediaShootParams::EFormat::Video;

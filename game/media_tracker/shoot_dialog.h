@@ -5,7 +5,7 @@
 #include "core/text/text.h"
 #include "game/media_tracker/shoot_params.h"
 
-enum class EMediaSampleCount : u32 {}; // of a pixel, by its place in a list
+enum class EMediaSampleCount : u32 {}; // the number of samples in a pixel, as an index in kSampleCounts
 template <>
 inline constexpr SMwEnum EnumOf<EMediaSampleCount> = { "", { "1x", "4x", "9x", "25x", "49x", "100x", "196x" } };
 
@@ -14,13 +14,14 @@ class CGameDialogShootParams : public CMwNod {
     MW_CLASS(CGameDialogShootParams, CMwNod)
 
     enum class EKind { Video, Picture };
-    // A video without a duration of its own lasts as long as that.
+    // `duration` is the length of a video for which the user enters none.
     CGameDialogShootParams(CMwNodRef<CGameCtnMediaShootParams> params, EKind kind, float duration,
                            CHmsViewport* viewport);
     ~CGameDialogShootParams() override;
-    void Bind(CControlContainer* frame); // null: lets go of it
+    void Bind(CControlContainer* frame); // null releases the controls
 
-    // Changes them. False: he does not want it any more. Without the dialog all stays as it is.
+    // Lets the user change `params`. Returns false if the user cancels. If the dialog is missing, returns true and
+    // changes nothing.
     static CMwRoutineOf<bool> Ask(CGameCtnApp& app, CMwNodRef<CGameCtnMediaShootParams> params, EKind kind,
                                   float duration);
 
@@ -50,7 +51,7 @@ private:
     void Answer(u32 answer);
     bool IsFullScreen() const;
     bool HasFineReflects() const; // whether the renderer can draw them
-    void Refresh() const;         // what is of use
+    void Refresh() const;         // shows only the controls that are of use
 
     const CMwNodRef<CGameCtnMediaShootParams> m_Params;
     const EKind m_Kind;

@@ -11,17 +11,19 @@ class CGameCtnMediaShootParams : public CMwNod {
 
     CGameCtnMediaShootParams() = default;
     static CMwNodRef<CGameCtnMediaShootParams> NewForPictures();
-    static CMwNodRef<CGameCtnMediaShootParams> GetOfProfile(CGamePlayerProfile* profile); // for videos; null: new ones
+    // The settings for videos. They are new ones if `profile` is null.
+    static CMwNodRef<CGameCtnMediaShootParams> GetOfProfile(CGamePlayerProfile* profile);
 
-    bool IsAccumulated() const { return FileFormat != EFormat::Video && Duration > 0; } // a picture of all that time
+    // Whether a single picture takes in the whole duration.
+    bool IsAccumulated() const { return FileFormat != EFormat::Video && Duration > 0; }
     u32 GetFps() const { return VideoFps > 0 ? VideoFps : 1; }
 
     u32 VideoFps = 60;
-    float Duration = 0; // in seconds; 0: up to the end, or one moment
+    float Duration = 0; // in seconds; 0: a video up to the end of the clip, or a picture of one moment
     u32 SizeX = 1920, SizeY = 1080;
     bool Hq = true;
     u32 HqSampleCountPerAxe = 1;
-    bool HqMB = true; // blur of motion
+    bool HqMB = true; // motion blur
     bool HqSoftShadows = false, HqAmbientOcc = false;
     EStereo Stereo3d = EStereo::None;
     bool IsAudioStream = false;
@@ -32,7 +34,7 @@ class CGameCtnMediaShootParams : public CMwNod {
     bool HqCarReflects = false, ReflectSubSample = false, ReflectRayCast = false;
     EFormat FileFormat = EFormat::Video;
     u32 TileCountX = 1, TileCountY = 1;
-    bool TileSplit = true; // into files of their own
+    bool TileSplit = true; // each tile gets its own file
 };
 template <> inline constexpr SMwEnum EnumOf<CGameCtnMediaShootParams::EFormat> = { "", { "BMP", "PNG", "JPG", "EXR" } };
 template <>

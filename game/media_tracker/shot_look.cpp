@@ -13,7 +13,7 @@
 
 namespace {
 
-// An effect as the shot wants it; then as it was.
+// An effect of the scene that a shot switches on or off. The destructor restores the former state.
 template <class Fx> class CShotEffect {
 public:
     explicit CShotEffect(const CGameCtnMediaContext& context)
@@ -48,12 +48,12 @@ SSceneFxSuperSampleSettings GetSampling(const CGameCtnMediaShootParams& params, 
              .LensGrid = { ofLens, ofLens },
              .SoftLights = params.HqSoftShadows,
              .SphereLight = params.HqAmbientOcc,
-             .Lens = params.HqDof && perAxis >= 3, // as the dialog offers them
+             .Lens = params.HqDof && perAxis >= 3, // the dialog offers it only for so many samples
              .Progressive = isProgressive,
              .FilterKind = params.Sharpen && perAxis >= 2 ? EGxFilter::CatmullRom : EGxFilter::Box };
 }
 
-// As long as it lives, a renderer that can draw more finely does so.
+// Gives the renderer these options, if it can draw more finely. The destructor restores the former ones.
 class CShownOptions {
 public:
     CShownOptions(CHmsViewport* viewport, const CVideoOutput::SShotOptions& options)
@@ -139,7 +139,7 @@ private:
         CSceneFxStereoscopy::EOutput Output;
         CSceneFxStereoscopy::ESplitRatio Split;
     };
-    std::optional<SStereo> m_FormerStereo; // of a stereo shot
+    std::optional<SStereo> m_FormerStereo; // only set for a stereo shot
     SCapture m_Capture;
     bool m_IsProgressive = false;
     const float m_PrevTimeMax;

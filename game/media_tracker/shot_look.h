@@ -3,16 +3,18 @@
 #include "game/clips/media_context.h"
 #include "game/media_tracker/shoot_params.h"
 
-// How the scene is drawn for a shot. All of it ends with this, however the shot ends.
+// Makes the scene look as a shot needs it. The destructor restores the former look, however the shot ends.
 class CShotLook {
 public:
     virtual ~CShotLook() = default;
-    virtual u32 CountFrames() const = 0; // that a pass takes, as the camera stands: its lens needs others
+    // The number of frames that a pass takes. It can change with the camera, because a lens that blurs needs another
+    // number.
+    virtual u32 CountFrames() const = 0;
 };
 std::unique_ptr<CShotLook> ShowAsShot(CGameCtnMediaContext& context, const CGameCtnMediaShootParams& params,
                                       u32 passCount, bool isProgressive);
 
-// The scene looks like that while they are held, as far as it can.
+// These functions change the look of the scene, as far as possible, for as long as the returned object is held.
 std::shared_ptr<void> ShowFinerDetails(CHmsViewport* viewport);
 std::shared_ptr<void> ShowInHighQuality(const CGameCtnMediaContext& context);
 std::shared_ptr<void> ShowInStereo(const CGameCtnMediaContext& context); // both eyes in one picture

@@ -41,7 +41,8 @@ using FEditor = CMwNodRef<Editor>;
 
 namespace {
 
-// Others show clips in the scene meanwhile. Afterwards the user finds all as he left it.
+// Clears the editor's clip player while something else shows clips in the scene. The destructor restores the clip, the
+// selection and the time, so that the user finds everything as before.
 class CRestingPlayer {
 public:
     explicit CRestingPlayer(Editor& editor)
@@ -53,9 +54,9 @@ public:
     CRestingPlayer(const CRestingPlayer&) = delete;
     ~CRestingPlayer()
     {
-        if (!m_Editor->MediaClipPlayer) return; // it was left
+        if (!m_Editor->MediaClipPlayer) return; // the editor is no longer active
         const CGameCtnZizuzUzevedaContext& context = *m_Editor->ZizuzUzevedaContext;
-        if (context.ClipWithScript) // others have reset what it had set
+        if (context.ClipWithScript) // other clips have reset what this script had set
             CGameCtnMediaClipConfigScriptContext(context.MediaContext.Get()).Run(context.ClipWithScript->ConfigScript);
         m_Editor->ReloadClip();
         m_Editor->SetSelection(m_Selection);
@@ -71,7 +72,8 @@ private:
 // Shows a clip in place of the editor's player.
 class CPreview {
 public:
-    CPreview(Editor& editor, CGameCtnMediaClip& clip, bool isOfGroup) // that runs beside the editor's screen
+    // The preview of a group runs beside the editor's screen. That of a single clip fills the whole view.
+    CPreview(Editor& editor, CGameCtnMediaClip& clip, bool isOfGroup)
         : m_Editor(&editor), m_Resting(editor), m_Viewer(new CGameCtnMediaClipViewer)
     {
         editor.ClipViewer = m_Viewer;
@@ -104,7 +106,7 @@ CMwRoutine PreviewClip(FEditor editor)
     while (preview.IsRunning()) co_await NextFrame();
 }
 
-// The clip's own settings, or else those of its user.
+// Returns the settings of the edited clip or, if it has none, the usual ones of the user.
 CMwNodRef<CGameCtnMediaShootParams> GetShootParams(const Editor& editor, bool isVideo)
 {
     const CMwNodRef<CGameCtnMediaClip>& clip = editor.EditedClip;
@@ -167,7 +169,7 @@ CMwRoutine ComputeShadows(FEditor editor)
     if (quality) co_await HmsLightMapComputeCurrent(app, { .Quality = quality });
 }
 
-// First the user says where, and then that he is ready.
+// Runs twice: first the user chooses the start, and then the user drives from there.
 CMwRoutine RecordGhost(FEditor editor)
 {
     if (editor->EditionMode != Editor::kRecordGhost) {
@@ -180,7 +182,8 @@ CMwRoutine RecordGhost(FEditor editor)
     if (!isReady || !editor->RecordGhostHook) co_return;
     const CMwNodRef<CGameCtnMediaClip> clip = editor->EditedClip;
     const float time = editor->GetTime();
-    editor->ZizuzUzevedaContext->Selection = { editor->GetSelection().Clip, -1, -1, -1 }; // to go on with
+    // The editor selects this when it comes back.
+    editor->ZizuzUzevedaContext->Selection = { editor->GetSelection().Clip, -1, -1, -1 };
     editor->RecordingStart = start;
     CMwNodRef<CGameCtnGhost> ghost;
     {
@@ -191,7 +194,8 @@ CMwRoutine RecordGhost(FEditor editor)
     if (ghost && editor->EditedClip == clip) editor->AddTrack(CreateGhostTrack(MakeMediaRun(*ghost), time).Get());
 }
 
-// The new text, once it compiles and the user is done with it.
+// Lets the user edit `text`. Returns the new text once it compiles and the user is done, or nothing if the user gives
+// up.
 CMwRoutineOf<std::optional<CFastString>> EditText(FEditor editor, CFastString text, u32 contextClassId)
 {
     const CMwNodRef<CPlugFileTextScript> script = new CPlugFileTextScript;
@@ -210,7 +214,7 @@ CMwRoutine EditEffectScript(FEditor editor)
     if (!text) co_return;
     block->ScriptText = *text;
     block->Uninstall();
-    editor->OnClipChanged(); // which installs it with the new script
+    editor->OnClipChanged(); // installs the block with the new script
 }
 
 CMwRoutine EditClipScript(FEditor editor)
@@ -255,7 +259,7 @@ CMwRoutine ChooseSound(FEditor editor)
         });
 }
 
-// Of the car that the ghost drives. The player's own one keeps its skin.
+// Lets the user choose a skin for the car that the ghost drives. The player's own car keeps its skin.
 CMwRoutine ChooseSkin(FEditor editor)
 {
     CGameCtnApp& app = *editor->App;
@@ -276,7 +280,7 @@ CMwRoutine ChooseSkin(FEditor editor)
     editor->ReattachGhost();
 }
 
-// What is seen now becomes the picture of the block, which lays it over the scene from there.
+// Takes a picture of the present view for the selected block, which lays it over the scene from the same camera.
 CMwRoutine ShootCameraMap(FEditor editor)
 {
     constexpr u32 kSize = 512;
@@ -297,7 +301,7 @@ CMwRoutine ShootCameraMap(FEditor editor)
     }
 }
 
-// Whatever is in no table goes straight on.
+// The task for each status. After a status that is neither here nor in kEnds, the editor goes on at once.
 constexpr struct SMediaTask {
     EEditorStatus Status;
     CMwRoutine (*Run)(FEditor);
@@ -331,8 +335,8 @@ CMwRoutineOf<EEditorStatus> CGameCtnZizuzUzeveda::RunEditor()
     }
 }
 
-// The clip with what is shown beside it: the ghosts of a map bring a camera that follows them. Where neither has one,
-// it is seen through the free camera.
+// Returns a copy of the edited clip, together with the ghosts that are shown beside it and the camera that follows
+// them. If neither has a camera, the copy shows the view of the free camera.
 CMwNodRef<CGameCtnMediaClip> CGameCtnZizuzUzeveda::BuildShootClip()
 {
     const CMwNodRef<CGameCtnMediaClip> clip = EditedClip ? CloneNodViaArchive(*EditedClip) : nullptr;
@@ -345,7 +349,8 @@ CMwNodRef<CGameCtnMediaClip> CGameCtnZizuzUzeveda::BuildShootClip()
     for (const auto& track : MediaClipPlayer->GetEdMediaTracks()) beside.push_back(CloneNodViaArchive(*track));
     const s32 count = s32(m_Ghosts.size()),
               ownCount = s32(clip->CollectBlocksOfKind(ClassIdOf<CGameCtnMediaBlockGhost>).size());
-    std::vector<s32> numbers = { 0 }; // the local player; now those beside the clip come first
+    // The first number is the local player. In the copy, the ghosts beside the clip come before those of the clip.
+    std::vector<s32> numbers = { 0 };
     for (s32 i = 0; i < count; ++i) numbers.push_back((i + count - ownCount) % count + 1);
     clip->RenumberGhosts(numbers);
     clip->Tracks.insert(clip->Tracks.begin(), beside.begin(), beside.end()); // the clip's own cameras come later

@@ -2,7 +2,8 @@
 
 #include "game/editors/editor.h"
 
-// What the editor of cut scenes interrupts its run for, and then goes on: tasks.cpp has the table.
+// The tasks for which the editor of cut scenes interrupts its run. It goes on afterwards. tasks.cpp has the table of
+// them.
 namespace MediaTask {
 constexpr EEditorStatus DestroyKeys{ 12 }, ComputeShadows{ 17 }, ShootVideo{ 18 }, ShootPicture{ 19 }, Preview{ 20 },
     RecordGhost{ 24 }, EditEffectScript{ 26 }, EditClipScript{ 31 }, ChooseImage{ 100 }, ChooseSound{ 101 },

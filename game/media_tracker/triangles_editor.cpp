@@ -138,7 +138,7 @@ void CGameCtnMediaBlockEditorTriangles::AddCorner(u32 vertex, bool isNew)
     if (std::ranges::find(m_Corners, vertex, &SCorner::Vertex) != m_Corners.end()) return;
     m_Corners.push_back({ vertex, isNew });
     if (m_Corners.size() < 3) return;
-    if (!isNew) RecordUndo(); // undoing a new vertex takes its triangle, too
+    if (!isNew) RecordUndo(); // undoing a new vertex removes its triangle, too
     m_Block->Triangles.push_back({ m_Corners[0].Vertex, m_Corners[1].Vertex, m_Corners[2].Vertex });
     m_Corners.clear();
     OnShapeChanged();
@@ -169,7 +169,7 @@ void CGameCtnMediaBlockEditorTriangles::Step(std::vector<SShape>& from, std::vec
     to.push_back(GetShape());
     SShape shape = std::move(from.back());
     from.pop_back();
-    const auto& keys = m_Block->Keys.Keys; // the time line may have moved them since
+    const auto& keys = m_Block->Keys.Keys; // the time line may have moved the keys since
     for (u32 i = 0; keys.size() == shape.Keys.size() && i < keys.size(); ++i) shape.Keys[i].Time = keys[i].Time;
     m_Block->Keys.Keys = std::move(shape.Keys);
     m_Block->VertexColors = std::move(shape.Colors);
@@ -178,7 +178,7 @@ void CGameCtnMediaBlockEditorTriangles::Step(std::vector<SShape>& from, std::vec
     OnShapeChanged();
     if (!m_Editor) return;
     const auto [clip, track, block, key] = m_Editor->GetSelection();
-    m_Editor->Select(track, block, key); // as far as it is still there
+    m_Editor->Select(track, block, key); // whatever of this still exists
 }
 
 // Moving.
@@ -227,7 +227,7 @@ void CGameCtnMediaBlockEditorTriangles::OnMove(EGameControlDrag phase, const GmV
     if (phase != EGameControlDrag::Update) OnShapeChanged();
 }
 
-// Members.
+// Position and colour of the selected vertices.
 
 GmVec3 CGameCtnMediaBlockEditorTriangles::GetVertPos() const
 {
@@ -310,7 +310,7 @@ std::optional<GmVec3> CGameCtnMediaBlockEditorTriangles::FindNewPoint(GmVec2 poi
         return origin + direction * way;
     }
     if (!m_Base) return {};
-    // On the line from the base, what is nearest to the ray.
+    // Find the point on the axis through m_Base that is nearest to the ray.
     GmVec3 axis;
     (m_Axis == 0 ? axis.x : m_Axis == 1 ? axis.y : axis.z) = 1;
     const float along = Dot(axis, direction), across = 1 - along * along;
@@ -319,7 +319,7 @@ std::optional<GmVec3> CGameCtnMediaBlockEditorTriangles::FindNewPoint(GmVec2 poi
     return *m_Base + axis * ((Dot(way, axis) - along * Dot(way, direction)) / across);
 }
 
-// True: the event has changed the plane on which new vertices lie.
+// Moves or turns the plane on which new vertices lie. Returns true if the event was meant for that.
 bool CGameCtnMediaBlockEditorTriangles::EditPlane(const SInputValue& event)
 {
     const bool isPress = event.Value != 0;
@@ -426,7 +426,7 @@ void CGameCtnMediaBlockEditorTriangles::DrawHelpers(const SEditorHelperDrawConte
         (m_Axis == 0 ? way.x : m_Axis == 1 ? way.y : way.z) = 10;
         return visuals->Lines0->AddLine(*m_Base - way, *m_Base + way, { 1, 1, 0, 1 });
     }
-    // The plane, as a grid that looks as large from anywhere.
+    // Show the plane as a grid that has the same size on the screen from any distance.
     constexpr s32 kCells = 5;
     const GmVec3 &origin = m_Block->EditPlaneOrigin, &normal = m_Block->EditPlaneNormal;
     const GmVec3 a = { normal.z, normal.x, normal.y }, b = { normal.y, normal.z, normal.x };

@@ -7,8 +7,8 @@
 
 #include <optional>
 
-// Paints the shape of a triangle block by hand, as the selected key has it: three clicks make a triangle, and vertices
-// are moved, coloured and deleted.
+// The editor for the shape of a triangle block. Three clicks make a triangle. Vertices can be moved, coloured and
+// deleted. Their positions belong to the selected key.
 class CGameCtnMediaBlockEditorTriangles : public CGameCtnMediaBlockEditor {
     MW_CLASS(CGameCtnMediaBlockEditorTriangles, CGameCtnMediaBlockEditor)
 
@@ -25,15 +25,16 @@ class CGameCtnMediaBlockEditorTriangles : public CGameCtnMediaBlockEditor {
     void Undo() override { Step(m_Undo, m_Redo); }
     void Redo() override { Step(m_Redo, m_Undo); }
 
-    // What a click does, for whoever knows where it leads.
-    void AddCorner(u32 vertex, bool isNew = false); // of the next triangle
+    // These functions do what a click does, once its vertex or position is known. AddCorner adds a corner to the next
+    // triangle. `isNew`: the vertex has just been added for this corner.
+    void AddCorner(u32 vertex, bool isNew = false);
     u32 AddVertex(const GmVec3& position);
-    void DeleteVertices(std::vector<u32> vertices);             // with the triangles that have them
+    void DeleteVertices(std::vector<u32> vertices);             // and the triangles that use them
     CGameControlEdit* Gizmos() const { return m_Gizmos.Get(); } // null without a block
 
 private:
     enum class EMode { MoveVertices, CreateTriangles, DeleteVertices };
-    // All that an undone step brings back. Keys come and go, too.
+    // What undo and redo restore. The keys are part of it, because they can be added and removed, too.
     struct SShape {
         CFastBuffer<SMediaShapeKey> Keys;
         CFastBuffer<GmVec4> Colors;
@@ -57,7 +58,7 @@ private:
     std::vector<GmVec3>& GetPositions() const { return m_Block->Keys.Keys[u32(m_Key)].Positions; }
     const CFastBuffer<u32>& GetSelected() const { return m_Gizmos->Selection.Selected; }
     SShape GetShape() const { return { m_Block->Keys.Keys, m_Block->VertexColors, m_Block->Triangles }; }
-    void RecordUndo(); // before the shape changes
+    void RecordUndo(); // must be called before the shape changes
     template <class F> void ChangeColors(ESlider slider, F change);
     void Step(std::vector<SShape>& from, std::vector<SShape>& to);
     void OnShapeChanged();
@@ -84,9 +85,10 @@ private:
     };
     std::vector<SCorner> m_Corners; // of the triangle that is being made
     std::vector<GmVec3> m_MoveStart;
-    std::optional<GmVec3> m_Base; // from which new vertices lie along an axis
+    std::optional<GmVec3> m_Base; // new vertices lie on an axis through this point
     u32 m_Axis = 1;
     std::vector<SShape> m_Undo, m_Redo;
-    ESlider m_Slider = ESlider::None; // all that it changes in turn is one step
+    // The slider that has made the last change. All changes that it makes in a row are one step for undo.
+    ESlider m_Slider = ESlider::None;
     CMwNodLink<CControlContainer> Frame;
 };

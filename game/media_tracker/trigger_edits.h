@@ -2,12 +2,12 @@
 
 #include "game/clips/clip_group.h"
 
-// The cells in which the clips of a group start, as their editor changes them: by boxes, given by two corners of any
+// These functions change the cells in which the clips of a group start. Two opposite corners define a box, in any
 // order.
 
-// The first other clip that starts in the box, or kNone.
+// Returns the first clip other than `clip` that starts in the box, or kNone.
 u32 FindOtherClipInBox(const CGameCtnMediaClipGroup& group, u32 clip, const GmNat3& from, const GmNat3& to);
-// Adds the box, or takes it away where the first corner is among the cells already.
+// Adds the cells of the box, or removes them if the cell `from` is already there.
 void ToggleTriggerBox(SGameCtnMediaClipTrigger& trigger, const GmNat3& from, const GmNat3& to);
-// The cell that the clip is seen from; the same one once more is turned.
+// Sets the cell of the clip's reference frame. If it is that cell already, turns the frame instead.
 void SetTriggerReference(SGameCtnMediaClipTrigger& trigger, const GmNat3& cell);

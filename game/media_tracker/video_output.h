@@ -6,7 +6,8 @@
 
 class CPlugFileSnd;
 
-// What a renderer's viewport can do besides drawing on the screen. Those that cannot write videos are none.
+// What the viewport of a renderer can do besides drawing on the screen. Viewports that cannot write videos do not
+// derive from this class.
 class CVideoOutput {
 public:
     struct SVideo {
@@ -15,16 +16,17 @@ public:
         u32 FramesPerSecond;
         bool HasSound;
     };
-    virtual bool StartVideo(const SVideo& video) = 0; // false: there is no codec for it
-    virtual void AddVideoFrame() = 0;                 // the next one that is drawn
+    virtual bool StartVideo(const SVideo& video) = 0; // false: there is no codec for this video
+    virtual void AddVideoFrame() = 0;                 // writes the next frame that is drawn
     virtual void AddVideoSound(CPlugFileSnd& sound) = 0;
     virtual void EndVideo() = 0;
-    virtual CMwNodRef<CPlugBitmap> GetPicture() = 0; // what it has last written into a file; null: it keeps none
+    // Returns the picture that was last written into a file, or null if the renderer keeps none.
+    virtual CMwNodRef<CPlugBitmap> GetPicture() = 0;
 
-    // How it draws what is captured. It only reads them.
+    // How the renderer draws what is captured. It only reads these options.
     struct SShotOptions {
         bool HqCarReflects = false, ReflectSubSample = false, ReflectRayCast = false;
-        bool TileSplit = true; // into a file for each; else they become one picture
+        bool TileSplit = true; // each tile gets its own file; else they become one picture
     } ShotOptions;
 
 protected:

@@ -21,11 +21,12 @@
 
 namespace {
 
-constexpr s32 kScreenShotsFolder = 28; // of the user
+constexpr s32 kScreenShotsFolder = 28; // its number among the user's folders
 
 CSystemFids* GetFolder() { return UserFolders().GetFolder(SSystemStdFolders::kOfUser, kScreenShotsFolder); }
 
-// A picture may be larger than what is drawn at once. Its tiles are made one after the other, each as a whole.
+// A part of a picture that may be too large to be drawn at once. The tiles are made one after the other, each of them
+// completely.
 struct SShotTile {
     static u32 Count(const CGameCtnMediaShootParams& params)
     {
@@ -44,7 +45,7 @@ struct SShotTile {
     u32 Index, All;
 };
 
-// The engine's frames have the length of the shot's, and so has what is heard.
+// Gives the engine's frames and the sound the fixed rate of the shot. The destructor restores the normal time.
 class CShotClock {
 public:
     CShotClock(CAudioPort* port, bool isHeard, u32 framesPerSecond) : m_Port(port)
@@ -87,7 +88,7 @@ private:
     float m_SoundVolume = 1, m_MusicVolume = 1;
 };
 
-// A file that is being written.
+// A video file that is being written.
 class CVideoFile {
 public:
     CVideoFile(CHmsViewport* viewport, const CGameCtnMediaShootParams& params)
@@ -109,7 +110,7 @@ public:
         m_Output->EndVideo();
         Log("Video captured to\n\"" + ToUtf8(m_Name) + "\"");
     }
-    CVideoOutput* Get() const { return m_Viewport ? m_Output : nullptr; } // null: it cannot be written
+    CVideoOutput* Get() const { return m_Viewport ? m_Output : nullptr; } // null if the file cannot be written
 
 private:
     const CMwNodLink<CHmsViewport> m_Viewport;
@@ -126,7 +127,8 @@ CHmsViewport::ECapture GetPictureKind(const CGameCtnMediaShootParams& params)
                                       : CHmsViewport::ECapture::Bmp;
 }
 
-// Tiles with files of their own add their place to the name: the first one tells whether a number is taken.
+// Makes a file name with a free number. If each tile gets its own file, the place of the tile is added to the name. So
+// the file of the first tile tells whether a number is taken.
 CFastStringInt MakePictureName(const CSystemFids& folder, const CGameCtnMediaShootParams& params)
 {
     using enum CGameCtnMediaShootParams::EFormat;
@@ -140,14 +142,15 @@ CFastStringInt MakePictureName(const CSystemFids& folder, const CGameCtnMediaSho
 
 void RequestPicture(CHmsViewport& viewport, const CGameCtnMediaShootParams& params)
 {
-    const bool isFurtherTile = viewport.ScreenShotTile.value_or(SHmsNat2()) != SHmsNat2(); // the first has named it
+    // The first tile has made the name for all.
+    const bool isFurtherTile = viewport.ScreenShotTile.value_or(SHmsNat2()) != SHmsNat2();
     if (const CSystemFids* const folder = isFurtherTile ? nullptr : GetFolder())
         viewport.ScreenShotFullName = MakePictureName(*folder, params);
     viewport.RequestCapture(GetPictureKind(params));
 }
 
-// Once its user has seen the picture he may do without it. Tiles with files of their own he looks at there, and
-// whatever has the name without a tile is an older picture.
+// Shows the picture to the user, and deletes its file if the user does not want it. Does nothing if each tile has its
+// own file: a file under the name without a tile would be an older picture.
 CMwRoutine LetUserKeepPicture(CMwNodRef<CGameCtnMediaContext> context, CMwNodRef<CGameCtnMediaShootParams> params)
 {
     const bool isSplit = params->TileSplit && SShotTile::Count(*params) > 1;
@@ -158,7 +161,7 @@ CMwRoutine LetUserKeepPicture(CMwNodRef<CGameCtnMediaContext> context, CMwNodRef
     if (!co_await PreviewPicture(context, picture)) DeleteFileForced(file, false);
 }
 
-// Whole moments of the shot, in nanoseconds: nothing adds up wrong, however long it is.
+// The times of a shot, in whole nanoseconds, so that rounding errors do not add up in long shots.
 struct SSteps {
     SSteps(const SMediaShot::SRange& range, float offset, u32 framesPerSecond)
         : Start(ToNs(double(range.Start) + offset)), End(ToNs(range.End)), Now(Start)
@@ -168,7 +171,7 @@ struct SSteps {
     void SetRate(u32 framesPerSecond) { Step = ToNs(1 / float(framesPerSecond)); }
     static s64 ToNs(double seconds) { return s64(seconds * 1e9); }
     float GetSeconds() const { return float(double(Now) * 1e-9); }
-    // The clip may go slower or faster than what the viewer sees and hears of it.
+    // `clipSpeed`: the clip may run slower or faster than the video that is made of it.
     void Advance(float clipSpeed)
     {
         Now += s64(double(Step) * clipSpeed);
@@ -213,8 +216,9 @@ CMwRoutineOf<EShotEnd> ShootRange(SMediaShot shot, SMediaShot::SRange range, CMw
                 { .Message = Translated(u"Please wait, shooting..."), .HasProgress = true, .Abort = u"Cancel" }));
     CShotClock clock(context.AudioPort.Get(), !isPicture && params.IsAudioStream, fps * look->CountFrames());
     viewer->Start(1);
-    u32 missing = 0, all = 0, heardMs = 0; // frames of the picture that is being made
-    // A picture takes all of its time, even beyond the end of the clip.
+    // The frames that are missing for the picture that is being made, and all its frames.
+    u32 missing = 0, all = 0, heardMs = 0;
+    // A picture takes its whole duration, even beyond the end of the clip.
     for (SSteps steps(range, offset, fps * look->CountFrames()); isPicture || steps.Now <= steps.End;) {
         if (wait && wait->IsCancelled()) co_return EShotEnd::Cancelled;
         if (SCameraUser().IsDown(Input("_Escape"))) co_return EShotEnd::Escaped;
@@ -229,7 +233,7 @@ CMwRoutineOf<EShotEnd> ShootRange(SMediaShot shot, SMediaShot::SRange range, CMw
         if (!isPicture && isComplete) file->Get()->AddVideoFrame();
         if (wait) wait->SetProgress(tile.GetProgress(1 - float(missing) / float(all)));
         if (isLast) {
-            wait.reset(); // else it would be seen there
+            wait.reset(); // otherwise the picture would show this dialog
             RequestPicture(*context.Viewport, params);
         }
         co_await NextFrame();
@@ -263,7 +267,8 @@ CMwRoutineOf<bool> ShootClip(SMediaShot shot)
         co_await ShowMessage(shot.Context->Dialogs.Get(), Translated(u"There is no display to take the picture from."));
         co_return true;
     }
-    const CScopedValue shooting(shot.Context->IsShooting, true); // what the clip shows has to know before
+    // The blocks of the clip must know this when they are installed.
+    const CScopedValue shooting(shot.Context->IsShooting, true);
     if (shot.Ranges.empty()) shot.Ranges = { { shot.Clip->PlayStartTime, shot.Clip->GetDuration() } };
     const struct SPlaying {
         explicit SPlaying(const SMediaShot& shot) : Viewer(new CGameCtnMediaClipViewer)
@@ -279,7 +284,8 @@ CMwRoutineOf<bool> ShootClip(SMediaShot shot)
         for (const SMediaShot::SRange range : shot.Ranges) {
             const EShotEnd end = co_await ShootRange(shot, range, playing.Viewer, tile);
             if (end == EShotEnd::Whole) continue;
-            playing.Viewer->Release(); // time runs as ever again, and nothing is heard in it
+            // Time runs normally again during the message, and the clip must not be heard then.
+            playing.Viewer->Release();
             CGameDialogs* const dialogs = end == EShotEnd::Escaped ? shot.Context->Dialogs.Get() : nullptr;
             if (dialogs)
                 co_await WaitForAnswer(dialogs, dialogs->DoMessage(Translated(u"Videoshoot cancelled"), u"OK"), 1000);
@@ -300,7 +306,7 @@ CMwRoutineOf<bool> ShootPicture(CMwNodRef<CGameCtnMediaContext> context, CMwNodR
              ++tile.Index) {
             tile.Choose(*context->Viewport, *params);
             RequestPicture(*context->Viewport, *params);
-            for (u32 i = 0; i < 2; ++i) co_await NextFrame(); // until it has been drawn
+            for (u32 i = 0; i < 2; ++i) co_await NextFrame(); // until the picture has been drawn
         }
     }
     co_await LetUserKeepPicture(context, params);

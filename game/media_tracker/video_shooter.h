@@ -15,15 +15,15 @@ struct SMediaShot {
         float Start, End;
     };
     std::vector<SRange> Ranges = {}; // none: the whole clip
-    float StartOffset = 0;           // in seconds
+    float StartOffset = 0;           // from the start of each range, in seconds
 };
 
-// Its blocks may say what of it a video shows.
+// Returns the parts of the clip that its shoot blocks mark for videos. Empty if it has no such blocks.
 std::vector<SMediaShot::SRange> GetShootRanges(const CGameCtnMediaClip& clip);
 
-// Plays a clip in steps of a fixed length, a frame of the engine for each, and writes what is drawn: a video of each
-// range, or one picture that takes in all of it. False: the user has cancelled it.
+// Plays a clip in steps of a fixed length, one in each frame of the engine, and writes what is drawn: a video for each
+// range, or a single picture of the whole duration. Returns false if the user cancels.
 CMwRoutineOf<bool> ShootClip(SMediaShot shot);
 
-// One moment, as the scene stands. False: there is no display.
+// Takes a picture of the scene as it is now. Returns false if there is no display.
 CMwRoutineOf<bool> ShootPicture(CMwNodRef<CGameCtnMediaContext> context, CMwNodRef<CGameCtnMediaShootParams> params);

@@ -12,14 +12,15 @@ public:
     CColorChoice(const CColorChoice&) = delete;
     ~CColorChoice() { Release(); }
 
-    // Null, and a chooser that somebody else listens to: nothing.
+    // Does nothing if `chooser` is null. If it already has a listener, it only gets the colour.
     void Bind(CControlColorChooser* chooser, const GmColor& color, CListener listener)
     {
         Release();
         if (!chooser) return;
         chooser->SetColor(color);
         if (chooser->HueListener.Object || chooser->SquareListener.Object) return;
-        chooser->HueListener = chooser->SquareListener = listener; // its style says which one is told
+        // The style of the chooser decides which of them is called.
+        chooser->HueListener = chooser->SquareListener = listener;
         m_Chooser = chooser;
     }
 

@@ -20,7 +20,7 @@
 #include "game/resources.h"
 #include "game/titles/title.h"
 
-// The network game wants a title. False: it asks for nothing, or for one that is not here.
+// Takes the title that the network game asks for. Returns false if it asks for none, or for one that is not here.
 static bool TakeTitleRequest(CGameCtnMenusDrovaSphere& menus)
 {
     const auto request = menus.Platform ? menus.Platform->GetTitleRequest() : SGameMenusPlatform::STitleRequest();
@@ -47,7 +47,7 @@ static void EnterMenus(CGameCtnMenusDrovaSphere& menus)
         menus.CurrentPage = EMenuPage::Start;
     menus.ShowPage(menus.CurrentPage);
     if (!menus.CurrentFrame && menus.MenuResult == EMenuResult::None)
-        menus.ShowPage(EMenuPage::Main); // not every page can be shown again
+        menus.ShowPage(EMenuPage::Main); // because not every page can be shown again
     menus.Part<CMainPage>().WarnOfNewerAccount();
 }
 

@@ -2,7 +2,7 @@
 
 #include "game/menus/menus_part.h"
 
-// Some actions have a number that others know them by, wherever they stand in their table.
+// Gives an action a fixed number, wherever it stands in its table, because it is known by this number elsewhere.
 //   AtNumber(0x12D, ACTION(MenuInternetLeague_OnFilterGameMode)),
 consteval SMwMemberInfo AtNumber(u32 number, SMwMemberInfo action)
 {

@@ -76,7 +76,7 @@ void CInputsPage::MenuConfigureInputs()
                          "MenuConfigureInputs_OnSplitScreenInputs",
                          { .IsHidden = !GetBindingsSet(kSplitScreenSet) } } });
     auto* const list = FindNamed<CControlListCard>(frame, "ListCardInputs");
-    const bool isOpened = Menus.CurrentPage != EMenuPage::Inputs; // else it comes again after a key was asked for
+    const bool isOpened = Menus.CurrentPage != EMenuPage::Inputs; // false when the page returns after asking for a key
     if (isOpened) m_IsForLocalGame = Menus.CurrentPage == EMenuPage::LocalGames;
     if (isOpened || m_List.Get() != list) InputsList_SetDevice(list, {});
     InputsList_Update();
@@ -118,7 +118,7 @@ void CInputsPage::InputsList_SetDevice(CControlListCard* list, const SActions& a
 
 static CInputPort* GetPort(const CGameCtnMenus& menus) { return menus.App ? menus.App->InputPort.Get() : nullptr; }
 
-// A pad may be plugged in while its keys are looked at.
+// Updates the list when devices come or go, because a pad may be plugged in while the player looks at its keys.
 CMwRoutine CInputsPage::FollowDevices()
 {
     const CMwNodRef<CInputPort> port = GetPort(Menus);
@@ -146,7 +146,7 @@ CFastStringInt CInputsPage::GetKeysText(const CInputBindingsConfig& config, cons
         if (!device) continue;
         if (!text.empty()) text += u", ";
         text += device->GetObjectInfo(binding.ObjectIndex).Name;
-        // The second pad has two numbers.
+        // The numbers 1 and 2 are both shown as pad 1.
         if (device->GetKind() == EInputDeviceKind::Pad)
             text += Widen(Format(" (Pad %u)", binding.Param >= 2 ? binding.Param - 1 : binding.Param));
     }
@@ -190,7 +190,7 @@ void CInputsPage::OnActionChosen(u32 index)
 
 namespace {
 
-// The port tells of all that is pressed, as long as this lives.
+// Makes the port report everything that is pressed, as long as the object lives.
 class CInputsCapture {
 public:
     explicit CInputsCapture(CInputPort& port) : m_Port(&port) { port.SetInputsMode(EInputsMode::Config); }
@@ -206,7 +206,8 @@ private:
 
 } // namespace
 
-// What does not fit the action is passed over: the mouse may move all the time.
+// Returns the key, button or axis that the player has just used. Skips those that do not fit the action, because the
+// mouse may move all the time.
 std::optional<CInputsPage::SObject> CInputsPage::FindUsedObject(bool* isCancelled) const
 {
     constexpr float kLeastMove = 0.75f;
@@ -260,7 +261,7 @@ CMwRoutine CInputsPage::InputsList_WaitForKey(CMwNodRef<CGameCtnMenus> menus)
     const CMwNodRef<CInputBindingsConfig> config = page.GetBindings();
     if (!object || !config) co_return;
 
-    const CMwNodRef<CInputDevice> device = object->Device; // it may be unplugged while the player thinks
+    const CMwNodRef<CInputDevice> device = object->Device; // it may be unplugged before the player answers
     const CFastStringInt name = device->GetObjectInfo(object->Index).Name;
     u32 pad = 0;
     const SInputDesc* const other = config->FindActionForObject(device->InstanceId, object->Index, &pad);

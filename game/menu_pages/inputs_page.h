@@ -9,7 +9,7 @@ class CInputBindingsConfig;
 class CInputDevice;
 struct SInputDesc;
 
-// Lists the actions of a set with the keys that they have, and gives them others.
+// The page that lists the actions of a set with their keys, and on which the player gives them other keys.
 class CInputsPage : public CGameMenusPart {
     MW_PART(CInputsPage, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;
@@ -17,12 +17,13 @@ class CInputsPage : public CGameMenusPart {
     void MenuConfigureInputs();
 
     struct SActions {
-        CFastString Set = {}; // of the profile; empty: that of the game that is played
+        CFastString Set = {}; // a set of the profile; empty: the set of the game that is played
         bool AreOfOnePlayer = false;
-        CMwId Device = {}; // unassigned: any; else all that it can trigger
+        CMwId Device = {}; // if assigned, the list has all actions that this device can trigger
         u32 Pad = 0;
     };
-    // Another list, and who is told that an action was chosen. Nobody: it is the menus' result, and a key is asked for.
+    // Lists other actions. `onChosen` is called when the player chooses one. Without it, the menus end with the result
+    // BindKey, and a key is asked for.
     void InputsList_SetDevice(CControlListCard* list, const SActions& actions, const CRowCall& onChosen = {});
     void InputsList_Update();
     static CMwRoutine InputsList_WaitForKey(CMwNodRef<CGameCtnMenus> menus); // for the chosen action
@@ -52,7 +53,7 @@ private:
     CControlListItems InputsList_Actions;
     std::vector<const SInputDesc*> m_Actions; // one for each row
     const SInputDesc* m_Chosen = nullptr;
-    u32 m_ListPage = 0;            // between two visits
-    bool m_IsForLocalGame = false; // else for the profile
+    u32 m_ListPage = 0;            // the page of the list that the player has left
+    bool m_IsForLocalGame = false; // the player has come from the local games, not from the profile
     CGameTask m_DeviceWatch;
 };

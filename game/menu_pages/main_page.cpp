@@ -102,13 +102,13 @@ void CMainPage::WarnOfNewerAccount()
                                   u"OK");
 }
 
-// The profile changes with the controls.
+// The controls of this page change the profile directly.
 void CMainPage::MenuProfileAdvanced()
 {
     CGameMenuFrame* const frame = Menus.FindPage("FrameProfileAdvanced");
     Menus.SetupCardHeader(frame, {}, {}, {});
     const CGameCtnApp* const app = Menus.App.Get();
-    const auto* const own = GetOwnAccount(); // one that is gone can only be left offline
+    const auto* const own = GetOwnAccount(); // an account that is gone can only be disconnected offline
     const bool hasAccount = own && own->HasOnlineAccount();
     BindMenuControls(
         Menus, frame,
@@ -131,7 +131,7 @@ void CMainPage::MenuProfileAdvanced()
         { "ButtonUnlimitedHorns", game, "EnableUnlimitedHorns" },
         { "ButtonAutoSaveReplayOnMulti", game, "AutoSaveReplayOnMulti" },
         { "ButtonAutoConnect", account, "AutoConnect" },
-        { "ButtonAskOpponents", profile, "AskOpponents", { .IsHidden = true } }, // nobody asks them
+        { "ButtonAskOpponents", profile, "AskOpponents", { .IsHidden = true } }, // nothing uses it
         { "ButtonDownloadGroupReplaysInSolo", game, "DownloadOfficialRecordReplaysForGroup", { .IsHidden = true } },
         { "ButtonAdvancedEditor", game, "ProposeSimpleEditor" },
     };

@@ -9,14 +9,17 @@ class CMainPage : public CGameMenusPart {
     using CGameMenusPart::CGameMenusPart;
 
     void MenuStartUp();
-    void MenuMain();       // that of the title, if it has one
-    void ShowMainPage();   // of all others
-    void ResetMenuState(); // on each page that is the main one
+    void MenuMain();       // the title's own main page, if it has one
+    void ShowMainPage();   // the usual main page
+    void ResetMenuState(); // for every page that serves as the main page
     void MenuProfileAdvanced();
-    // A friend plays on a server: that is where the player wants to go. Asked before the main page, which forgets it.
+    // Joins the server on which a friend plays, if the player has asked for that. Must be called before the main page
+    // is shown, because the main page forgets the server.
     bool JoinPendingServer();
     CMwNodRef<CGameCtnNetServerInfo> PendingServer;
-    void WarnOfNewerAccount(); // once: what the player changes in it is lost
+    // Warns once if a newer version of the game has changed the account, because what the player changes in it here is
+    // lost.
+    void WarnOfNewerAccount();
 
 private:
     void OnTrailColor(GmColor color, bool);

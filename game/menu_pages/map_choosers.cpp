@@ -63,7 +63,7 @@ void CMapChoosers::MenuPlayChallenge_Edit()
     ShowBrowser({ .KindList = { OtherCampaign, Custom, InProgress }, .EditMode = true });
 }
 
-// To where it was opened.
+// Returns to the page from which the browser was opened.
 void CMapChoosers::MenuChooseChallenge_Leave()
 {
     const EMenuPage page = Menus.CurrentPage == EMenuPage::Maps ? m_PlayedFrom : Menus.CurrentPage;

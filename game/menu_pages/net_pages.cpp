@@ -19,7 +19,7 @@ MW_PART_TABLE(CNetPages, MenusPart<CNetPages>) = { 0x1B0, {
 
 static constexpr struct {
     const char* Frame;
-    u32 Context; // of its links
+    u32 Context; // the number by which links name the page
 } kNetPages[] = { { "FramePlayerPage", 1 }, { "FrameMenuCustom", 6 } };
 
 static constexpr struct {
@@ -75,7 +75,8 @@ void CGameCtnMenusDrovaSphere::ShowNetPage(u32 context, const SPageAddress& addr
     if (page != std::end(kNetPages)) Part<CNetPages>().Follow(CNetPages::EPage(page - kNetPages), address);
 }
 
-// A page that leads on by itself does so in its place: the player may be elsewhere by now.
+// Loads `address`. If the player has asked for it, the page is shown, too. If a page leads on by itself, it is not,
+// because the player may be elsewhere by now.
 void CNetPages::Follow(EPage page, const SPageAddress& address)
 {
     const auto shown = m_Pages[page];
@@ -88,7 +89,7 @@ void CNetPages::Follow(EPage page, const SPageAddress& address)
 void CNetPages::Update()
 {
     for (const auto& each : m_Pages)
-        if (const auto page = each) page->Update(); // it may lead to another one
+        if (const auto page = each) page->Update(); // the update may replace the page by another one
 }
 
 void CNetPages::OnInputEvent(const SInputValue& event) const

@@ -3,18 +3,18 @@
 #include "game/drovalink/page_container.h"
 #include "game/menus/menus_part.h"
 
-// Pages from the net that stand among those of the menus: a player's own, and the home of a title. Each says by a word
-// where its buttons lead.
+// Drovalink pages among the pages of the menus: the player's own page, and the home page of a title. Their buttons send
+// commands, which lead to other pages of the menus.
 class CNetPages : public CGameMenusPart {
     MW_PART(CNetPages, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;
     void Clean() override;
 
     enum EPage : u32 { kOfPlayer, kHome, kPageCount };
-    bool ShowNetPage(EPage page, const SPageAddress& address); // false: there is no room for it, or no net
-    void Follow(EPage page, const SPageAddress& address);      // a link in it
+    bool ShowNetPage(EPage page, const SPageAddress& address); // false without a place for it, or without Drovalink
+    void Follow(EPage page, const SPageAddress& address);      // follows a link in `page`
     void Update();                                             // each frame
-    void OnInputEvent(const SInputValue& event) const;         // of the menus: for the page that is seen
+    void OnInputEvent(const SInputValue& event) const;         // passes events of the menus on to the visible page
     bool RunCommand(EPage page, std::string_view command);     // false for an unknown one
 
 private:

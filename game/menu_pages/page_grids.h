@@ -2,11 +2,12 @@
 
 #include "game/cards/grid_card.h"
 
-// Grids of pages, which come with cards of their own. Where a screen lacks the grid, nothing happens.
+// Functions for the grids of pages. Grids may have their own cards. If a screen lacks the grid, it is null, and nothing
+// happens.
 
 using FNameCard = CFastString (*)(CMwNod* nod); // the type of card for an object
 
-// A grid without cards gets those of the game's resources.
+// Makes the cards for `grid`. If it has none of its own, it gets those of the game's resources.
 CMwNodRef<CGameControlCardManager> MakePageCards(const CGameControlGridCard& grid, FNameCard nameCard);
 void SetUpPageGrid(CGameControlGridCard* grid, FNameCard nameCard, const CMwNodCall<>& onSelect = {});
 void EmptyPageGrid(CGameControlGridCard* grid);

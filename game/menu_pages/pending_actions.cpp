@@ -19,7 +19,7 @@
 using EAction = SGamePendingAction::EKind;
 static constexpr std::string_view kRemovesBuddy = "*remove*";
 
-// Of maps that were made before there were titles.
+// Returns the title for maps that were made before there were titles.
 static CMwId GetDefaultTitle(CMwId collection)
 {
     const std::string_view name = GetCollectionName(collection);
@@ -28,7 +28,8 @@ static CMwId GetDefaultTitle(CMwId collection)
 
 namespace {
 
-// What the action is about. Entries that the lists drop meanwhile live on here.
+// The title, map or replay that an action is about. It keeps their entries alive, even if the lists drop them
+// meanwhile.
 struct SSubject {
     explicit SSubject(const SGamePendingAction& action) : Title(action.Title)
     {
@@ -57,7 +58,8 @@ struct SSubject {
 
 } // namespace
 
-// The rest are done where the player is: a map of his own that names none, too.
+// Whether the action must have a title. All others can be done in the present title, even playing one of the player's
+// own maps that names no title.
 static bool NeedsTitle(EAction kind)
 {
     return (kind >= EAction::PlayDownloadedMap && kind <= EAction::ViewReplay) || kind >= EAction::ShowScore;
@@ -68,7 +70,8 @@ static CFastStringInt TranslateWith(std::u16string_view text, std::u16string_vie
     return FormatArgs(CClassicI18n::s_Instance.Translate(text), { argument });
 }
 
-// Any page may have the link: nobody gets a letter without the player's word.
+// Carries out an action about friends or favourites. Asks the player before an invitation is sent, because any page may
+// contain such a link.
 static CMwRoutine RunForBuddies(CMwNodRef<CGameCtnMenusDrovaSphere> menus, SGamePendingAction action)
 {
     const CFastString& text = action.Texts[0];
@@ -92,7 +95,7 @@ static CMwRoutine RunForBuddies(CMwNodRef<CGameCtnMenusDrovaSphere> menus, SGame
     }
 }
 
-// What the application carries out. Without a map, or one that is still being made, there is nothing to do.
+// Returns what the application has to do for the action. That is nothing if the map is missing or unfinished.
 static EMenuResult GetResult(CGameCtnMenusDrovaSphere& menus, const SGamePendingAction& action, const SSubject& subject)
 {
     using enum EMenuResult;
@@ -103,7 +106,7 @@ static EMenuResult GetResult(CGameCtnMenusDrovaSphere& menus, const SGamePending
         if (!subject.Map || subject.Map->Kind == EMapKind::InProgress) return None;
         SetCustomOfficialRecordServers(app, action);
         menus.SelectedChallengeInfo = subject.Map;
-        menus.CurrentPage = EMenuPage::Main; // others would edit it
+        menus.CurrentPage = EMenuPage::Main; // on other pages, the map might be edited
         return PlayMap;
     case EAction::PlayReplay:
         app.PendingReplayInfo = subject.Replay;
@@ -143,12 +146,12 @@ static CMwRoutine Launch(CMwNodRef<CGameCtnMenusDrovaSphere> menus, SGamePending
             co_return;
         }
         if (menus->Background && action.Kind != EAction::PlayMap) menus->Background->SetEnabled(false);
-        if (!co_await menus->Platform->LoadTitle(title)) co_return; // it has said why
+        if (!co_await menus->Platform->LoadTitle(title)) co_return; // LoadTitle has said why
     }
     if (action.Kind >= EAction::AddBuddy && action.Kind <= EAction::AddFavourite) co_await RunForBuddies(menus, action);
     if (!menus->App) co_return;
     const EMenuResult result = GetResult(*menus, action, subject);
-    if (result == EMenuResult::None) co_return; // what the player has chosen meanwhile stands
+    if (result == EMenuResult::None) co_return; // keeps what the player has chosen meanwhile
     menus->MenuResult = result;
     menus->App->LaunchedAction = action;
 }
@@ -165,7 +168,7 @@ CMwRoutine LaunchPendingAction(CMwNodRef<CGameCtnMenusDrovaSphere> menus)
     if (!actions.empty()) actions.erase(actions.begin());
 }
 
-// What was only downloaded to be played once goes. All else is the player's.
+// Deletes a file that was only downloaded to be played once. All other files belong to the player.
 static void DeleteIfTemporary(const CGameCtnApp& app, const CMwNodRef<CSystemFid>& file)
 {
     const bool isTemporary = app.CacheFolder && file->Folder && app.CacheFolder->IsAncestorOrSelfOf(*file->Folder);
@@ -177,7 +180,7 @@ static void DeleteIfTemporary(const CGameCtnApp& app, const CMwNodRef<CSystemFid
 void EndLaunchedAction(CGameCtnMenusDrovaSphere& menus)
 {
     if (!menus.App || !menus.App->LaunchedAction) return;
-    // Whoever joins a server of another title comes by here.
+    // A player who joins a server of another title passes through the menus. The action is not over then.
     const bool goesOn = menus.App->LaunchedAction->Kind == EAction::Join && menus.Platform;
     if (goesOn && menus.Platform->GetTitleRequest().IsThere) return;
     const SGamePendingAction action = *std::exchange(menus.App->LaunchedAction, {});
@@ -188,7 +191,8 @@ void EndLaunchedAction(CGameCtnMenusDrovaSphere& menus)
     menus.App->PendingReplayInfo = nullptr;
     menus.ChosenReplays.clear();
     if (!subject.File) return;
-    if (action.Kind != EAction::PlayMap) DeleteIfTemporary(*menus.App, subject.File); // that one was installed
+    // The map of PlayMap was installed, so it stays.
+    if (action.Kind != EAction::PlayMap) DeleteIfTemporary(*menus.App, subject.File);
     if (subject.File->Exists()) return;
     if (subject.Map) MapInfoCache().RemoveFromCache(*subject.Map);
     if (subject.Replay) ReplayRecordInfos().Remove(*subject.Replay);

@@ -2,7 +2,8 @@
 
 #include "game/menus/ctn_menus_drova_sphere.h"
 
-// The first of the application's pending actions: what only needs a moment is done, all else is the menus' result.
+// Launches the first of the application's pending actions. Short ones are done at once. A request to join a server goes
+// to the application, and the others become the result of the menus.
 CMwRoutine LaunchPendingAction(CMwNodRef<CGameCtnMenusDrovaSphere> menus);
-// Clears up behind the last one, once the player is back.
+// Cleans up after the last action, once the player is back in the menus.
 void EndLaunchedAction(CGameCtnMenusDrovaSphere& menus);

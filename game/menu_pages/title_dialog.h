@@ -14,5 +14,6 @@ class CTitleDialog : public CGameMenusPart {
 void BindTitleInfoCard(CGameDrovaTitle& title, CControlContainer* card);
 void ShowTitleLogo(CGameDrovaTitle* title, CControlContainer* card); // null: none
 
-// An address as a link for a label: of the web, or else of the game. Nothing for less than five characters.
+// Returns `address` as a link for a label: a link to the web, or else inside the game. Returns an empty text for fewer
+// than five characters.
 CFastStringInt FormatLinkText(const CFastStringInt& address);

@@ -6,12 +6,12 @@
 enum class EMapKind : u32;
 enum class EMapTypeCode : u32;
 
-// Which maps the map browser offers, and for what. Empty lists: all.
+// Which maps the map browser offers, and how they are chosen. An empty list allows all.
 struct SMenuChooseChallengeParams {
     std::vector<EMapKind> KindList = {};
     std::vector<EMapTypeCode> CategoryList = {};
     std::vector<CFastStringInt> MapTypeNames = {};
-    CFastString RequiredName = {}; // of the collection, for users
+    CFastString RequiredName = {}; // the name of their collection; empty: any
     bool StoredOnlyFilter = false; // no maps in packs
     bool LapRaceOnly = false;
     bool NoSecondFlag = false;
@@ -19,6 +19,6 @@ struct SMenuChooseChallengeParams {
     bool AutoValidate = false; // a map is taken as soon as it is chosen
     bool ShowHierarchy = false, FlatOnly = false;
     bool UseExtraList = false;
-    bool CheckPlayable = false; // the network game is asked first
+    bool CheckPlayable = false; // maps that the network game refuses cannot be chosen
     bool EditMode = false;
 };

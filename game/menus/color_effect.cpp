@@ -32,7 +32,7 @@ MW_CLASS_TABLE(CGameMenuColorEffect) = {
 };
 // clang-format on
 
-static constexpr float kUsualWidth = 0.1f; // and the usual period
+static constexpr float kUsualWidth = 0.1f; // also the usual period
 
 CGameMenuColorEffect::CGameMenuColorEffect() : m_Gradient(new CFuncFullColorGradient) {}
 CGameMenuColorEffect::~CGameMenuColorEffect() = default;
@@ -47,7 +47,7 @@ void CGameMenuColorEffect::AddBeam(CFuncFullColorGradient& gradient)
     InterWidths.resize(ColorsBeam.size() + 1, kUsualWidth);
 }
 
-// Tools write the lists one by one: what one of them lacks is as usual.
+// Returns an element of `list`, or the usual value if the list is too short: tools write the lists one by one.
 static float ValueAt(const CFastArray<float>& list, size_t index)
 {
     return index < list.size() ? list[index] : kUsualWidth;
@@ -85,12 +85,12 @@ namespace {
 
 struct SParamColorEffect : SParamEffect {
     float Left = -1, Right = 1;         // edges of the text
-    float Offset = 0, From = 0, To = 0; // of the beams
+    float Offset = 0, From = 0, To = 0; // offset of the beams now, and at both ends of a sweep
     std::vector<float> Borders;         // gap, beam, gap, beam, ..., gap
     std::vector<float> Positions;       // of each beam in its gradient
 };
 
-// There and back.
+// Goes from 0 to 1 and back to 0.
 float Return(float progress) { return progress < 0.5f ? 2 * progress : 2 - 2 * progress; }
 
 } // namespace
@@ -182,7 +182,7 @@ GmVec4 CGameMenuColorEffect::ModulateColor(const SParamEffect& param, const GmVe
     if (borders.size() < 4 || !(place > borders.front() && place < borders.back())) return color;
     const auto next = std::ranges::find_if(borders, [place](float border) { return border > place; });
     const u32 index = u32(next - borders.begin());
-    const u32 beam = index / 2 - 1; // the one here, or before the gap
+    const u32 beam = index / 2 - 1; // the beam at this place, or the one before this gap
     if (index % 2 == 0) return GetBeamColor(beam, param, color);
     const GmVec4 before = index == 1 ? color : GetBeamColor(beam, param, color);
     const GmVec4 after = index == borders.size() - 1 ? color : GetBeamColor(beam + 1, param, color);

@@ -23,20 +23,21 @@ class CGameMenuColorEffect : public CControlEffect {
     void Apply(CControlBase& control, SParamEffect& param) override { ModulateTreeColors(control, param); }
     GmVec4 ModulateColor(const SParamEffect& param, const GmVec4& color, float x) const override;
 
-    // One of each for each beam, in seconds and in widths of the screen; the gaps stand around the beams.
+    // One element for each beam. `InterWidths` has one more, because gaps stand around the beams. Periods are in
+    // seconds, widths in the units in which controls are placed.
     CFastArray<CMwNodRef<CFuncFullColorGradient>> ColorsBeam;
     CFastArray<float> ColorPeriods, BeamWidths, InterWidths;
     float Period = 0.1f; // of one sweep
     bool IsBeamColorEvolving = true, IsColorEvolveHalf = true, IsColorEvolveInverse = false;
-    bool IsBeamMoving = false, IsMoveHalf = false, IsMoveInverse = false; // a half one does not come back
+    bool IsBeamMoving = false, IsMoveHalf = false, IsMoveInverse = false; // half: the beams do not come back
     bool ForceFirstColorWord = true;                                      // beams begin with the letter's own colour
-    bool ForceNoMove = true;                                              // the first beam has all letters
+    bool ForceNoMove = true;                                              // the first beam colours all letters
 
 private:
     void ArchiveBeams(CClassicArchive& archive);
     GmVec4 GetBeamColor(u32 beam, const SParamEffect& param, const GmVec4& letter) const;
-    void IgnoreBeam(CFuncFullColorGradient*) {} // its widths and periods would be missing
+    void IgnoreBeam(CFuncFullColorGradient*) {} // tools cannot add a beam: its widths and periods would be missing
     void KeepBeam(u32) {}
 
-    const CMwNodRef<CFuncFullColorGradient> m_Gradient; // that of a beam, from the letter's colour on
+    const CMwNodRef<CFuncFullColorGradient> m_Gradient; // that of a beam, but it may begin with the letter's colour
 };

@@ -102,7 +102,7 @@ void CGameCoverFlowDesc::ReadOldLayouts(CClassicArchive& archive)
     if (version >= 3) DoFields(archive, SpeedChangeGroup, SpeedZ);
 }
 
-// The number of arrangements that follow.
+// Reads or writes the number of arrangements that follow.
 static u32 DoArrangementCount(CClassicArchive& archive)
 {
     u32 count = CGameCoverFlowDesc::ArrangementCount;

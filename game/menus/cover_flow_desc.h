@@ -10,7 +10,7 @@ class CGameCoverFlowDesc : public CMwNod {
 
     CGameCoverFlowDesc();
 
-    enum EArrangement : u32 { Linear = 0, Grid = 2, Free = 5, ArrangementCount = 6 }; // the others are only stored
+    enum EArrangement : u32 { Linear = 0, Grid = 2, Free = 5, ArrangementCount = 6 }; // files also hold 1, 3 and 4
     struct SLayout {
         bool AutoSnapFocus = true;
         float StepX = 0.333f, StepY = 1, StepZ0 = 1, StepZ1 = 0.5f;

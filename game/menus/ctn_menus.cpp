@@ -109,7 +109,7 @@ void CGameCtnMenus::CloseDialog(const CAnswer& answer)
     if (!m_SystemDialogs.Close(answer) && m_Dialogs.Close(answer)) EmptyDialogGrids();
 }
 
-// Several dialogs share them.
+// Several dialogs share these grids, so they are emptied when a dialog closes.
 void CGameCtnMenus::EmptyDialogGrids()
 {
     if (auto* grid = FindNamed<CGameControlGridCard>(FindDialog("FrameDialogCardGrid"), "CardsGrid"))
@@ -133,7 +133,7 @@ CMwNod* CGameCtnMenus::FindPart(const SMwPartInfo& info) const
 }
 void CGameCtnMenus::KeepPart(const SMwPartInfo& info, CGameMenusPart* part) { m_Parts.push_back({ &info, part }); }
 
-// One may make others meanwhile.
+// A call may create further parts meanwhile, so the loop goes by index.
 void CGameCtnMenus::ForEachPart(void (CGameMenusPart::*call)())
 {
     for (size_t i = 0; i < m_Parts.size(); ++i) (CMwNodRef(m_Parts[i].Part).Get()->*call)();

@@ -21,9 +21,9 @@ protected:
     ~SGameMenuBackground() = default;
 };
 
-// The front end of the game: shows one page at a time and dialogs over it, waits for answers, and hands one result to
-// the application. Here is what pages and dialogs share. Each family of them is a part of its own, beside its code
-// (game/menus/menus_part.h), and controls reach its members as members of the menus.
+// The menus of the game. They show one page at a time and dialogs over it, wait for answers, and hand one result to the
+// application. This class holds what pages and dialogs share. Each family of pages or dialogs is a part of its own
+// (game/menus/menus_part.h), and controls reach the members of a part as members of the menus.
 class CGameCtnMenus : public CMwNod {
     MW_CLASS(CGameCtnMenus, CMwNod)
 
@@ -36,14 +36,15 @@ class CGameCtnMenus : public CMwNod {
     CMwNodRef<CGameDialogs> BasicDialogs;
     CMwNodRef<CGameMenu> Menus, Dialogs, SystemDialogs; // pages; dialogs over them; dialogs over all that
 
-    // Runs pages until there is something for the application to do: the result of DoMenus. Each call starts anew, with
-    // the page that was left.
+    // Runs pages until there is something for the application to do, and returns that as a result. Each call begins
+    // with the page that the player has left.
     virtual CMwRoutineOf<EMenuResult> DoMenus() { return {}; }
-    // Somebody wants to go elsewhere: ends what the player does. False: not now.
+    // Ends what the player does in the menus, because a link or another request leads elsewhere. Returns false if that
+    // is not possible now.
     virtual bool ResumeMenus() { return true; }
-    virtual void ShowNetPage(u32 /*context*/, const SPageAddress&) {} // a page of the menus leads there
+    virtual void ShowNetPage(u32 /*context*/, const SPageAddress&) {} // shows a page of the web
 
-    // Pages. What a screen lacks is left out; without its frame a page shows nothing.
+    // Pages. Controls that a menu file lacks are left out. A page without its frame shows nothing.
     CGameMenuFrame* FindPage(std::string_view frame) const;
     void ShowPageFrame(CGameMenuFrame* frame);
     void ShowPage(EMenuPage page);
@@ -55,12 +56,13 @@ class CGameCtnMenus : public CMwNod {
     CMwNodLink<CGameMenuFrame> CurrentFrame;
     SGameMenuBackground* Background = nullptr;
 
-    // Dialogs. Routines wait for answers, and take the dialog down with them: game/menus/menu_answers.h.
+    // Dialogs. Routines wait for answers, and close the dialog when they end: game/menus/menu_answers.h.
     using CAnswer = CDialogLayer::CAnswer;
     using SShowing = CDialogLayer::SShowing;
     CGameMenuFrame* FindDialog(std::string_view frame) const;
     CAnswer ShowDialog(CGameMenuFrame* frame, const SShowing& showing = {}) { return m_Dialogs.Show(frame, showing); }
-    CAnswer ContinueDialog(CGameMenuFrame* frame) { return m_Dialogs.Continue(frame); } // in another frame
+    // Shows the open dialog in another frame.
+    CAnswer ContinueDialog(CGameMenuFrame* frame) { return m_Dialogs.Continue(frame); }
     void Answer(u32 code) { m_Dialogs.Answer(code); }
     void AnswerAndClose(u32 code);
     void QuitMenus(); // closes the dialog; the page stays
@@ -74,12 +76,12 @@ class CGameCtnMenus : public CMwNod {
     void AnswerSystem(u32 code) { m_SystemDialogs.Answer(code); }
     void HideSystemDialog() { m_SystemDialogs.Close(); }
 
-    void CloseDialog(const CAnswer& answer); // of either kind, if it is still open
+    void CloseDialog(const CAnswer& answer); // closes a dialog or system dialog, if it is still open
 
-    // Runs an action by its name. False where there is none yet.
+    // Runs an action of the menus by its name. Returns false if there is none, or if it fails.
     bool RunAction(std::string_view name);
 
-    // Made when somebody asks for it, or for one of its members.
+    // Returns the part of the class T. It is created when the part, or one of its members, is first asked for.
     template <class T> T& Part()
     {
         if (CMwNod* const part = FindPart(T::PartInfo)) return static_cast<T&>(*part);
@@ -88,10 +90,10 @@ class CGameCtnMenus : public CMwNod {
         return *part;
     }
     void CleanAllPages();     // lets go of all that pages and dialogs have listed
-    void TellScoresChanged(); // to all of them
+    void TellScoresChanged(); // to all parts
     void ForgetAccount();
 
-    // What several of them use.
+    // Values that several parts use.
     CFastStringInt LastString, LastString2;
     CFastString LastString3;
     CFastStringInt PasswordString, PasswordString2, PasswordString3;

@@ -4,21 +4,21 @@
 #include "core/id.h"
 #include "game/menus/ctn_menus.h"
 
-// What the menus ask of the application of the platform. Without one, there are no titles and no network.
+// What the menus need from the application of the platform. Without a platform, there are no titles and no network.
 class SGameMenusPlatform {
 public:
-    virtual CMwNodRef<CGameDrovaTitle> FindTitle(CMwId id) = 0; // that may be loaded
+    virtual CMwNodRef<CGameDrovaTitle> FindTitle(CMwId id) = 0; // null: no such title may be loaded
     virtual CMwNodRef<CGameDrovaTitle> GetLoadedTitle() = 0;
     virtual CMwRoutineOf<bool> LoadTitle(CMwNodRef<CGameDrovaTitle> title) = 0;
     virtual CMwNodRef<CGameCtnChallenge>
-    GetBackgroundMap() = 0; // that the title shows behind the menus; null: pictures
-    virtual CMwNodRef<CGameCtnMediaClip> GetBackgroundFilm() { return {}; } // on that map; null: its intro
+    GetBackgroundMap() = 0; // the map that the loaded title shows behind the menus; null: pictures
+    virtual CMwNodRef<CGameCtnMediaClip> GetBackgroundFilm() { return {}; } // played on that map; null: its intro
 
-    // The network game wants a title.
+    // A networked game that waits to be joined or started, and the title that it needs.
     struct STitleRequest {
         bool IsThere = false;
         CMwId Title = {};          // unassigned: the one that is loaded
-        bool MayComeLater = false; // the server is asked for it
+        bool MayComeLater = false; // the server is asked for its title
     };
     virtual STitleRequest GetTitleRequest() = 0;
     virtual void RefuseTitleRequest() = 0;
@@ -32,12 +32,12 @@ public:
     virtual CGameCoverFlowDesc* GetCoverFlowDesc() const { return nullptr; }
     virtual CFastBuffer<CMwNodRef<CGameDrovaTitle>>* GetTitles() { return nullptr; }
     virtual CFastBuffer<CMwNodRef<CGameStation>>* GetStations() { return nullptr; }
-    virtual void RefreshStations() {} // after the profile's have changed
+    virtual void RefreshStations() {} // after the stations of the profile have changed
     virtual CMwRoutineOf<bool> LoadTitleInStation(CMwNodRef<CGameDrovaTitle>, CMwNodRef<CGameStation>) { return {}; }
     virtual CMwRoutineOf<bool> UnloadTitleInStation(CMwNodRef<CGameStation>) { return {}; }
-    virtual bool HasStartupTitle() const { return false; } // the program is for this one alone
+    virtual bool HasStartupTitle() const { return false; } // the program offers one title only
     virtual bool IsTitleEdited() const { return false; }
-    virtual bool IsLocked() const { return false; } // on show: nobody quits or edits titles
+    virtual bool IsLocked() const { return false; } // the program is on show: nobody can quit it or edit titles
 
 protected:
     ~SGameMenusPlatform() = default;
@@ -58,7 +58,7 @@ class CGameCtnMenusDrovaSphere : public CGameCtnMenus {
                          const CFastString& entry) override; // game/menu_pages/platform/start_page.cpp
 
     SGameMenusPlatform* Platform = nullptr;
-    CMwNodRef<CGameDrovaTitle> TitleToLaunch; // with a result that needs one
+    CMwNodRef<CGameDrovaTitle> TitleToLaunch; // for results that need a title
 
     CFastBuffer<CMwNodRef<CGameCtnChallengeInfo>> ChallengeInfosCampaign; // of the campaign that is shown
 

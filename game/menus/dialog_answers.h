@@ -3,7 +3,7 @@
 #include "core/commands/routine.h"
 #include "game/menus/dialogs.h"
 
-// Takes a dialog down with it, unless that was answered or another one took its place.
+// Closes its dialog at the end of a scope, unless the dialog was answered or replaced before.
 class CShownDialog {
 public:
     CShownDialog(CGameDialogs& dialogs, CGameDialogs::CAnswer answer);
@@ -11,7 +11,8 @@ public:
     ~CShownDialog();
 
     EDialogAnswer GetAnswer() const { return *m_Answer; }
-    // Of whoever waits. Who takes the dialog down for another reason has not cancelled.
+    // For wait messages: whether the player has pressed the button that aborts. A dialog that other code closes is not
+    // cancelled.
     bool IsCancelled() const { return IsCancelled(m_Answer); }
     static bool IsCancelled(const CGameDialogs::CAnswer& wait) { return wait && *wait == EDialogAnswer::Yes; }
     void SetMessage(const CFastStringInt& message) const { m_Dialogs->SetWaitMessage(m_Answer, message); }
@@ -25,15 +26,15 @@ private:
     const CGameDialogs::CAnswer m_Answer;
 };
 
-// For routines: the answer to a dialog, once there is one. None when the time was over first.
+// Waits for the answer to a dialog and returns it, or None if the time is over first. The dialog is closed then.
 constexpr u32 kNoTimeLimit = 0xFFFFFFFF;
 CMwRoutineOf<EDialogAnswer> WaitForAnswer(CMwNodRef<CGameDialogs> dialogs, CGameDialogs::CAnswer answer,
                                           u32 timeLimitMs = kNoTimeLimit);
 
 CMwRoutineOf<bool> AskYesNo(CMwNodRef<CGameDialogs> dialogs, CGameDialogs::SQuestion question);
-// For what costs money, uses up a limited change, publishes, writes to others or deletes for good: only the player's
-// own "Yes" counts. So the question begins on "No", for he may be typing just then, and is answered by it where nobody
-// sits.
+// Asks before something costs money, uses up a limited change, is published, writes to other players or deletes for
+// good: only the player's own "Yes" counts. So the question begins on the button "No", because the player may be typing
+// just then. On a server the answer is "No", because nobody sits there.
 CMwRoutineOf<bool> AskConsent(CMwNodRef<CGameDialogs> dialogs, CGameDialogs::SQuestion question);
-void DoAskConsent(CGameDialogs& dialogs, const CGameDialogs::SQuestion& question); // for screens
+void DoAskConsent(CGameDialogs& dialogs, const CGameDialogs::SQuestion& question); // does not wait for the answer
 CMwRoutine ShowMessage(CMwNodRef<CGameDialogs> dialogs, CFastStringInt message, CFastStringInt button = u"OK");

@@ -42,7 +42,7 @@ CDialogLayer::CAnswer CDialogLayer::Show(CGameMenuFrame* frame, const SShowing& 
     for (size_t i = m_Open.size(); i-- > 0;)
         if (m_Open[i].Frame.Get() == frame) Remove(i);
     m_Open.push_back({ frame, answer, showing });
-    if (m_ToldMenu) m_ToldMenu->OnClosed = nullptr; // it may be another one by now
+    if (m_ToldMenu) m_ToldMenu->OnClosed = nullptr; // m_Menu may be another one by now
     m_ToldMenu = m_Menu.Get();
     m_Menu->OnClosed = [this] { RemoveAll(); };
     ShowFrame(*frame);

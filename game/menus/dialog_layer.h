@@ -6,28 +6,30 @@
 
 class SGameMenuContext;
 
-// The dialogs that are open in one menu; the last one is seen. Each showing has an answer of its own: it stays 0 until
-// the player has given one. What nobody can see, and what others close or replace, has a code for that.
+// The dialogs that are open in one menu. The last one is visible. Each call of `Show` returns an answer of its own,
+// which stays kNoAnswer until the player answers. If the dialog cannot be shown, or is closed or replaced before, the
+// answer becomes `SShowing::Unanswered`.
 class CDialogLayer {
 public:
     using CAnswer = std::shared_ptr<const u32>;
     enum ECode : u32 { kNoAnswer, kOk, kCancel }; // what most buttons answer
     struct SShowing {
-        u32 Unanswered = kCancel; // the code when it ends by itself
+        u32 Unanswered = kCancel; // the answer if the player gives none
     };
 
-    // One that covers shows the former dialog again when the one above it closes; others hold one dialog only.
+    // With `covers`, a new dialog covers the former one, which is shown again when the new one closes. Without it, a
+    // new dialog replaces the former one.
     CDialogLayer(const CMwNodRef<CGameMenu>& menu, const CMwNodRef<CGameDialogs>& basicDialogs, bool covers);
     CDialogLayer(const CDialogLayer&) = delete;
     ~CDialogLayer();
 
     CAnswer Show(CGameMenuFrame* frame, const SShowing& showing);
-    // Another screen of the dialog that is seen: whoever waits for its answer waits on.
+    // Shows another frame for the visible dialog. The answer stays the same, so code that waits for it goes on waiting.
     CAnswer Continue(CGameMenuFrame* frame);
-    void Answer(u32 code); // to the one that is seen. It stays
+    void Answer(u32 code); // answers the visible dialog, which stays open
     void Close();
-    bool Close(const CAnswer& answer); // that showing, if it still is one
-    CGameMenuFrame* GetFrame() const;  // null: no dialog is seen
+    bool Close(const CAnswer& answer); // false: the dialog of this answer is not open
+    CGameMenuFrame* GetFrame() const;  // null: no dialog is visible
 
 private:
     struct SOpen {
@@ -41,8 +43,8 @@ private:
     void RemoveAll();
 
     const CMwNodRef<CGameMenu>& m_Menu;
-    const CMwNodRef<CGameDialogs>& m_BasicDialogs; // know how menus are shown
+    const CMwNodRef<CGameDialogs>& m_BasicDialogs; // their MenuContext shows and hides the menu
     const bool m_Covers;
     std::vector<SOpen> m_Open;
-    CMwNodLink<CGameMenu> m_ToldMenu; // which says when others close it
+    CMwNodLink<CGameMenu> m_ToldMenu; // the menu whose OnClosed calls this object
 };

@@ -58,7 +58,8 @@ CGameMenuFrame* CGameDialogs::FindDialogFrame(std::string_view name) const
     return Dialogs && MenuContext && !CurrentGame().IsServer ? Dialogs->FindFrame(CMwId(name)) : nullptr;
 }
 
-// Null, and answered, where the frame cannot be shown.
+// Returns the frame `frame`, which the caller fills and shows. If it cannot be shown, returns null, and `answer` is
+// `showing.Unseen`.
 CGameMenuFrame* CGameDialogs::StartDialog(std::string_view frame, const SShowing& showing, CAnswer* answer)
 {
     const auto own = std::make_shared<EDialogAnswer>(EDialogAnswer::None);
@@ -91,7 +92,7 @@ CGameDialogs::CAnswer CGameDialogs::ShowDialogFrame(CGameMenuFrame& frame, u32 m
     return answer;
 }
 
-// The owner's action may show the next dialog: this one is closed by then.
+// Closes the dialog before its owner is called, because the owner's action may show the next dialog.
 void CGameDialogs::Answer(EDialogAnswer answer)
 {
     if (!m_Answer || *m_Answer != EDialogAnswer::None) return;
@@ -103,7 +104,7 @@ void CGameDialogs::Answer(EDialogAnswer answer)
     ReturnToWait();
 }
 
-// Others may take the menu down, too.
+// Also called when other code closes the menu.
 void CGameDialogs::CloseUnanswered()
 {
     if (m_Answer && *m_Answer == EDialogAnswer::None) *m_Answer = EDialogAnswer::No;
@@ -143,7 +144,7 @@ void CGameDialogs::HideDialog(const CAnswer& answer)
 
 bool CGameDialogs::IsDialogShown() const { return Dialogs && Dialogs->IsDisplayed; }
 
-// A short message stands in the middle, and the background is as large as what it lies behind.
+// Puts a short message in the middle, and makes the background as large as the content before it.
 void CGameDialogs::FitDialogFrame(CGameMenuFrame& frame, bool isCentred)
 {
     auto* const grid = FindNamed<CControlGrid>(&frame, "GridContent");
@@ -182,7 +183,7 @@ static void SetUpButton(CGameMenuFrame& frame, std::string_view name, const CFas
     BindControlMember(button, &dialogs, action);
 }
 
-// "||Ann" is what somebody has typed, and nothing else.
+// A message that begins with "||" is a text that somebody has typed: it is not translated.
 static void SetMessage(CGameMenuFrame* frame, const CFastStringInt& message)
 {
     CControlBase* const label = FindControlByName(frame, "LabelMessage");
@@ -237,7 +238,7 @@ void CGameDialogs::ShowWait()
         BindControlMember(FindControlByName(frame, "ButtonCancel"), this, "DoMessage_Ok");
         return Show(*frame, 0);
     }
-    if (values.Message.empty()) { // whoever waits shows something else, in the place of those below
+    if (values.Message.empty()) { // the waiting code shows something else, in the place of this dialog and those below
         Dialogs->OnClosed = nullptr;
         if (IsDialogShown()) MenuContext->HideMenu(*Dialogs, m_Mode);
         return;
@@ -257,8 +258,8 @@ bool CGameDialogs::IsWaitShown() const
     return m_Answer && !m_Waits.empty() && m_Waits.back().Answer.lock() == m_Answer;
 }
 
-// A wait lasts until its owner takes it down, the user has answered it, or the game goes elsewhere. Until then it comes
-// back as soon as nothing covers it. While it is locked, it stays in spite of an answer.
+// Shows the newest wait message again, unless a dialog is shown. A wait message lasts until its owner closes it, the
+// user has answered it, or the game goes elsewhere. While IsHideLocked is set, it stays in spite of an answer.
 void CGameDialogs::ReturnToWait()
 {
     if (IsDialogShown()) return;
@@ -283,7 +284,7 @@ template <class T> void CGameDialogs::ChangeWait(const CAnswer& answer, T change
     if (!answer || wait == m_Waits.end()) return;
     const CFastStringInt former = GetWaitText(wait->Message.Message, wait->Detail);
     change(*wait);
-    if (answer != m_Answer) return; // it is shown anew later
+    if (answer != m_Answer) return; // ReturnToWait shows it later
     Progress = wait->Progress;
     const CFastStringInt text = GetWaitText(wait->Message.Message, wait->Detail);
     CGameMenuFrame* const frame = FindDialogFrame("FrameWaitMessage");
@@ -422,7 +423,7 @@ void CGameDialogs::ShowFolder()
     auto* const list = FindNamed<CControlListCard>(FindDialogFrame("FrameDialogSaveAs"), "ListCardFiles");
     if (!list) return;
     FillFileRows(*list, DialogSaveAs_Files, { *this, &CGameDialogs::OnPickFile });
-    list->SetCurrentPage(0); // of another folder
+    list->SetCurrentPage(0); // the former folder may have had more pages
 }
 
 void CGameDialogs::OnPickFile(u32 index)

@@ -6,7 +6,7 @@
 
 #include <memory>
 
-// Puts menus onto the screen, and takes them down: the application.
+// Shows menus on the screen and hides them. The application implements this.
 class SGameMenuContext {
 public:
     virtual void ShowMenu(CGameMenu& menu, u32 mode) = 0;
@@ -18,9 +18,10 @@ protected:
 
 enum class EDialogAnswer : u32 { None, Yes, No }; // Yes is any button that goes on, No also stands for a closed dialog
 
-// Messages, questions and file dialogs, one at a time, in the frames of a menu. They do not block. Each call gives the
-// answer to that very dialog: it stays None until the user has answered, or somebody else has shown another one. A
-// dialog that cannot be shown is answered at once. What somebody waits behind comes back when its cover has gone.
+// Messages, questions and file dialogs in the frames of a menu, one at a time. The functions do not wait. Each returns
+// the answer to its own dialog, which stays None until the user answers, or the dialog is closed or replaced. A
+// question or message that cannot be shown is answered at once. A wait message that is covered stays unanswered, and
+// comes back when the dialog above it has closed.
 class CGameDialogs : public CMwNod {
     MW_CLASS(CGameDialogs, CMwNod)
 
@@ -30,20 +31,20 @@ class CGameDialogs : public CMwNod {
     CGameDialogs();
     ~CGameDialogs() override;
 
-    // Without a label there is no button.
+    // If the label `button` is empty, there is no button.
     CAnswer DoMessage(const CFastStringInt& message, const CFastStringInt& button, const CMwNodCall<>& onOk = {},
                       bool takesFocus = true);
 
     struct SWaitMessage {
         CFastStringInt Message;
         bool HasProgress = false;
-        CFastStringInt Abort = {}; // given: a button that answers Yes
+        CFastStringInt Abort = {}; // if given: the label of a button that answers Yes
     };
     CAnswer DoWaitMessage(const SWaitMessage& values);
-    // Of whoever waits, whether it is shown just now or covered.
+    // These change a wait message, also while another dialog covers it.
     void SetWaitMessage(const CAnswer& wait, const CFastStringInt& message);
     void SetWaitProgress(const CAnswer& wait, float progress, const CFastStringInt& detail = {}); // behind the message
-    bool IsHideLocked = false; // a wait message stays, while a long task runs behind it
+    bool IsHideLocked = false; // wait messages stay, even if answered, while a long task runs
 
     struct SQuestion {
         CFastStringInt Message;
@@ -54,8 +55,8 @@ class CGameDialogs : public CMwNod {
 
     struct STextQuestion {
         CFastStringInt Message;
-        CFastStringInt Text = {}; // to begin with
-        CMwNod* Owner = nullptr;  // the text goes into this member of it, else into String
+        CFastStringInt Text = {}; // shown at first
+        CMwNod* Owner = nullptr;  // the text goes into `Member` of this object; null: into String
         CFastString Member = {};
         bool HasCancel = true;
         bool IsAscii = false, IsPassword = false;
@@ -63,17 +64,17 @@ class CGameDialogs : public CMwNod {
         CMwNodCall<> OnOk = {}, OnCancel = {};
     };
     CAnswer DoAskString(const STextQuestion& question);
-    CAnswer DoThrobber(const CMwNodCall<>& onCancel); // likewise waits; the call also closes it
+    CAnswer DoThrobber(const CMwNodCall<>& onCancel); // a wait message without text; cancelling closes it
 
     struct SFiles {
-        s32 Kind;                 // of the user's folders; others hold nothing
+        s32 Kind;                 // a folder of SSystemStdFolders; unknown ones hold no files
         u32 ClassId = 0xFFFFFFFF; // any
         std::span<const u32> FurtherClassIds = {};
         bool IsRecursive = true;
     };
     struct SFileQuestion {
         CFastStringInt Message;
-        CFastStringInt Name = {}, Path = {}; // to begin with
+        CFastStringInt Name = {}, Path = {}; // shown at first
         CMwNodCall<> OnValidate = {}, OnPick = {};
     };
     CAnswer DoDialogChooseFolder(const SFiles& files, const SFileQuestion& question);
@@ -84,12 +85,12 @@ class CGameDialogs : public CMwNod {
     const CFastStringInt& GetChosenName() const { return m_ChosenName; } // empty after a cancel
     const CFastStringInt& GetPath() const { return DialogSaveAs_Path; }
 
-    void HideDialogs();                     // what is shown; what was below it comes back
-    void EndDialogs();                      // the game goes elsewhere: nobody waits any more
-    void HideDialog(const CAnswer& answer); // if it is still there, seen or not
+    void HideDialogs();                     // closes the visible dialog; a covered wait message comes back
+    void EndDialogs();                      // the game goes elsewhere: also ends covered wait messages
+    void HideDialog(const CAnswer& answer); // if it is still open, visible or covered
     bool IsDialogShown() const;
 
-    // For dialogs of others in the same menu.
+    // For dialogs that other classes show in the same menu.
     CGameMenuFrame* FindDialogFrame(std::string_view name) const; // null where it cannot be shown
     CAnswer ShowDialogFrame(CGameMenuFrame& frame, u32 mode);     // None until it is closed or replaced
     static void FitDialogFrame(CGameMenuFrame& frame, bool isCentred = false);
@@ -147,7 +148,7 @@ private:
     SShowing m_Showing;
     std::shared_ptr<EDialogAnswer> m_Answer;
     u32 m_Mode = 0;
-    std::vector<SWait> m_Waits; // others may cover them
+    std::vector<SWait> m_Waits; // the newest last; other dialogs may cover them
     EFileMode m_FileMode = EFileMode::Save;
     CFiles m_AllFiles;
     CMwNodCall<> m_OnPick;

@@ -76,7 +76,7 @@ void CGameDrovalink3dMood::ArchiveMood(CClassicArchive& archive)
     archive.DoFid(&FidImageSkyGradientV);
 }
 
-// The values of a mood in the order of files, each with its name there.
+// The values of a mood that XML files hold, in their order and with their names there.
 template <class Mood, class F> static void ForEachAttribute(Mood& mood, const F& use)
 {
     use("LAmbient_LinearRgb", mood.LAmbient_LinearRgb);

@@ -7,9 +7,9 @@
 class CGameDrovalink3dMood : public CGameXmlNod {
     MW_CLASS(CGameDrovalink3dMood, CGameXmlNod)
 
-    void EdDumpToXml(); // beside the program's data, for whoever designs moods
+    void EdDumpToXml(); // into the program's data folder, for people who design moods
     static void BlendMoods(CGameDrovalink3dMood& out, const CGameDrovalink3dMood& from, const CGameDrovalink3dMood& to,
-                           float t); // all but the sky
+                           float t); // all values except those of the sky
 
     void ReadXml(const TiXmlElement& element) override;
     void WriteXml(TiXmlElement& element) const override;
@@ -23,7 +23,7 @@ class CGameDrovalink3dMood : public CGameXmlNod {
     SDirLight LDir0 = { .LinearRgb = {}, .Intens = 2 }, LDir1 = { .LinearRgb = { 1, 1, 1 } };
     GmColor LBall_LinearRgb;
     float LBall_Intens = 1, LBall_Radius = 1;
-    GmColor CloudsRgbMin, CloudsRgbMax = { 1, 1, 1 }; // linear, and as bright as they like
+    GmColor CloudsRgbMin, CloudsRgbMax = { 1, 1, 1 }; // linear; may be brighter than 1
     GmColor FogColorSrgb = { 1, 1, 1 };
     float SkyGradientV_Scale = 1; // not in binary files
     CMwNodRef<CSystemFid> FidImageSkyGradientV;
@@ -32,7 +32,8 @@ private:
     const char* GetRootName() const override { return "Mood"; }
     void ArchiveMood(CClassicArchive& archive);
 
-    // Tools see such a colour as one that fits a picture, and how much brighter it is.
+    // Tools show a colour of the clouds as two values: an sRGB colour without its brightness above 1, and that
+    // brightness as a scale.
     template <GmColor CGameDrovalink3dMood::*Clouds> float GetScale() const;
     template <GmColor CGameDrovalink3dMood::*Clouds> void SetScale(float scale);
     template <GmColor CGameDrovalink3dMood::*Clouds> GmColor GetSrgb() const;

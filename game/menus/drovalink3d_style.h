@@ -13,7 +13,7 @@ class CGameDrovalink3dStyle : public CGameXmlNod {
     };
 
     void MergeStyle(const CGameDrovalink3dStyle& source); // the source wins
-    bool LoadFromFid(CSystemFid& fid) override;           // with the sky beside the file
+    bool LoadFromFid(CSystemFid& fid) override;           // also finds the sky's picture beside the file
     void ReadXml(const TiXmlElement& element) override;
     void WriteXml(TiXmlElement& element) const override;
 

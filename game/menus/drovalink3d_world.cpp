@@ -17,7 +17,7 @@ namespace {
 using SPage = CGameDudavuvud3uVozuv::SPage;
 using SFrame = CGameDudavuvud3uVozuv::SFrame;
 
-// Pages count in hundredths of the screen, from the right to the left.
+// Files count in hundredths, and x in the opposite direction.
 constexpr float kPageUnit = 0.01f;
 
 void GetPagePoint(const TiXmlElement& element, const char* name, GmVec2& point)

@@ -15,7 +15,7 @@ class CGameDudavuvud3uVozuv : public CGameXmlNod {
     struct SPage {
         CMwId Name;
         GmIso4 Location;
-        SHmsCameraDesc Camera = { .Location = { {}, { 0, 0, -5 } } }; // that looks at it
+        SHmsCameraDesc Camera = { .Location = { {}, { 0, 0, -5 } } }; // the camera that looks at the page
         std::vector<SFrame> Frames;
     };
 

@@ -45,7 +45,7 @@ void BindRow(CControlBase& row, CMwNod* object, u32 index, const SRowParts& part
     }
 }
 
-// Null when the list has no such model.
+// Copies a card model of the list. Returns null if the list has no such model.
 CMwNodRef<CControlBase> NewRow(const CControlListCard& list, u32 model = 0)
 {
     const CMwNodRef<CControlBase> source = model < list.CardsModels.size() ? list.CardsModels[model] : nullptr;
@@ -162,7 +162,7 @@ namespace {
 
 CFastStringInt Translate(std::u16string_view text) { return CFastStringInt(CClassicI18n::s_Instance.Translate(text)); }
 
-// What matters most about a block.
+// Returns what matters most about a block, as a short text.
 CFastStringInt GetInfoText(const SArticleRow::SBlockModel& block)
 {
     constexpr std::u16string_view kProdStates[] = { u"Obsolete", u"Corvane", u"DevBuild" };

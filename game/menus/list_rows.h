@@ -6,12 +6,13 @@
 #include "game/map/catalog/article.h"
 #include "game/map/medals.h"
 
-// Fill lists of cards anew: one row for each object, made of a model of the list once it is seen. A row shows members
-// of its object, and its buttons call the screen. What a model lacks is left out.
+// These functions fill a list of cards anew, with one row for each object. A row is a copy of one of the list's card
+// models, made when the row is first seen. It shows members of its object, and its buttons call the screen. Controls
+// that a model lacks are left out.
 
 using CRowCall = CMwNodCall<u32>; // to the screen, with the index of the row's object
 
-// The objects of any list of nodes. The rows hold them.
+// The objects of any list of nodes. The rows keep them alive.
 struct SRowObjects : std::vector<CMwNodRef<CMwNod>> {
     template <class List> SRowObjects(const List& list)
     {
@@ -21,29 +22,30 @@ struct SRowObjects : std::vector<CMwNodRef<CMwNod>> {
 
 void FillFileRows(CControlListCard& list, const CGameFid::List& files, const CRowCall& select);
 
-// Of list items; the first also selects those that say so.
+// Rows for list items. The first function also selects the rows whose items have `IsSelected`.
 using CControlListItems = CFastBuffer<CMwNodRef<CControlListItem>>;
 void FillListItemFileRows(CControlListCard& list, const CControlListItems& items, const CRowCall& select = {});
 void FillInputRows(CControlListCard& list, const CControlListItems& items, const CRowCall& select);
 void FillStr1Rows(CControlListCard& list, const CControlListItems& items, const CRowCall& select);
-// The selected one shows it; without an index none does, and with none at all the rows stay as their model is.
+// The row `selected` shows its mark, the others hide it. With kNoPlace all rows hide it. Without a value the mark stays
+// as it is in the card model.
 void FillStrInt1Rows(CControlListCard& list, const CControlListItems& items, const CRowCall& select,
                      std::optional<u32> selected = {});
 void FillPlayerNameRows(CControlListCard& list, const CControlListItems& items);
 
-// One who has a place among others.
+// A player or another entry of a ranking.
 struct SRankingRow {
     CFastStringInt Rank, PlayerName, Score;
-    std::optional<EMedal> Medal = {}; // none: nor a place for it
+    std::optional<EMedal> Medal = {}; // none: the medal is hidden
     bool IsSelected = false;
 };
 void FillRankingRow(CControlBase& row, const SRankingRow& values, const CRowCall& focus = {}, u32 index = 0);
 void SetRowSelected(CControlBase& row, bool isSelected);
 
-// Of objects with a member "Name". The second call gets the number of the page whenever that changes.
+// Rows for objects with a member "Name". `turnPage` gets the number of the page whenever that changes.
 void FillNamedRows(CControlListCard& list, const SRowObjects& objects, const CRowCall& select,
                    const CRowCall& turnPage);
-// One of them may be marked as global, and one selected.
+// Like FillNamedRows, but marks the row `global` as global, and selects the row `selected`. Either may be missing.
 void FillNamedRowsWithGlobal(CControlListCard& list, const SRowObjects& objects, u32 global, u32 selected,
                              const CRowCall& select, const CRowCall& turnPage);
 
@@ -67,7 +69,7 @@ struct SArticleRow {
 
     CMwNodRef<CGameCtnArticle> Article;
     EKind Kind = Collector;
-    std::optional<SBlockModel> Block = {}; // of an article that stands for one
+    std::optional<SBlockModel> Block = {}; // for articles that stand for a block
 };
 struct SArticleRowCalls {
     CRowCall Select, GainFocus, LoseFocus, Remove, Add, Sub;

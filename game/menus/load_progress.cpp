@@ -41,7 +41,7 @@ void CGameLoadProgress::Show()
     if (!Overlay) return;
     Overlay->SetVisible(true);
     if (!Viewport) return;
-    Viewport->RemoveOverlayZone(*Overlay->GetZone()); // of a load before
+    Viewport->RemoveOverlayZone(*Overlay->GetZone()); // may be there from an earlier load
     Viewport->AddOverlayZone(*Overlay->GetZone(), 10);
     if (!Viewport->IsDrawing()) Viewport->Update();
 }
@@ -103,7 +103,7 @@ bool CGameLoadProgress::OnInputEvent(const SInputValue& event)
 
 // Drawing.
 
-// However slow the pictures are, loading goes on between them.
+// Counts the time to the next picture from the end of this one, so that loading goes on between slow pictures.
 void CGameLoadProgress::TickNow()
 {
     const CMwTimer& timer = CMwCmdBufferCore::s_Instance->Timer;

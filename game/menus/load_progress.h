@@ -5,8 +5,8 @@
 
 struct SInputValue;
 
-// The screen that is shown while much is loaded, when no frames run. It draws itself meanwhile: a bar that follows the
-// bytes read, then a blinking label that asks for a key.
+// The screen that is shown during a long load, while no frames run. It draws itself: first a bar that follows the bytes
+// read, then a blinking label that asks for a key.
 class CGameLoadProgress : public CMwNod, private CSystemFile::CReadCallback {
     MW_CLASS(CGameLoadProgress, CMwNod)
 
@@ -15,11 +15,12 @@ class CGameLoadProgress : public CMwNod, private CSystemFile::CReadCallback {
     CGameLoadProgress();
     ~CGameLoadProgress() override;
 
-    // In this order: the controls of the overlay, the screen, and what drives it.
+    // To be called in this order: first the controls of the overlay are found, then the screen is shown, then the load
+    // drives it.
     void BindControls();
     void Show();
     void StartLoading(u64 expectedBytes = 100 << 20);
-    void EndLoading(); // the bar is full
+    void EndLoading(); // fills the bar
     virtual void Finish() {}
     void Uninstall();
     void Hide();
@@ -27,7 +28,7 @@ class CGameLoadProgress : public CMwNod, private CSystemFile::CReadCallback {
     void SetProgress(float progress);
     bool OnInputEvent(const SInputValue& event);
     void OnFileRead(u64 total) override;
-    bool Tick(u32 nowMs); // among the high-frequency calls; true when it drew a picture of a load
+    bool Tick(u32 nowMs); // a high-frequency call; true: it has drawn the screen of a load
 
     CMwNodRef<CScene2d> Overlay;
     CMwNodLink<CHmsViewport> Viewport; // without it nothing is drawn
@@ -47,5 +48,5 @@ private:
     CMwNodLink<CControlContainer> m_Card;
     CMwNodLink<CControlBase> m_TipsFrame, m_PressKeyLabel;
     CMwNodLink<CControlUiRange> m_Bar;
-    static inline u32 s_LastDrawMs = 0, s_LastBlinkMs = 0; // of whichever screen
+    static inline u32 s_LastDrawMs = 0, s_LastBlinkMs = 0; // shared by all such screens
 };

@@ -85,7 +85,7 @@ CGameMenu::~CGameMenu()
     while (!Frames.empty()) RemoveFrame(*Frames.back());
     if (!BackgroundCamera) return;
     BackgroundCamera->SetViewport(nullptr);
-    BackgroundCamera->RemoveFromScene(); // others may hold that
+    BackgroundCamera->RemoveFromScene(); // other code may keep the camera or its scene
 }
 
 void CGameMenu::OnCreate() { StyleSheet = new CControlStyleSheet; }
@@ -149,7 +149,8 @@ u32 CGameMenu::SetMainFrame(CGameMenuFrame* frame)
     return index;
 }
 
-// The stack. What loses the focus in a frame that hides may run any command: even one that changes the menu.
+// The stack. When a frame is hidden, the control that loses the focus may run any command, even one that changes the
+// menu.
 
 void CGameMenu::PushFrame(CGameMenuFrame& frame)
 {
@@ -210,7 +211,7 @@ bool CGameMenu::Back()
     return true;
 }
 
-// Each control with all below it, those first.
+// Calls `function` for all controls below `control`, and then for `control` itself.
 template <class F> static void ForEachControl(CControlBase& control, const F& function)
 {
     const CMwNodRef<CControlBase> held = &control;
@@ -249,7 +250,7 @@ bool CGameMenu::OnInputEvent(const SInputValue& event)
     const auto held = Hold(this);
     CGameMenuFrame* const current = GetCurrentFrame();
     if (!current) return false;
-    const auto getWatcher = [this] { // an event may end it
+    const auto getWatcher = [this] { // an event may end the watcher
         SGameMenuInput* const watcher = SGameMenuInput::s_Current;
         return watcher && watcher->WatchedMenu == this ? watcher : nullptr;
     };
@@ -280,7 +281,7 @@ void CGameMenu::ShowFrame(CGameMenuFrame& frame)
     frame.OnShow();
 }
 
-// The last effect that hides a part of the frame takes it away.
+// Hides a frame. If effects run while it hides, UpdatePendingFrames takes it out of the scene after the last one.
 void CGameMenu::HideFrame(CGameMenuFrame& frame)
 {
     if (!frame.GetIsVisible() || FindIndex(Frames, &frame) == kNoPlace) return;
@@ -325,7 +326,7 @@ void CGameMenu::UpdatePendingFrames()
 
 namespace {
 
-// What it shows lives meanwhile: smoke rises there, and birds fly.
+// The camera also updates its scene while it is active, so that smoke rises there and birds fly.
 class CBackgroundCamera : public CSceneCamera {
 public:
     CBackgroundCamera() : m_Command(new CMwCmdFastCall(MwBind<&CBackgroundCamera::UpdateScene>(*this)))
@@ -374,7 +375,7 @@ void CGameMenu::ShowBackground(const CGameMenuFrame& frame)
     if (isNew) PrepareBackground(*scene);
 }
 
-// Others draw their own scenes with the same viewport.
+// Hides the background when no frame is shown, because other code draws scenes with the same viewport.
 void CGameMenu::HideUnusedBackground()
 {
     if (!m_Stack.empty()) return;
@@ -387,7 +388,7 @@ void CGameMenu::ShowUnderlay()
     MakeUnderlay();
     if (!m_Underlay) return;
     CHmsZoneOverlay& zone = *m_Underlay->GetZone();
-    Viewport->RemoveUnderlay(zone); // it may be there
+    Viewport->RemoveUnderlay(zone); // it may have been added before
     Viewport->AddUnderlay(zone);
 }
 
@@ -411,7 +412,7 @@ void CGameMenu::MakeUnderlay()
     zone.AdaptRatio = CHmsZoneOverlay::ReSizeX;
 }
 
-// What would else be made while the first pictures are drawn.
+// Prepares the weather and the shaders, which would otherwise be made while the first pictures are drawn.
 void CGameMenu::PrepareBackground(CScene3d& scene) const
 {
     if (auto* const weathers =

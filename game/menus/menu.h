@@ -9,8 +9,9 @@
 
 struct SInputValue;
 
-// A set of screens, and what stands around them: their looks and sounds, and a scene in the background. It shows one
-// frame at a time. With a stack, Back returns to the frame before; else each frame has a button of its own for that.
+// A set of screens, which are called frames, with their style, their sounds and a scene in the background. A menu shows
+// one frame at a time. With `EnableFrameStack`, Back returns to the frame before; otherwise it presses the frame's own
+// back button.
 class CGameMenu : public CMwNod {
     MW_CLASS(CGameMenu, CMwNod)
 
@@ -23,18 +24,21 @@ class CGameMenu : public CMwNod {
 
     const CFastBuffer<CMwNodRef<CGameMenuFrame>>& GetFrames() const { return Frames; }
     CGameMenuFrame* FindFrame(CMwId id) const;
-    void AddFrame(CGameMenuFrame* frame); // out of the menu that it was in
+    void AddFrame(CGameMenuFrame* frame); // takes the frame out of its former menu
     void RemoveFrame(CGameMenuFrame& frame);
-    u32 SetMainFrame(CGameMenuFrame* frame); // its index; kNoPlace, and nothing changes, for one of another menu
+    // Returns the index of the frame. For a frame of another menu returns kNoPlace, and nothing changes.
+    u32 SetMainFrame(CGameMenuFrame* frame);
     CGameMenuFrame* GetMainFrame() const { return MainFrame; }
 
-    // Whoever wants to see a frame makes it visible: the frame calls these.
+    // CGameMenuFrame::SetIsVisible calls these. Other code shows and hides frames with that function.
     void PushFrame(CGameMenuFrame& frame);
     void PopFrame(CGameMenuFrame& frame); // nothing unless it is the current one
     void CloseFrames();                   // when the menu is taken down
     bool Back();                          // false when there was nothing to go back to
     void RedrawAll();
-    void SetStyleSheet(CControlStyleSheet& sheet); // all controls look as it says, also when it holds other styles now
+    // Draws the controls of all frames in the styles of `sheet`. Also needed when the styles in the present sheet have
+    // changed.
+    void SetStyleSheet(CControlStyleSheet& sheet);
 
     CGameMenuFrame* GetCurrentFrame() const { return m_Stack.empty() ? nullptr : m_Stack.back(); }
     CControlBase* GetCurrentFocusedControl() const;
@@ -48,15 +52,15 @@ class CGameMenu : public CMwNod {
     float BackgroundCameraFov = 30, BackgroundCameraNearZ = 1, BackgroundCameraFarZ = 1500;
     bool EnableFrameStack = false;
     EMenuOrder MenuOrder = EMenuOrder::Menu; // among those that are displayed
-    GmVec2 GridStep{ 0.02f, 0.02f };         // for tools
+    GmVec2 GridStep{ 0.02f, 0.02f };         // saved for tools: no other code reads it
     CMwNodRef<CScene2d> Overlay;             // holds the frame that is shown, and those whose effects still hide them
 
-    // For whoever displays the menu.
+    // For the code that displays the menu.
     CMwNodLink<CHmsViewport> Viewport;                           // without it there is no background
-    std::function<void(CGameMenuFrame&)> AttachHook, DetachHook; // bring frames elsewhere than into the overlay
+    std::function<void(CGameMenuFrame&)> AttachHook, DetachHook; // put frames elsewhere than into the overlay
     bool AreEffectsRun = true;
     bool IsDisplayed = false;
-    std::function<void()> OnClosed; // by CloseFrames
+    std::function<void()> OnClosed; // called by CloseFrames
 
 private:
     void ShowFrame(CGameMenuFrame& frame);

@@ -3,7 +3,7 @@
 #include "core/commands/routine.h"
 #include "game/menus/ctn_menus.h"
 
-// Takes a dialog of the menus down with it, unless that is closed already.
+// Closes a dialog of the menus at the end of a scope, if the dialog is still open.
 class CShownMenuDialog {
 public:
     CShownMenuDialog(CGameCtnMenus& menus, CGameCtnMenus::CAnswer answer) : m_Menus(&menus), m_Answer(std::move(answer))
@@ -19,7 +19,7 @@ private:
     const CGameCtnMenus::CAnswer m_Answer;
 };
 
-// For routines: what the player answers, 0 when the time was over first. The dialog is closed then.
+// Waits for the player's answer and returns it, or kNoAnswer if the time is over first. The dialog is closed then.
 //   const u32 code = co_await WaitForAnswer(menus, menus->ShowDialog(frame));
 constexpr u32 kWaitForever = 0xFFFFFFFF;
 CMwRoutineOf<u32> WaitForAnswer(CMwNodRef<CGameCtnMenus> menus, CGameCtnMenus::CAnswer answer,

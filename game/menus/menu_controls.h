@@ -2,15 +2,17 @@
 
 #include "control/lookup.h"
 
-// What a page or a dialog has for each of its controls: a member of the menus, which shows a value or does something.
+// Binds a control of a page or a dialog to a member of the menus: a value that the control shows, or an action that it
+// runs.
 struct SMenuControl {
     const char* Control;
     const char* Member;
     SControlAvailability State = {};
 };
 
-// A card is clicked as a whole. What a screen lacks is left out; what no member stands for yet cannot be used.
+// Binds the controls of a screen. A card as a whole runs its action. Controls that the screen lacks are left out, and
+// those whose member does not exist cannot be used.
 void BindMenuControls(CGameCtnMenus& menus, CControlBase* screen, std::initializer_list<SMenuControl> controls);
 
-// Runs an action of an object, by its name. False where there is none yet.
+// Runs an action of an object by its name. Returns false if there is none, or if it fails.
 bool RunMemberAction(CMwNod& owner, std::string_view name);

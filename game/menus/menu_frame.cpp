@@ -88,8 +88,9 @@ void CGameMenuFrame::OnShow()
     FocusQuietly(FindNextFocusable(2));
 }
 
-// Keys and pads need one. What has gone may come again at its place, as the rows of a list do that is filled anew, and
-// all of a page that another scene takes; else the page begins again.
+// Remembers the place of the control that had the focus, because keys and pads need a control with the focus.
+// UpdateDirtyLayout gives the focus to a control that is at the same place then, as when a list is filled anew or the
+// page moves to another scene. If there is none, the focus goes to the first control of the page.
 void CGameMenuFrame::OnFocusGone()
 {
     CControlBase* const focused = GetDeepestFocused();
@@ -129,7 +130,7 @@ void CGameMenuFrame::PlaceChild(u32 index)
     if (GetChilds()[index]->IsClipped) CControlFrame::PlaceChild(index);
 }
 
-// The back button may be a card with a button in it.
+// Returns true for the back button, which may also be a card with a button in it.
 bool CGameMenuFrame::IsActionHandledByRoot(const CControlBase& control) const
 {
     const CControlBase* each = &control;
@@ -156,7 +157,7 @@ bool CGameMenuFrame::OnInputEvent(const SInputValue& event)
     if (OpenPressedLink(event) || CControlFrame::OnInputEvent(event)) {
         if (typed && m_IsShown && !HasFocus() && &typed->GetRoot() == this) {
             FocusQuietly(typed.Get());
-            // Who has typed a text goes on with what comes next.
+            // After Return, the focus goes on to the next control.
             if (isReturn && FindNextFocusable(2) != typed) FocusNextInDirection(this, 2);
         }
         return true;
@@ -171,11 +172,11 @@ static GmVec3 GetMiddle(CControlBase& control)
     return GmVec3(control.ComputeBox().Center).MultIso4(control.GetLocation());
 }
 
-// Where a control lies from here: how far in the given direction, and across it. Columns and rows are read like a text,
-// from the last one on to the first.
+// Returns how far `to` lies from `from`, in the order in which a text is read: first along the direction, then in the
+// next column or row, and after the last one in the first.
 static s32 GetFocusKey(u32 direction, const GmVec3& from, const GmVec3& to)
 {
-    constexpr s32 kRow = 384, kSteps = 64;                        // on the screen, which is two wide
+    constexpr s32 kRow = 384, kSteps = 64; // steps in a row and in one unit; the screen is two units wide
     const float sign = direction == 1 || direction == 3 ? 1 : -1; // x grows to the left
     const float x = sign * (to.x - from.x), y = sign * (to.y - from.y);
     const auto [along, across] = direction <= 2 ? std::pair(y, x) : std::pair(x, y);

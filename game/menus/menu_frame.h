@@ -6,18 +6,18 @@
 
 class CControlUrlLinks;
 
-// A screen of a menu, which shows and hides it. The arrows move the focus to whatever control lies there.
+// A screen of a menu. The arrow keys move the focus to the next control in their direction.
 class CGameMenuFrame : public CControlFrame {
     MW_CLASS(CGameMenuFrame, CControlFrame)
 
     CGameMenuFrame();
     ~CGameMenuFrame() override;
 
-    // The menu does it: a frame without one stays hidden.
+    // The menu shows and hides the frame, so a frame without a menu stays hidden.
     void SetIsVisible(bool isVisible) override;
     bool GetIsVisible() const override { return m_IsShown; }
-    void FindUrlLinks(); // for the menu, before texts are drawn that have some
-    void OnShow();       // once it has shown the frame
+    void FindUrlLinks(); // called by the menu before texts with links are drawn
+    void OnShow();       // called by the menu when it has shown the frame
     void OnHide() { m_IsShown = false; }
 
     bool OnInputEvent(const SInputValue& event) override;
@@ -36,7 +36,7 @@ class CGameMenuFrame : public CControlFrame {
     CMwNodLink<CGameMenu> Menu;
     CMwNodRef<CScene3d> FrameScene;
     bool AllowBgCamera = true;
-    u32 NavigationDepth = 0; // for pages
+    u32 NavigationDepth = 0; // saved with the frame; no code reads it
 
 protected:
     void ArchiveChild(CClassicArchive& archive, u32 index, CMwNodRef<CControlBase>* child) override;
@@ -45,6 +45,6 @@ private:
     EMwParamResult RunOnShowScripts();
 
     bool m_IsShown = false;
-    std::optional<GmVec3> m_LostFocus; // where it was
+    std::optional<GmVec3> m_LostFocus; // the place of the control that had the focus
     CMwNodLink<CControlUrlLinks> m_UrlLinks;
 };

@@ -16,23 +16,24 @@ template <auto Field> using MwOwnerOf = decltype(MwOwnerOfField(Field));
 //       ACTION(DialogVote_OnVoteYes),
 //       ANSWER(DialogVote_OnCancel, 2),
 //   } };
-// The number is that of the first member. No two parts may share any; the test of all class tables tells.
+// The number belongs to the first member, and the next members count on from it. No two parts may share a number: the
+// test of all class tables checks that.
 class CGameMenusPart : public CMwNod {
 public:
     explicit CGameMenusPart(CGameCtnMenus& menus) : Menus(menus) {}
-    virtual void Clean() {}           // lets go of what was listed
-    virtual void OnScoresChanged() {} // records, points or ranks have come: who shows any of them fills his page anew
-    virtual void ForgetAccount() {}   // of who was signed in: the next one gets nothing of his
+    virtual void Clean() {}           // lets go of what the part has listed
+    virtual void OnScoresChanged() {} // records, points or ranks have come: pages that show them are filled anew
+    virtual void ForgetAccount() {}   // the player has signed out: the next one must not get anything of that player
 
     CGameCtnMenus& Menus;
 
 protected:
-    // Buttons that do no more.
+    // Actions for buttons that only give an answer or close a dialog.
     template <u32 Code> void GiveAnswer() { Menus.Answer(Code); }
     template <u32 Code> void GiveAnswerAndClose() { Menus.AnswerAndClose(Code); }
     void CloseDialog() { Menus.QuitMenus(); }
     template <u32 Code> void GiveSystemAnswer() { Menus.AnswerSystem(Code); }
-    // Of a member whose changes have consequences.
+    // Sets a member, and then calls `Then`.
     template <auto Field, auto Then> void StoreThen(const MwValueOf<Field>& value)
     {
         auto& self = static_cast<MwOwnerOf<Field>&>(*this);

@@ -9,7 +9,7 @@ SMenuPage GetMenuPage(EMenuPage page)
     using enum EMenuPage;
     using enum SMenuPage::ENext;
     switch (page) {
-    case Main:                   return { .Show = "MenuMain", .Game = kLocalMap }; // that a link names
+    case Main:                   return { .Show = "MenuMain", .Game = kLocalMap }; // a map that a link names
     case HotSeat:                return { .Show = "MenuHotSeatCreate", .Game = kLocalPlaylist };
     case SplitScreenControls:    return { .Show = "MenuSplitScreenControls_Start" };
     case SplitScreenPlayers:     return { .Show = "MenuSplitScreenPlayers", .Game = kLocalSplitScreen };

@@ -4,7 +4,7 @@
 
 enum ELocalGame : u32;
 
-// The pages that come again after a game. Scripts of pages from the web know them by these numbers:
+// The pages that can be shown again after a game. Scripts of pages from the web know them by these numbers:
 // game/drovalink/script_handler_sphere.cpp
 enum class EMenuPage : u32 {
     Main = 1,
@@ -14,7 +14,7 @@ enum class EMenuPage : u32 {
     SplitScreenCompetition = 7,
     DeviceKeys = 8,
     Replays = 9,
-    Servers = 10, // all of the session's
+    Servers = 10, // all pages of the session
     Editors = 11,
     Profile = 12,
     PlayerPage = 13,
@@ -30,20 +30,21 @@ enum class EMenuPage : u32 {
     CoopCampaigns = 29,
     Home = 30,    // of a title
     Start = 31,   // of the platform
-    WebHome = 32, // of a title that has its own
+    WebHome = 32, // the page that a title names in MenuMainDrovalinkUrl
     GroupCampaigns = 33,
     GroupCampaign = 34,
 };
 constexpr bool IsMainPage(EMenuPage page) { return page == EMenuPage::Main || page == EMenuPage::Home; }
 
-// All that the others need to know of a page.
+// What other code needs to know about a page.
 struct SMenuPage {
     const char* Show = nullptr; // the action that shows it again; null: nothing does
-    ELocalGame Game = {};       // what a map is for that is chosen there
-    bool HasCampaign = false;   // which goes along with the map
-    bool HasScene = false;      // of its own, in place of the start page's
+    ELocalGame Game = {};       // the kind of game for a map that is chosen there
+    bool HasCampaign = false;   // the map is played in the current campaign
+    bool HasScene = false;      // a scene of its own, in place of the start page's
 
-    // How it is left when the player is led elsewhere: by these actions, or cleaned with all others.
+    // How the page is left when the player is led elsewhere: by these actions. If there are none and the main page is
+    // next, all pages are cleaned.
     const char* Leave[2] = {};
     enum ENext : u8 { MainPage, MainPageLater, NoOther } Next = MainPage; // later: when the menus run again
 };

@@ -10,22 +10,22 @@ class CGameCtnPainterSetting : public CMwNod {
 
     CGameCtnPainterSetting() { SetDefaultCameraSettings(); }
     void SetDefaultCameraSettings();
-    void ReleaseMaterials();                                  // they are loaded again when somebody wants them
+    void ReleaseMaterials();                                  // they are loaded again when they are needed
     CSystemFid* FindSceneFid(std::u16string_view name) const; // by its file's name, without extension; null: none
 
     FidNodRef<CPlugMaterial> MaterialPaint, MaterialFillColor, MaterialLayerBlend, MaterialLayerModulate;
     FidNodRef<CPlugBitmap> BitmapBrushFade, BitmapStickerFade;
     FidNodRef<CMwNod> ImageSubObjectAllIcon;
-    // The smallest and the largest.
+    // The smallest and the largest scale of each tool.
     GmVec2 MinMaxScaleFill{ 0.01f, 1 }, MinMaxScaleSticker{ 0.03f, 1 }, MinMaxScaleStickerText{ 0.1f, 1 },
         MinMaxScaleBrush{ 0.01f, 0.4f }, MinMaxScaleBrushText{ 0.06f, 1 };
     float MouseZDeltaRot = 0.3f, MouseZDeltaScale = 0.05f; // for each step of the wheel
     CMwNodRef<CGameControlCameraOrbital3d> Camera;
     bool CameraBottomClipGeometry = false;
     float CameraBottomIn_m1p1 = -0.5f;
-    CMwNodRef<CPlugGameSkin> Remapping; // of the files that it loads from
+    CMwNodRef<CPlugGameSkin> Remapping; // replaces files that the scenes load
     CMwNodRef<CSystemFids> RemapFolder;
-    CFastBuffer<FidNodRef<CMwNod>> ScenesFids; // that it can show
+    CFastBuffer<FidNodRef<CMwNod>> ScenesFids; // the scenes that the painter can show
 
 private:
     template <GmVec2 CGameCtnPainterSetting::*range> void SetRange(GmVec2 value);

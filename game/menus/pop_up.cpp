@@ -66,7 +66,8 @@ bool CGamePopUp::Show()
     return true;
 }
 
-// Each frame, when the click has been dealt with. Others may have closed the dialog.
+// Runs in each frame, so that the click has been dealt with before the buttons go. Other code may also have closed the
+// dialog.
 void CGamePopUp::Update()
 {
     if (!m_Selected && *m_Showing == EDialogAnswer::None) return;
@@ -76,7 +77,7 @@ void CGamePopUp::Update()
     Answer();
 }
 
-// Another dialog may have taken its place: that stays.
+// If another dialog has taken the place of this one, that dialog stays.
 void CGamePopUp::Close()
 {
     for (const CMwNodRef<CControlButton>& button : std::exchange(m_Buttons, {}))

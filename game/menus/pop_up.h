@@ -14,7 +14,7 @@ class CGamePopUp : public CMwNod {
     MW_CLASS(CGamePopUp, CMwNod)
 
     static constexpr s32 kCancelled = -1;
-    // Called once, with the index of the item and its id, which is 0 for none. It may end the pop-up.
+    // Called once, with the index and the id of the chosen item, or with kCancelled and 0. The call may end the pop-up.
     using FAnswer = std::function<void(s32 index, u32 id)>;
 
     CGamePopUp(CGameDialogs& dialogs, FAnswer onAnswer);
@@ -22,7 +22,7 @@ class CGamePopUp : public CMwNod {
 
     void AddItem(const CFastStringInt& text, u32 id, bool isDisabled = false);
     void SetMessage(const CFastStringInt& message) { m_Message = message; }
-    bool Show(); // false, and cancelled, where the dialog is missing
+    bool Show(); // false, and answered with kCancelled, if the dialog is missing
 
 private:
     struct SItem {
@@ -40,7 +40,7 @@ private:
     const FAnswer m_OnAnswer;
     std::vector<SItem> m_Items;
     CFastStringInt m_Message;
-    std::vector<CMwNodRef<CControlButton>> m_Buttons; // they call this
+    std::vector<CMwNodRef<CControlButton>> m_Buttons; // their commands call this object
     std::shared_ptr<const EDialogAnswer> m_Showing;
     const CMwNodRef<CMwCmdFastCall> m_UpdateCommand;
     std::optional<s32> m_Selected;

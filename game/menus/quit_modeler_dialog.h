@@ -2,8 +2,8 @@
 
 #include "game/menus/ctn_menus.h"
 
-// Whoever closes an editor of models chooses what becomes of his work. Each answer runs an action of the editor. False
-// when nobody can be asked.
+// Asks the player who closes an editor of models whether to save the changes. Each answer runs an action of the editor.
+// Returns false if there is no such dialog.
 struct SQuitActions {
     const char *Save, *Discard, *Cancel;
 };

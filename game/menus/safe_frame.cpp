@@ -52,7 +52,7 @@ GmVec2 CGameSafeFrame::GetPixelSize() const
     return { std::max(part.x * float(size.x), 1.f), std::max(part.y * float(size.y), 1.f) };
 }
 
-// As the camera's owner wants it: what the safe frame made of it does not count.
+// Returns half the height of the view that the camera's owner has set, even if ApplyToCamera has changed it since.
 float CGameSafeFrame::GetHalfHeight() const
 {
     if (!Camera) return 1;

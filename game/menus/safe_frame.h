@@ -13,23 +13,24 @@ class CGameSafeFrameConfig : public CMwNod {
     static CMwNodRef<CGameSafeFrameConfig> s_Current; // null: a dark frame
 };
 
-// Shows over a camera's picture what a picture of another size would hold, and makes the camera show it all.
+// Draws a frame over a camera's picture that shows what a picture of another size would hold. Also changes the camera's
+// view, so that all of that picture can be seen.
 class CGameSafeFrame : public CMwNod {
     MW_CLASS(CGameSafeFrame, CMwNod)
 
     CGameSafeFrame();
     ~CGameSafeFrame() override;
 
-    // For each picture, in this order.
+    // To be called for each picture, in this order.
     void Update();
     void ApplyToCamera();
     void SetEnabled(bool isEnabled);
     bool IsEnabled() const { return m_IsEnabled; }
 
-    // At distance 1 from the camera: what is shown, and what the other picture would hold of it.
+    // Windows at distance 1 from the camera: what is shown, and what the picture of the other size would hold.
     GmRect GetSafeWindow() const;
     GmRect GetTargetWindow() const;
-    GmRect GetInnerRect() const; // the second within the first, which reaches from -1 to 1
+    GmRect GetInnerRect() const; // the target window, in units in which the safe window reaches from -1 to 1
     GmVec2 GetPixelSize() const; // of the picture; at least 1 x 1
 
     u32 SafeFrameSizeX = 1920, SafeFrameSizeY = 1080; // in pixels
@@ -38,15 +39,15 @@ class CGameSafeFrame : public CMwNod {
     bool AutoZoom = true;
     CMwNodRef<CSceneCamera> Camera;
     CMwNodLink<CHmsViewport> Viewport;
-    GmRect Rect{ -1, -1, 1, 1 }; // of the screen, where the picture is
+    GmRect Rect{ -1, -1, 1, 1 }; // the part of the screen where the picture is
 
 private:
     float GetHalfHeight() const;
     void Build();
 
     bool m_IsEnabled = true;
-    GmFrustum m_OwnView{ .YMin = 0, .YMax = 0 }; // that the camera got last,
-    float m_HalfHeight = 1;                      // and the one before
+    GmFrustum m_OwnView{ .YMin = 0, .YMax = 0 }; // the view that ApplyToCamera has set last
+    float m_HalfHeight = 1;                      // of the view that the camera's owner has set
     CMwNodRef<CScene2d> m_Scene;
     CMwNodRef<CPlugTree> m_Tree;
     CMwNodRef<CPlugVisualIndexedTriangles> m_Band;

@@ -36,7 +36,7 @@ MW_CLASS_TABLE(CGameSystemOverlay) = {
 };
 // clang-format on
 
-// Parts that the program may come without.
+// Creates a part that the program may lack. Returns null then.
 static CMwNodRef<CMwNod> NewPart(std::string_view className)
 {
     const CMwClassInfo* const info = FindClassInfoByName(className);
@@ -237,7 +237,7 @@ void CGameSystemOverlay::UpdateDrovaBar(u32 nowMs)
     SetControlVisible(m_DrovaBar.Get(), DrovaBarIsActive);
 }
 
-// What lies below gets the pointer unless the overlay is in use.
+// Lets the pointer through to what lies below, unless the overlay is in use.
 void CGameSystemOverlay::UpdatePicking()
 {
     if (!Overlay) return;
@@ -291,13 +291,14 @@ bool CGameSystemOverlay::OnInputEvent(const SInputValue& event)
     if (root && isDebugging) return root->HandleActionOrUrlLink(event) || debugger->OnInputEvent(event), true;
     if (IsNewsShown() && news->OnInputEvent(event)) return true;
     if (root && (hasBar || IsNewsShown()) && root->HandleActionOrUrlLink(event)) return true;
-    // An arrow chooses something below, and Return means that from then on.
+    // An arrow key chooses a control below the overlay. The overlay loses the focus, because Return is then meant for
+    // that control.
     const bool isArrow = event.Input == Input("_Up") || event.Input == Input("_Down") ||
                          event.Input == Input("_Left") || event.Input == Input("_Right");
     if (root && isArrow && event.Value != 0 && !root->HasCapturedFocus()) Unfocus(root.Get());
     if (event.Value != 0 && AsClick(event).Input == Input("_MouseButLeft"))
         for (CControlBase* bar : { m_ToolBar.Get(), m_DrovaBar.Get(), browser ? browser->GetBarFrame() : nullptr })
-            if (IsPointerOver(bar)) return true; // hidden ones have no place
+            if (IsPointerOver(bar)) return true; // a hidden bar is never under the pointer
     if (isOnOverlay && browser && browser->OnInputEvent(event)) return true;
     return bulletin && bulletin->OnInputEvent(event);
 }

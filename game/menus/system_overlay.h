@@ -22,17 +22,17 @@ public:
     virtual bool OnInputEvent(const SInputValue& event) = 0;
 };
 
-// What the browser and the script debugger are for the overlay: they stand in a frame of it.
+// The browser and the script debugger, as the overlay sees them. Each stands in a frame of the overlay.
 class SGameOverlayPanel {
 public:
-    virtual void Attach(CControlContainer* frame) = 0; // null: it leaves
+    virtual void Attach(CControlContainer* frame) = 0; // null: the panel leaves its frame
     virtual void Update(u32 nowMs) = 0;
     virtual bool IsOpen() const = 0;
     virtual void SetOpen(bool isOpen) = 0;
-    virtual void CycleVisibility() { SetOpen(!IsOpen()); } // its key was pressed
+    virtual void CycleVisibility() { SetOpen(!IsOpen()); } // called when the panel's key is pressed
     virtual bool OnInputEvent(const SInputValue& event) = 0;
-    virtual bool HasToolTip() const { return false; }             // of its own
-    virtual CControlBase* GetBarFrame() const { return nullptr; } // that is shown with the tool bar, if it can be
+    virtual bool HasToolTip() const { return false; }             // it shows a tool tip of its own
+    virtual CControlBase* GetBarFrame() const { return nullptr; } // shown together with the tool bar; null: none
 
 protected:
     ~SGameOverlayPanel() = default;
@@ -50,7 +50,7 @@ protected:
     ~SGameOverlayPlugin() = default;
 };
 
-// The application. Whatever it does not have yet, the overlay does without.
+// What the overlay needs from the application. The overlay can do without anything that the application does not have.
 class SGameOverlayHost {
 public:
     virtual CMwNod* GetNod() { return nullptr; } // has the members that the bars show
@@ -61,7 +61,7 @@ public:
     virtual bool HasMoney() const { return false; }
     virtual bool HasTriangleEditor() const { return false; }
     virtual bool IsKeyDown(u32 /*key*/) const { return false; }
-    virtual CFastStringInt GetPluginUrl() const { return {}; } // while a player is there
+    virtual CFastStringInt GetPluginUrl() const { return {}; } // empty unless the player is online
     virtual bool BeginPlugins() { return false; }              // whether they may run
     virtual void EndPlugins() {}
     virtual CGameScriptBuddiesManager* GetBuddies() const { return nullptr; } // whom plugins write to
@@ -72,8 +72,8 @@ protected:
     ~SGameOverlayHost() = default;
 };
 
-// Lies above all else: a tool bar that comes when the pointer reaches the top, a bar at the bottom, a tool tip, a sign
-// that the program is busy, and the frames of browser, debugger, plugins and pages.
+// A layer above the game and its menus: a tool bar that comes when the pointer reaches the top, a bar at the bottom, a
+// tool tip, a sign that the program is busy, and the frames of browser, debugger, plugins and pages.
 class CGameSystemOverlay : public CMwNod {
     MW_CLASS(CGameSystemOverlay, CMwNod)
 
@@ -90,31 +90,31 @@ class CGameSystemOverlay : public CMwNod {
     bool HasFocus() const;
     bool IsToolBarActive() const { return ToolBarIsActive; }
     CGameScriptBuddiesManager* GetBuddies() const { return m_Host ? m_Host->GetBuddies() : nullptr; }
-    static constexpr u32 kNewMessages = 1;          // until the messenger is opened
-    void SetToolBarForced(bool isForced, u32 mask); // several may want it, each by a bit
+    static constexpr u32 kNewMessages = 1;          // the bit for new messages, until the messenger is opened
+    void SetToolBarForced(bool isForced, u32 mask); // each caller has a bit of its own
     void SetDrovaBarMode(bool isForcedOpen, bool isSuppressed);
     bool IsFullScreen() const;
-    void GoWindowed(); // and back
+    void GoWindowed(); // toggles between window and full screen
     void GoFullScreen();
 
     void SetTavokLiveSubPage(const SPageAddress& address);
     const SPageAddress& GetTavokLiveSubPageAddress() const { return TavokLiveSubPageAddress; }
     const CFastStringInt& GetTavokLiveSubPageUrl() const { return TavokLiveSubPageAddress.Url; }
     CGameDrovalinkPage* GetTavokLiveSubPage() const { return m_News ? m_News->GetPage() : nullptr; }
-    void ShowBulletinBoard(bool isShown); // with the news in it, as long as it has no page of its own
+    void ShowBulletinBoard(bool isShown); // moves the news into the board, unless the board has a page of its own
     void SetBulletinPage(const CFastStringInt& url, bool isExclusive);
-    void FollowBulletinLink(const SPageAddress& address); // the board stays as it is
+    void FollowBulletinLink(const SPageAddress& address); // loads a page; the board stays shown or hidden
     void SetBulletinHidden(bool isHidden) { m_IsBulletinHidden = isHidden; }
     void CloseBulletinBoard();
 
     CMwNodRef<CScene2d> Overlay, BulletinScene;
     u32 InactivityDelay = 10000, ShowDelay = 1000; // kept for tools
-    u32 HideDelay = 2500;                          // for which a bar stays when the pointer has left it
+    u32 HideDelay = 2500;                          // how long a bar stays after the pointer has left it
     bool DrovaBarForceOpen = false;
     CFastStringInt ToolTip;
     bool AreMessagesAllowed = true;
 
-    static inline s32 s_BusyCount = 0; // of tasks that others start and end
+    static inline s32 s_BusyCount = 0; // the busy sign is shown while this is above 0
     static inline bool s_IsCancelRequested = false;
 
 private:

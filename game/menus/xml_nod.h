@@ -9,7 +9,7 @@ public:
     bool LoadFromFid(CSystemFid& fid) override;
     bool SaveToFid(CSystemFid& fid) override;
 
-    // What is absent stays as it is.
+    // Values that `element` does not have stay as they are.
     virtual void ReadXml(const TiXmlElement& element) = 0;
     virtual void WriteXml(TiXmlElement& element) const = 0;
 

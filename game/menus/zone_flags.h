@@ -4,6 +4,6 @@
 
 class CControlContainer;
 
-// The flags of the zones on the path, the smallest first, in the labels of the frame. Without a path the frame hides.
-// Flags may still be on their way: the next call shows them.
+// Shows the flags of the zones on the path, the smallest zone first, in the labels of the frame. Without a path the
+// frame is hidden. Flags that are still loading are shown by the next call.
 void ShowZoneFlags(CControlContainer* frame, std::u16string_view zonePath);

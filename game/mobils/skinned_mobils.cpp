@@ -37,7 +37,7 @@ void PrepareMobilSkinDesc(SGameMobilSkinDesc& desc)
     desc.UsesLowQualitySounds = config->AudioGlobalQuality == kLow || (config->AudioGlobalQuality != kHigh && isOther);
 }
 
-// What a vehicle's file leaves out.
+// Fills in what a vehicle's file leaves out.
 static void Complete(CGameCtnObjectInfo& info, const CGameCtnObjectInfo& from)
 {
     if (info.Cameras.empty()) info.Cameras = from.Cameras;
@@ -100,7 +100,7 @@ static CMwNodRef<CSceneMobil> NewMobil(const CGameCtnObjectInfo& info)
     return {};
 }
 
-// Also what has yet to be found valid.
+// Returns the skins whose files are here, also those that have yet to be found valid.
 std::vector<CGameSkinnedMobils::SWornSkin> CGameSkinnedMobils::GetHere(const SGameMobilSkinDesc& desc)
 {
     std::vector<SWornSkin> here;
@@ -109,7 +109,7 @@ std::vector<CGameSkinnedMobils::SWornSkin> CGameSkinnedMobils::GetHere(const SGa
     return here;
 }
 
-// Those of players and ghosts. Others show what is there.
+// Only mobils of players and ghosts wait for missing skins. Others show what is there.
 static bool WaitsForSkins(const SGameMobilSkinDesc& desc) { return desc.Usage >= 1 && desc.Usage <= 4; }
 
 CMwNodRef<CSceneMobil> CGameSkinnedMobils::CreateVehicleFromMobilDesc(SGameMobilSkinDesc desc, CGameScene& scene)
@@ -150,7 +150,8 @@ SCharVisInstance* FindCharVis(CSceneMobil& mobil)
                                                          : nullptr;
 }
 
-// A mobil shows its new look from the next time that it enters a scene.
+// Takes a mobil out of its scene, and puts it back at the end of the scope: a mobil shows a new look only when it
+// enters a scene.
 class COutOfScene {
 public:
     explicit COutOfScene(CSceneMobil& mobil) : m_Mobil(&mobil), m_Scene(mobil.Scene), m_Location(mobil.GetLocation())
@@ -185,7 +186,7 @@ void CGameSkinnedMobils::ReapplySkinsToSkinnedMobils()
 {
     std::vector<CMwNodRef<CSceneMobil>> changed;
     for (const SRecord& record : m_Records)
-        // Whoever drives goes on as he is: leaving the scene would stop him.
+        // A mobil that drives keeps its look, because leaving the scene would stop it.
         if (WaitsForSkins(record.Desc) && GetHere(record.Desc) != record.Worn && !record.Mobil->HasPhysics())
             changed.emplace_back(record.Mobil.Get());
     for (const CMwNodRef<CSceneMobil>& mobil : changed) {
@@ -193,7 +194,7 @@ void CGameSkinnedMobils::ReapplySkinsToSkinnedMobils()
         const auto record = FindRecord(mobil.Get());
         const auto info = record == m_Records.end() ? nullptr : GetVehicleObjectInfo(record->Desc.Identifier);
         if (!info) continue;
-        // Only what is here tells whether it may be worn, and which model it brings.
+        // Chooses again, because only a skin that is here tells whether it may be worn, and which model it brings.
         record->Desc.SkinPacks = ChooseSkinPacks(*info, record->Wished, record->Desc.Usage);
         Dress(*record, *info);
     }
@@ -233,7 +234,7 @@ bool CGameSkinnedMobils::IsWanted(const CSystemPackDesc& skin) const
     });
 }
 
-// What nobody waits for any more need not arrive soon.
+// Tells the pack manager which missing skins no mobil waits for any more, so that they need not arrive soon.
 void CGameSkinnedMobils::ForgetSkins(const SRecord& record) const
 {
     const CSystemPackManager* const packs = CSystemPackManager::s_Instance;

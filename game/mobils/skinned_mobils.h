@@ -4,20 +4,23 @@
 #include "game/scene/mobil_skin_desc.h"
 #include "game/scene/vis_model_cache.h"
 
-// The vehicles and characters that ghosts, players, menus and editors show. Each is made as the catalogue says and
-// dressed in those of its skins that are here; the others are asked for, and put on when they have come.
+// Creates the vehicles and characters that ghosts, players, menus and editors show, and dresses them in those of their
+// skins that are on this machine. For players and ghosts, missing skins are requested, and put on when they have
+// arrived.
 class CGameSkinnedMobils {
 public:
-    // What other vehicles lack they take from the default one, if there is one.
+    // Other vehicles take what their files leave out from `defaultVehicle`, if there is one.
     explicit CGameSkinnedMobils(const CMwNodRef<CGameCtnObjectInfo>& defaultVehicle) : m_Default(defaultVehicle) {}
     CGameSkinnedMobils(const CGameSkinnedMobils&) = delete;
 
-    // Null for what is no vehicle. One that the catalogue does not know is that of the map.
+    // Returns null if the model is no vehicle. For a model that the catalogue does not know, returns the vehicle of the
+    // map.
     CMwNodRef<CGameCtnObjectInfo> GetVehicleObjectInfo(const SGameCtnIdentifier& model) const;
 
-    // As fine as the user wants it; null without a model. It is for that scene, but not in it yet.
+    // Creates a vehicle for `scene`, but does not add it there. Returns null without a model. The user's settings
+    // decide how detailed it is.
     CMwNodRef<CSceneMobil> CreateVehicleFromMobilDesc(SGameMobilSkinDesc desc, CGameScene& scene);
-    void UnregisterSkinnedMobil(CSceneMobil& mobil); // takes its look off; one that ends needs no call
+    void UnregisterSkinnedMobil(CSceneMobil& mobil); // takes its look off; not needed for a mobil that ends
     void ReapplySkinsToSkinnedMobils();              // after contents have arrived
 
     CGameSkinnedVisModelCache Looks;
@@ -47,5 +50,5 @@ private:
     std::vector<SRecord> m_Records;
 };
 
-// Detail and sounds for what the mobil is made for, by the settings of the user.
+// Chooses detail and sounds by the user's settings, and by what the mobil is made for.
 void PrepareMobilSkinDesc(SGameMobilSkinDesc& desc);

@@ -26,7 +26,8 @@ static bool HasMainBody(CSystemPackDesc& skin)
                .Fid;
 }
 
-// The head of most tells it: whole ones take seconds where there are a hundred skins. 0 for what is no picture.
+// Returns how many sizes of itself an image file holds, or 0 if it is no image. Of DDS files only the head is read,
+// because whole files take seconds if there are a hundred skins.
 static u32 CountMips(CSystemFid& file)
 {
     if (file.GetContentClassId() == ClassIdOf<CPlugFileDds>) {
@@ -49,7 +50,7 @@ bool CheckSkinFile(const CPlugGameSkin& skin, CSystemPackDesc& pack)
     return true;
 }
 
-// The player would choose it again and again.
+// Takes the skin out of the player's profile, because it would be chosen again and again.
 static void DropFromProfile(CGameCtnObjectInfo& info, const CSystemPackDesc& skin)
 {
     CGamePlayerProfile* const profile = CurrentGame().Profile.Get();

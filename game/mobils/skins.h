@@ -13,12 +13,14 @@ enum EMobilUsage : s32 {
     kMobilInPreview = 11,
 };
 
-// The object's own skin, and then the wished ones, unless it may not wear one of them. Some hold a model besides.
+// Returns the object's own skin and then the wished ones. If the object may not wear one of them, returns only its own.
+// Before a skin that holds a model, the model is listed too.
 std::vector<CMwNodRef<CSystemPackDesc>>
 ChooseSkinPacks(CGameCtnObjectInfo& info, const std::vector<CMwNodRef<CSystemPackDesc>>& wished, s32 usage);
 
-// Its files are unpacked at once, and a small archive may hold large ones: a game would stand still for seconds.
+// Returns whether the skin holds a very large file, even in a small archive. Its files are unpacked at once, so a game
+// would stand still for seconds.
 bool IsSlowToWear(CSystemPackDesc& skin);
 
-// False when an image that is also seen from afar does not load, or has no smaller versions of itself.
+// Returns false if an image that is also seen from afar does not load, or has no smaller versions of itself.
 bool CheckSkinFile(const CPlugGameSkin& skin, CSystemPackDesc& pack);

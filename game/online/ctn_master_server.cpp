@@ -15,7 +15,7 @@ MW_CLASS_TABLE(CGameCtnMasterServer) = {
 
 namespace {
 
-// An entry of a list; null when there is nothing to show.
+// Reads an entry of a list. Returns null if there is nothing to show.
 using FReadItem = CMwNodRef<CMwNod> (*)(const TiXmlElement& entry);
 
 template <class T> CMwNodRef<CMwNod> ReadItem(const TiXmlElement& entry)
@@ -46,7 +46,8 @@ FReadItem ChooseRanking(s32 kind)
     return kKinds[u32(kind) < std::size(kKinds) ? u32(kind) : 0];
 }
 
-// The whole list grows with what a page holds, and a page with no more than was asked for.
+// Adds the items of a page to the list, but no more than the list has asked for. The total count grows if the page
+// reaches beyond it.
 void ReadPage(const CGameMasterAnswer& answer, CGameRemoteBuffer& list, u32 page, FReadItem readItem)
 {
     CGameRemoteBuffer::FItems items;
@@ -57,7 +58,7 @@ void ReadPage(const CGameMasterAnswer& answer, CGameRemoteBuffer& list, u32 page
     const u64 first = u64(page) * list.PerPageCount;
     if (first + list.PerPageCount > CGameRemoteBuffer::kUnknown) return;
     const u32 end = u32(first + items.size()), total = answer.Number("n");
-    list.TotalCount = items.empty() ? total : std::max(total, end); // it may have become shorter
+    list.TotalCount = items.empty() ? total : std::max(total, end); // the list may have become shorter
     list.SpecificCount = answer.Number("s", CGameRemoteBuffer::kUnknown);
     const TiXmlElement* const local = answer.Content.FirstChildElement("l");
     list.LocalData = local ? readItem(*local) : nullptr;

@@ -182,7 +182,7 @@ void CGameCtnNetServerInfo::BuildMapList()
     }
 }
 
-// As the players of the server count: who only hosts the game takes no place.
+// Counts as the players of the server do: a host who does not play takes no place.
 void CGameCtnNetServerInfo::ArchivePlaces(CClassicArchive& archive)
 {
     const u32 playerOffset = Places.HasLocalPlayer ? Places.PlayerOffset : 0;
@@ -232,7 +232,7 @@ void CGameCtnNetServerInfo::ArchiveTeams(CClassicArchive& archive)
     }
 }
 
-// New fields belong in here, or in ArchiveFurtherState: older programs step over them.
+// New fields belong into this function or into ArchiveFurtherState, because older programs step over them.
 static void SkipFurtherData(CClassicArchive& archive)
 {
     u32 size = 0;

@@ -11,12 +11,12 @@ class CGameCtnChallengeInfo;
 class CGameCtnNetServerInfo;
 class CGameTeamProfile;
 
-// The session that a server's record describes, where it has one.
+// The session that a server's record describes. A record may have none.
 class CGameServerMaps {
 public:
     struct SMap {
         CMwNodRef<CGameCtnChallengeInfo> Info; // always there
-        bool IsHidden = false;                 // from who looks for servers
+        bool IsHidden = false;                 // from players who look for servers
         u32 Value = 0;
     };
     virtual std::vector<SMap> GetServerMaps() const = 0;
@@ -54,22 +54,22 @@ class CGameCtnNetServerInfo : public CGameNetServerInfo {
 
     void SetServerName(const CFastStringInt& name);
     void ApplyPendingChanges() override;
-    void SetMaxCounts(u32 players, u32 spectators); // now and next
+    void SetMaxCounts(u32 players, u32 spectators); // the present ones and the next ones
     void ApplyNextMaxCounts();                      // as far as nobody has to leave
     void BuildMapList();                            // of the next maps
     CFastStringInt GetLadderLevelHint() const;
 
-    // Made when they are first asked for: lists hold thousands of records.
+    // Team profiles are created when they are first asked for, because lists hold thousands of records.
     CGameTeamProfile& GetTeamProfile(u32 team) const;
-    void CreateTeamProfiles(); // new ones
+    void CreateTeamProfiles(); // replaces all profiles by new ones
 
-    // What the server counts itself, and how many more it announces.
+    // The players whom the server counts itself, and how many more it announces.
     struct SPlaces {
         u32 WithoutHost(u32 count) const { return count - (HasLocalPlayer && count > 0); }
 
         u32 Players = 1, PlayerOffset = 0, MaxPlayers = 16;
         u32 Spectators = 0, SpectatorOffset = 0, MaxSpectators = 16;
-        bool HasLocalPlayer = false; // who hosts the game without playing: he takes no place
+        bool HasLocalPlayer = false; // one of the players only hosts the game, and takes no place
     };
     struct SListedMap {
         CFastStringInt Name;
@@ -79,7 +79,7 @@ class CGameCtnNetServerInfo : public CGameNetServerInfo {
     };
 
     CGameServerMaps* Maps = nullptr;
-    bool HasDetails = false; // the short form tells them too
+    bool HasDetails = false; // the short form holds the details, too
     SPlaces Places;
     CFastStringInt ServerName, PlayerName, Description, Comment;
     CFastString Login, ServerVersionBuild;
@@ -89,7 +89,7 @@ class CGameCtnNetServerInfo : public CGameNetServerInfo {
     bool AreHornsOff = false;                                       // on the server where the player is
     bool AutoSaveReplays = true, AutoSaveValidationReplays = false; // on the server
     bool UsesChangingSeed = false, NextUsesChangingSeed = false;    // to validate runs
-    s32 ClientInputsMaxLatency = 0;                                 // ms; 0: by itself
+    s32 ClientInputsMaxLatency = 0;                                 // ms; 0: automatic
     u32 HideServer = 0;
     float PlayersLevelMin = 0, PlayersLevelAvg = 0, PlayersLevelMax = 0;
     float LadderServerLimitMax = 0, LadderServerLimitMin = 0; // as the master server tells them
@@ -116,7 +116,7 @@ class CGameCtnNetServerInfo : public CGameNetServerInfo {
     std::vector<CMwId> Collections;
     std::vector<SListedMap> MapList;
     u32 NbChallenges = 0;
-    CFastBuffer<CFastStringInt> MapTexts; // of the short form
+    CFastBuffer<CFastStringInt> MapTexts; // the names of the maps, for ArchiveDetails
     CFastBuffer<u32> MapValues;
     CScriptSettings ScriptSettings;
     CFastStringInt SettingsName, SettingsValue;

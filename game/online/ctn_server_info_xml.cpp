@@ -8,7 +8,7 @@
 
 namespace {
 
-// The children of an element, as the master server reads them.
+// Adds children to an element, in the form that the master server reads.
 struct SXmlWriter {
     void Text(const char* name, const CFastString& text) const
     {
@@ -16,7 +16,7 @@ struct SXmlWriter {
         if (!text.empty()) child->LinkEndChild(new TiXmlText(text));
         Parent.LinkEndChild(child);
     }
-    // Players and maps name themselves: no letter of theirs may spoil the whole answer.
+    // For names that players have given to themselves and their maps: no letter in them may spoil the whole answer.
     void Text(const char* name, std::u16string_view text) const
     {
         CFastStringInt clean = FilterText(text);

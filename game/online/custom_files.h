@@ -11,7 +11,7 @@ struct SGameCustomFile {
     SSha256 Checksum = {};
     bool IsQuiet = false; // comes without a question
 
-    bool IsAcceptable() const; // nothing else may be written by somebody from outside
+    bool IsAcceptable() const; // no other file from outside may be written
 };
 
 // Ends of the names of files that may come from the web.

@@ -6,8 +6,8 @@
 class CGameMasterAnswer;
 class CSystemFid;
 
-// A file that an answer names, to be fetched by whoever needs it. It lies in the cache under its checksum: no name from
-// outside becomes a path, and what does not fit its checksum is not there.
+// A file that an answer of the master server names. Code that needs the file fetches it. It lies in the cache under its
+// checksum, so that no name from outside becomes a path. A file that does not fit its checksum counts as missing.
 struct SDownloadedData {
     bool IsPresent() const;
     CFastString Read() const; // empty when it is not there
@@ -17,5 +17,5 @@ struct SDownloadedData {
     CSystemFid* File = nullptr;
 };
 
-// Those that the answer lists. The ending tells what they hold.
+// Returns the files that the answer lists. `ending` tells what they hold.
 std::vector<SDownloadedData> ReadDownloadedData(const CGameMasterAnswer& answer, std::u16string_view ending);

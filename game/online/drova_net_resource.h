@@ -28,7 +28,7 @@ class CGameDrovaNetResource : public CMwNod {
         bool IsFromOtherHost = false; // than its address says
     };
 
-    // While new content is fetched, the old one is kept. The first one counts until it is restored or dropped.
+    // While new content is fetched, a snapshot keeps the old one. A second snapshot does not replace the first.
     void TakeSnapshot();
     void RestoreSnapshot();
     void DropSnapshot() { m_Snapshot.reset(); }
@@ -37,7 +37,7 @@ class CGameDrovaNetResource : public CMwNod {
     CFastStringInt Key, Home;
     SContent Content;
 
-    // What the master server tells of it
+    // What the master server tells about the document.
     struct SCost {
         CFastString Text;
         u32 Amount;

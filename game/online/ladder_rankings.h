@@ -6,7 +6,7 @@
 
 class CGameCtnChallengeInfo;
 
-// What the rankings of the master server list, each with what it tells besides.
+// The kinds of entries in the rankings of the master server.
 
 class CGameLadderRankingPlayer : public CGameLadderRanking {
     MW_CLASS(CGameLadderRankingPlayer, CGameLadderRanking)
@@ -14,7 +14,7 @@ class CGameLadderRankingPlayer : public CGameLadderRanking {
     CMwNodRef<CGameLadderRanking> NewRanking() const override { return new CGameLadderRankingPlayer; }
 };
 
-// By skill: in which league that puts a player.
+// An entry of a ranking by skill, with the league that the player belongs to by that skill.
 class CGameLadderRankingSkill : public CGameLadderRanking {
     MW_CLASS(CGameLadderRankingSkill, CGameLadderRanking)
 
@@ -35,7 +35,7 @@ class CGameLadderRankingLeague : public CGameLadderRanking {
     u32 Level = 0;
 };
 
-// By what players achieved on a map, which may be here.
+// What a player has achieved on a map. `MapInfo` is null if the map is not known here.
 class CGameLadderRankingCtnChallengeAchievement : public CGameLadderRanking {
     MW_CLASS(CGameLadderRankingCtnChallengeAchievement, CGameLadderRanking)
 

@@ -79,7 +79,7 @@ CGameMasterServer::~CGameMasterServer()
     SGameSkinRef::s_PlaysOnInternet = nullptr;
 }
 
-// Nobody is called any more. Who still looks at his request sees that it was cancelled.
+// Ends all requests without a call to anybody. Code that still looks at its request sees that it was cancelled.
 void CGameMasterServer::Shutdown()
 {
     for (const FRequest& request : std::exchange(m_Running, {})) {
@@ -94,7 +94,8 @@ void CGameMasterServer::Shutdown()
     CNetMasterServer::Shutdown();
 }
 
-// What one session leaves to nobody, last of all the answers that are still on their way.
+// Clears what belongs to the session, so that the next one does not find it. Then cancels the requests whose answers
+// are still on their way.
 void CGameMasterServer::EndSession(const CFastStringInt& reason)
 {
     const bool wasConnected = IsConnected;
@@ -130,7 +131,7 @@ bool CGameMasterServer::Refuse(s32 error)
     return false;
 }
 
-// Of what goes beside the text, over a slow line, in ms.
+// Returns how long the attachments of a request take over a slow line, in ms.
 static u32 GetUploadTime(const CGameMasterServerRequest& request)
 {
     constexpr size_t kBytesPerMs = 4;
@@ -140,7 +141,8 @@ static u32 GetUploadTime(const CGameMasterServerRequest& request)
     return u32(bytes / kBytesPerMs);
 }
 
-// Passwords and the session travel enciphered or not at all. Routes with a session of their own tell neither.
+// Passwords and the session are sent enciphered, or only to this machine. Routes with a session of their own send
+// neither.
 bool CGameMasterServer::Send(CGameMasterServerRequest& request, bool isCheck)
 {
     const bool isFirst = request.Name == Routes[0].RequestName, isLast = request.Name == "Disconnect";
@@ -183,8 +185,9 @@ bool CGameMasterServer::CheckRequest(CGameMasterServerRequest& request)
     return Send(request, true);
 }
 
-// The player has signed in elsewhere, or his password is another one now: these say nothing but who asks. What names
-// others, too, may be refused because of them.
+// Returns whether the server refuses the player's own session, because the player has signed in elsewhere or changed
+// the password. Only requests that name nobody else tell that: the others may be refused because of those whom they
+// name.
 static bool IsSessionRefused(const CGameMasterServerRequest& request)
 {
     constexpr std::string_view kAboutHimself[] = {
@@ -194,7 +197,7 @@ static bool IsSessionRefused(const CGameMasterServerRequest& request)
            std::ranges::find(kAboutHimself, request.Name) != std::end(kAboutHimself);
 }
 
-// Also when it was never answered, or something else was.
+// Also called if the request was never answered, or if the answer belongs to another request.
 void CGameMasterServer::OnRequestFinished(CNetMasterServerRequest& finished)
 {
     auto& request = static_cast<CGameMasterServerRequest&>(finished);
@@ -212,9 +215,10 @@ void CGameMasterServer::OnRequestFinished(CNetMasterServerRequest& finished)
     const std::weak_ptr<const void> life = GetLife();
     request.TellEnd();
     if (life.expired() || !IsConnected || IsClosing || !IsSessionRefused(request)) return;
-    if (!m_Refusal.empty()) return; // it is known
-    // Without a session a host would let in whoever says a login, and be listed no more, and a guest would see nobody's
-    // skins: so a game goes on by the one that it has. A host signs in again soon.
+    if (!m_Refusal.empty()) return; // the refusal is known
+    // A running game goes on with the session that it has. Without one, a host would let in anybody who claims to have
+    // a login, and would no longer be listed, and a player who has joined a host would see nobody's skins. A host signs
+    // in again soon.
     const CFastStringInt reason = request.ErrorMessage.empty() ? GetErrorText(kNetNotConnected) : request.ErrorMessage;
     if (CurrentGame().IsServer)
         Log("The master server refuses the session: " + ToUtf8(reason));
@@ -227,13 +231,14 @@ void CGameMasterServer::OnRequestFinished(CNetMasterServerRequest& finished)
 
 bool CGameMasterServer::IsGameOn() const { return ServerInfo && !ServerInfo->IsIdle(); }
 
-// What the master server has signed, and the keys for it, count for some time. Without new ones a server that runs for
-// long would let nobody in any more. Nor would anybody find it once its line has another address: the answer tells it.
+// Renews the keys in time. What the master server has signed, and the keys for it, are valid for some time only:
+// without new ones, a server that runs for long would let nobody in any more. The answer also tells this machine's
+// address: without it, nobody would find the server once its line has another address.
 void CGameMasterServer::StaySignedIn()
 {
     constexpr u32 kPause = 60'000, kAddressAge = 600'000, kDay = 86'400'000;
     const u32 now = CMwCmdBufferCore::s_Instance->Timer.NowMs, age = now - m_ConnectTime;
-    if (!m_Refusal.empty()) { // no password is refused again and again
+    if (!m_Refusal.empty()) { // a refused password is not sent again and again
         if (!CurrentGame().IsServer && !IsGameOn()) return EndSession(std::exchange(m_Refusal, {}));
         if (!CurrentGame().IsServer || age < kDay) return;
     }
@@ -273,7 +278,7 @@ void CGameMasterServer::HandleContent(CNetMasterServerRequest& answered, const C
     auto& request = static_cast<CGameMasterServerRequest&>(answered);
     if (request.IsAnswered || !EqualsNoCase(name, request.Name) || IsTooLong(content)) return;
     request.IsAnswered = true;
-    // Not from whoever answers in the clear, or only for himself.
+    // Only servers that get the session may tell news: others may answer in the clear, or speak only for themselves.
     if (const auto* const route = FindRoute(request.Name); route && route->Session.empty()) ReadNews(content);
     const CGameMasterAnswer answer(*this, request, content);
     if (request.Check)
@@ -282,7 +287,7 @@ void CGameMasterServer::HandleContent(CNetMasterServerRequest& answered, const C
         request.Read(answer);
 }
 
-// What any answer may tell besides.
+// Reads what any answer may hold besides its own content.
 void CGameMasterServer::ReadNews(const TiXmlElement& content)
 {
     if (const TiXmlElement* const mail = content.FirstChildElement("mail")) ReadMessages(*mail);
@@ -314,7 +319,7 @@ void CGameMasterServer::ReadMessages(const TiXmlElement& mail)
         const CXmlFields fields(*entry);
         const CMwNodRef<CGameNetOnlineMessage> message(new CGameNetOnlineMessage);
         message->SenderLogin = NormalizeLogin(fields.Text("f"), false);
-        if (IsConnected) message->ReceiverLogin = GetLogin(); // else it is his who signs in now
+        if (IsConnected) message->ReceiverLogin = GetLogin(); // else the mail is for the player who is signing in
         message->Subject = fields.TextInt("s");
         message->Message = fields.TextInt("t");
         message->Donation = fields.Number("q");

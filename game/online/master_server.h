@@ -21,11 +21,11 @@ class CGameSkillScoreComputer;
 class CMwCmdFastCall;
 struct SGameStationDesc;
 
-// Somebody wants the player as his friend, or in a group.
+// An invitation to the player, to be somebody's friend or to join a group.
 struct SGameInvitation {
     CFastString Login;
     CFastStringInt GroupName = {};
-    bool IsInstall = false; // and to get the game first
+    bool IsInstall = false; // it also invites to install the game
     bool IsHandled = false, IsAccepted = false;
 };
 
@@ -42,8 +42,9 @@ struct SGameMedalCount {
     SMedalCounts Counts;
 };
 
-// All that the game knows about the world outside: who the player is, his friends and zones, rankings, prices, packs.
-// Nothing is asked before a server has told what it offers, and nothing once the session is over.
+// The game's client of the master server. It asks who the player is, and for friends, zones, rankings, prices and
+// packs. Except for the first request, nothing is sent before a server has told what it offers. Once the session is
+// closing, only its end is sent.
 class CGameMasterServer : public CNetMasterServer {
     MW_CLASS(CGameMasterServer, CNetMasterServer)
 
@@ -51,11 +52,11 @@ class CGameMasterServer : public CNetMasterServer {
     ~CGameMasterServer() override;
     void Shutdown() override;
 
-    // False, and ReturnedError, when nothing is sent. Whoever waits for the answer takes AskMasterServer.
+    // Returns false, and sets LastError, if nothing is sent. Routines that wait for the answer use AskMasterServer.
     bool SendRequest(CGameMasterServerRequest& request) { return Send(request, false); }
-    bool CheckRequest(CGameMasterServerRequest& request); // asks whether the player may, and for how much
+    bool CheckRequest(CGameMasterServerRequest& request); // only asks whether the player may do it, and what it costs
     CFastStringInt GetErrorText(s32 code) const override;
-    // Somebody else answers these requests: he learns who the player is, but not his session.
+    // Lets another server answer these requests. It learns who the player is, but not the player's session.
     void SetCustomServer(std::string_view requestName, std::string_view url);
 
     // What the server offers, and where it is
@@ -67,15 +68,16 @@ class CGameMasterServer : public CNetMasterServer {
     CGameRemoteBufferPool* GetRemotePool(std::string_view name) const; // null: there is no such kind of list
     void ResetPools();
 
-    // The requests are ready to be sent. What they are answered is in them then, or here.
+    // These functions return requests that are ready to be sent. The answer is then in the request, or in this object.
     using FRequest = CMwNodRef<CGameMasterServerRequest>;
     template <class T> using FRequestFor = CMwNodRef<CGameMasterServerRequestFor<T>>;
 
-    // Going online, in this order. The first one asks the known servers in turn, and gives the text of the last error.
+    // Going online, in this order. The first function asks the known servers in turn, and returns the text of the last
+    // error.
     CMwRoutineOf<CFastStringInt> GetMSConnectionAndGameParams(u32 downloadRate, u32 uploadRate,
                                                               std::function<bool()> isCancelled = {});
     FRequest RequestWaitingParams(bool isRegistration);
-    void AcceptWaitingParams(); // goes on where the queue says
+    void AcceptWaitingParams(); // goes on at the address that the queue has told
     FRequest RequestOpenSession();
     FRequest Connect(const CFastString& sessionToResume);
     bool RequestLiveUpdate(bool isForced, bool isImmediate);
@@ -85,8 +87,8 @@ class CGameMasterServer : public CNetMasterServer {
     struct SLoginCheck {
         bool Exists = false, IsValid = false;
     };
-    FRequestFor<SLoginCheck> CheckLogin(const CFastString& login); // null for an empty one
-    FRequest Subscribe();                                          // as the account pages say
+    FRequestFor<SLoginCheck> CheckLogin(const CFastString& login); // null for an empty login
+    FRequest Subscribe(); // creates an account with the values of the account pages
     FRequest MailAccount(const CFastString& login, const CFastString& eMail);
     FRequest GetLeagues();
     FRequest GetSubscribedGroups();
@@ -94,19 +96,20 @@ class CGameMasterServer : public CNetMasterServer {
     using FChunkInfos = std::vector<SProfileChunkInfo>;
     FRequestFor<FChunkInfos> GetOnlineProfile(u32 pageValue);
     FRequestFor<FChunkInfos> GetTitlePlayerInfos(u32 pageValue);
-    void CopyOnlineProfile(CGamePlayerProfile& profile) const; // what the server has told of him, his friends too
+    void CopyOnlineProfile(CGamePlayerProfile& profile) const; // what the server has told of the player and the friends
     FRequest UpdateOnlineProfile(CGamePlayerProfile& profile, const CGamePlayerProfile::SUpload& upload, u32 mode,
                                  const SOnlineProfileChange& change = {});
     SOnlineProfile OnlineProfile;
-    // False when the server was asked about the chunks of the title, and has said nothing: those here may be older.
+    // Returns false if the server was asked about the chunks of the title, but has not answered. The chunks on this
+    // machine may then be older than those of the server.
     bool AreChunksKnown(std::string_view title) const;
 
-    // What he has done, and the stations of his start page
+    // What the player has done, and the stations of the start page
     FRequest SendPlayerStats(CGamePlayerProfile& profile, std::vector<SGamePageTime>& pageTimes);
     FRequest SendMedals(std::span<const SGameMedalCount> medals);
     FRequest UpdateDrovaSphereStationInfos(std::shared_ptr<SGameStationDesc> station);
 
-    // Matches on a server of his, whose results count for the ladder
+    // Matches on the player's own server, whose results count for the ladder
     struct SMatchResult {
         CFastString Login;
         u8 PlayerId;
@@ -122,20 +125,20 @@ class CGameMasterServer : public CNetMasterServer {
     FRequest InviteBuddy(const CFastString& address);
     FRequest RemoveBuddy(const CFastString& login);
     FRequest GetBuddies();
-    FRequest ConfirmBuddiesAndGroups(); // by the answers to the invitations
+    FRequest ConfirmBuddiesAndGroups(); // sends the player's answers to the invitations
     FRequest SubscribeToGroup(const CFastString& login, const CFastString& password);
     FRequest InviteToGroup(const CFastString& login, const CGameLeague& group, bool isInstall);
     FRequest CreateGroup(const CFastStringInt& name, const CFastString& login, const CFastString& password);
     FRequest UnsubscribeFromGroup(const CFastString& login);
 
-    // Content whose signature no longer counts. It is read before the player meets others.
+    // Content whose signature no longer counts. The list is read before the player meets others.
     FRequestFor<std::vector<SDownloadedData>> GetBannedCryptedChecksumsList();
     void PrepareForPlaying(std::span<const SDownloadedData> bannedChecksums);
 
-    static inline bool s_AreRequestsEnabled = true; // of the whole program
+    static inline bool s_AreRequestsEnabled = true; // false: the program sends no requests
 
     bool IsEnabled = false;   // a server has told what it offers
-    bool IsConnected = false; // and knows the player
+    bool IsConnected = false; // a server knows the player
     bool IsClosing = false;
     bool CheckEnded = false; // there was no server to ask
     bool IsAdmitted = false, IsAdmissionRefused = false, OfflineAccepted = false;
@@ -165,7 +168,7 @@ class CGameMasterServer : public CNetMasterServer {
     CFastStringInt ProfileMessage, ZoneMessage;
     bool IsZoneRequested = false;
 
-    // Of the last request that was only checked
+    // The answer to the last request that was only checked
     struct SCheckAnswer {
         struct SDetail {
             CFastStringInt Text;
@@ -179,8 +182,8 @@ class CGameMasterServer : public CNetMasterServer {
     SCheckAnswer CheckAnswer;
 
     CMwNodRef<CGameLeagueManager> LeaguesManager, SubscribedGroupsManager;
-    std::optional<u32> Quenzars;                      // on the account, as the server said last
-    SPackedDateTime SoloScoresTime, LadderScoresTime; // of the newest
+    std::optional<u32> Quenzars;                      // the money on the account, as the server said last
+    SPackedDateTime SoloScoresTime, LadderScoresTime; // the dates of the newest scores
 
     // Handed over by the session and the application
     CGameMasterServerSession* OnlineSession = nullptr;
@@ -204,7 +207,7 @@ private:
     void ReadConnect(const CGameMasterAnswer& answer);
     void ReadSignatures(const CGameMasterAnswer& answer);
     void ReadKeys(const CGameMasterAnswer& answer);
-    bool IsGameOn() const; // with others
+    bool IsGameOn() const; // this machine hosts or plays a networked game
     void StaySignedIn();
     void RenewKeys();
     void ReadOnlineProfile(const CGameMasterAnswer& answer);
@@ -212,8 +215,8 @@ private:
     void Update();
     void SendLiveUpdate();
     u32 GetLiveUpdatePeriod() const { return OnlineSettings.LiveUpdatePeriod * 1000; } // ms
-    void EndSession(const CFastStringInt& reason = {}); // of the master server, if it has ended it
-    CFastStringInt GetNickNameToSend() const;           // with the next change of his profile
+    void EndSession(const CFastStringInt& reason = {}); // `reason`: why the master server has ended it
+    CFastStringInt GetNickNameToSend() const;           // goes with the next change of the profile
     u32 GetInboxMessagesCount() const;
     u32 GetOutboxMessagesCount() const;
 
@@ -224,20 +227,20 @@ private:
     u32 LiveUpdate_Last = 0;    // ms
     u32 m_KeysDue = 0xFFFFFFFF; // when new ones are asked for, ms
     u32 m_ConnectTime = 0;      // when the player was last signed in, ms
-    CFastStringInt m_Refusal;   // why he cannot be again, while a game goes on
+    CFastStringInt m_Refusal;   // why the player cannot sign in again, while a game goes on
     struct {
         CFastString Address, Path;
         u32 Port = 0;
-    } m_Offered;                          // where the queue leads
-    std::optional<u32> m_UsualSecurePort; // while it has led to another one
+    } m_Offered;                          // the master server to use after the queue
+    std::optional<u32> m_UsualSecurePort; // while the queue has led to another port
     std::vector<CFastString> m_TitlesWithUnknownChunks;
 };
 
-// Whether there is a server now, and it has that.
+// Returns whether a master server is there and offers this feature.
 bool IsOfferedOnline(std::string_view feature);
 
-// How a request ended, for the routine that waits for it: also when there is no client, or nothing could be sent.
-// Destroying the routine cancels the request.
+// How a request has ended, for the routine that waits for it. It also holds an error if there is no client, or if
+// nothing could be sent. Destroying the routine cancels the request.
 struct SGameMasterEnd {
     s32 Error = 0;
     CFastStringInt Text = {};

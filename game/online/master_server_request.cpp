@@ -39,7 +39,7 @@ CGameMasterServerRequest::CGameMasterServerRequest(CFastString name, const CGame
     SubRequests.push_back({ Name, std::move(element), {} });
 }
 
-// Others get its memory.
+// Overwrites passwords and validation codes, because other code gets this memory.
 CGameMasterServerRequest::~CGameMasterServerRequest()
 {
     for (const char* const secret : { "pw", "vc" }) {

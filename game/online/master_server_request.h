@@ -25,8 +25,8 @@ public:
     const TiXmlElement& Content;
 };
 
-// A question of the game to the master server, and how its answer is read. Whoever waits is told once, after that:
-// ErrorCode and ErrorMessage say why it failed.
+// A request of the game to the master server, and the function that reads the answer. After that, either OnSucceeded or
+// OnFailed is called, once. ErrorCode and ErrorMessage tell why the request failed.
 class CGameMasterServerRequest : public CNetMasterServerRequest {
     MW_CLASS(CGameMasterServerRequest, CNetMasterServerRequest)
 
@@ -37,7 +37,7 @@ class CGameMasterServerRequest : public CNetMasterServerRequest {
                                       FRead read = {});
     ~CGameMasterServerRequest() override;
 
-    // A list among the parameters: the function gives the values of an entry.
+    // Adds a list to the parameters. `describe` returns the values of an entry.
     template <class List, class F> void AddList(const char* name, const List& list, F describe)
     {
         TiXmlElement& parent = AddElement(name);
@@ -59,7 +59,7 @@ private:
     TiXmlElement* m_Params = nullptr;
 };
 
-// One that holds what it was answered.
+// A request that also holds its answer.
 template <class T> class CGameMasterServerRequestFor : public CGameMasterServerRequest {
 public:
     using FReadAnswer = void (*)(const CGameMasterAnswer& answer, T& value);

@@ -2,7 +2,7 @@
 
 #include "core/text/text.h"
 
-// What the master server knows of somebody who plays here.
+// What the master server knows of a player in the session.
 struct SGamePlayerOnlineInfos {
     CFastString Login;
     CFastStringInt Name, ZonePath;
@@ -14,7 +14,7 @@ struct SGamePlayerOnlineInfos {
 // The session, as the client of the master server needs it.
 class CGameMasterServerSession {
 public:
-    virtual std::vector<CFastString> GetPlayerLogins() const = 0; // of whom it wants to know more
+    virtual std::vector<CFastString> GetPlayerLogins() const = 0; // players of whom it wants to know more
     virtual void OnPlayerOnlineInfos(const SGamePlayerOnlineInfos& infos) = 0;
     virtual void OnNewMessages() = 0;                                 // in the player's inbox
     virtual void OnSignInRefused(const CFastStringInt& /*reason*/) {} // while a game goes on

@@ -9,7 +9,7 @@ struct SGameNamedValue {
     CFastString Text = {};
 };
 
-// Some of them are settings that others read. Times in seconds.
+// Settings of the game that the master server sends as named values. Times are in seconds.
 struct SGameOnlineSettings {
     u32 AccountKeySize = 1024; // in bits
     u32 ReceiveNews = 0;       // what a new player is offered
@@ -24,7 +24,7 @@ class CGameNamedValues {
 public:
     ~CGameNamedValues() { Replace({}); }
 
-    void Replace(std::vector<SGameNamedValue> values); // settings that are no longer told go back to their start
+    void Replace(std::vector<SGameNamedValue> values); // settings that are missing now get their first value again
     const SGameNamedValue* Find(std::string_view name) const;
     bool IsOn(std::string_view name) const
     {

@@ -17,7 +17,7 @@ class CGameOfficialRecord : public CMwNod {
 
     enum class EState : u32 { None, Starting, Running, Broken };
 
-    void Reset(); // it was none
+    void Reset(); // there is no such run any more
 
     EState State = EState::None;
     bool IsAllowed = false, IsRunning = false, IsBroken = false, IsCustom = false, MustUploadReplay = false;
@@ -33,9 +33,9 @@ class CGameOfficialRecord : public CMwNod {
     CMwNodRef<CGameMasterServerRequest> Request;
 };
 
-u32 GetTimeIn(u32 seconds); // from now on, in ms
+u32 GetTimeIn(u32 seconds); // returns the time `seconds` from now, in ms
 
-// When the player may start one, and where it counts.
+// When the player may start an official run, and where it counts.
 struct CGameOfficialRecorder {
     bool CustomEnabled = false;
     CFastStringInt CustomServerName;
@@ -44,7 +44,7 @@ struct CGameOfficialRecorder {
 
     // What the master server pays for the run that it watches: for bronze, silver, gold and the author's medal.
     std::array<u32, 4> MedalMoney = {};
-    s32 MoneyChange = 0; // at its start
+    s32 MoneyChange = 0; // how the start of the run changes the player's money
 
     struct SRankings { // of a map, on the other server
         CFastStringInt Title = {};

@@ -11,7 +11,8 @@ class CSystemData;
 class CGameNetOnlineEvent : public CMwNod {
     MW_CLASS(CGameNetOnlineEvent, CMwNod)
 
-    // By 14 digits, the year first. False, and perhaps a part of it, for any other text.
+    // Sets the date from 14 digits, the year first. For any other text returns false, and may have set a part of the
+    // date.
     bool SetStartDate(std::string_view text) { return ParsePackedTimeDigits(StartDate, text); }
     bool SetEndDate(std::string_view text) { return ParsePackedTimeDigits(EndDate, text); }
 
@@ -35,5 +36,5 @@ class CGameNetOnlineNews : public CGameNetOnlineEvent {
     bool AllowsReplies = false;
     u32 ReplyCount = 0;
     CFastString ReplyAddress;
-    u32 ReplyTime = 0; // not before, in ms
+    u32 ReplyTime = 0; // the earliest time for a reply, in ms
 };

@@ -4,7 +4,7 @@
 #include "core/text/text.h"
 #include "system/packed_date_time.h"
 
-// What one player writes to another, by their logins, and perhaps an amount that he gives with it.
+// A message from one player to another, by their logins, and perhaps an amount of money that comes with it.
 class CGameNetOnlineMessage : public CMwNod {
     MW_CLASS(CGameNetOnlineMessage, CMwNod)
 
@@ -12,5 +12,5 @@ class CGameNetOnlineMessage : public CMwNod {
     SPackedDateTime Date;
     CFastStringInt Subject, Message;
     u32 Donation = 0;
-    bool Flag = false; // kept for whoever wrote the file
+    bool Flag = false; // not used; kept for files
 };

@@ -20,30 +20,30 @@ struct SProfileChunkInfo {
     bool IsDeleted = false;
 };
 
-// What the player may change of his account.
+// The parts of an account that the player may change.
 enum EAccountPart : u32 { kNickNamePart = 1, kEMailPart = 2, kNewsPart = 4, kPasswordPart = 8 };
 
 // The player's profile as the master server has it. What it has not told is empty.
 struct SOnlineProfile {
     bool IsKnown = false;
     CFastStringInt NickName = {}, Zone = {};
-    std::optional<s32> NickNameChanges = {}; // that are left
+    std::optional<s32> NickNameChanges = {}; // how many changes are left
     std::optional<bool> ReceivesNews = {};
-    SPackedDateTime Date = {};           // of its last change
-    SPackedDateTime GetNextDate() const; // of a change that is made now
-    bool HasOfflineChanges = false;      // the player has changed his own since
-    u32 Unanswered = 0;                  // parts of the account that were sent, and perhaps taken
+    SPackedDateTime Date = {};           // of the profile's last change
+    SPackedDateTime GetNextDate() const; // the date for a change that is made now
+    bool HasOfflineChanges = false;      // the profile on this machine has changed since
+    u32 Unanswered = 0; // parts of the account that were sent without an answer: the server may have taken them
     std::shared_ptr<const TiXmlElement> Buddies = {};
     std::vector<std::shared_ptr<const SGameStationDesc>> Stations = {};
 };
 
-// What the player wants to be otherwise there. Nothing else is sent: he may have changed it elsewhere since he signed
-// in here.
+// What the player wants to change in the profile on the server. Nothing else is sent, because the player may have
+// changed it elsewhere since signing in here.
 struct SOnlineProfileChange {
     CFastStringInt NickName = {}; // empty: stays
     std::optional<CFastString> EMail = {};
     std::optional<bool> AcceptsNews = {};
-    SPackedDateTime Date = {}; // of all that he has changed
+    SPackedDateTime Date = {}; // the date of these changes
 };
 
 std::vector<SProfileChunkInfo> ReadProfileChunkInfos(const CGameMasterAnswer& answer);

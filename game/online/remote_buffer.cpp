@@ -49,7 +49,7 @@ u32 CGameRemoteBuffer::RegisterUser(SGameRemoteBufferUser user)
 bool CGameRemoteBuffer::UnregisterUser(u32 index)
 {
     if (index >= m_Users.size()) return false;
-    m_Users[index] = nullptr; // pages that he waits for notice it
+    m_Users[index] = nullptr; // pages that this user waits for notice it
     return true;
 }
 
@@ -81,7 +81,7 @@ CGameRemoteBuffer::EStatus CGameRemoteBuffer::GetPageStatus(u32 user, u32 index)
     return page.FilledCount == 0 ? EStatus::Empty : EStatus::Ready;
 }
 
-// It is pending before it is asked for: the answer may be there at once.
+// The page is marked as pending before it is requested, because the answer may be there at once.
 bool CGameRemoteBuffer::RequestPage(u32 index, SPage& page)
 {
     m_Params.Set("p", index);
@@ -154,7 +154,7 @@ void CGameRemoteBuffer::OnDataReceived(u32 first, u32 last, const FItems& items)
     const u32 now = CMwCmdBufferCore::s_Instance->Timer.GetClockTimeMs();
     const u32 count = last - first + 1, firstPage = first / PerPageCount;
     std::vector<SPage*> awaited;
-    FItems former; // whose end others may watch
+    FItems former; // kept until all pages are filled, because other code may watch the end of an item
     for (u64 done = 0; done == 0 || done < count; done += PerPageCount) {
         SPage& page = FindOrCreatePage(u32(firstPage + done / PerPageCount));
         page.FetchTime = now;
@@ -171,7 +171,7 @@ void CGameRemoteBuffer::OnDataReceived(u32 first, u32 last, const FItems& items)
     for (SPage* const page : awaited) CompletePage(*page);
 }
 
-// It is closed before anybody hears of it: he may ask for it again.
+// Ends the wait for the page before its users are told, because a user may request the page again.
 void CGameRemoteBuffer::CompletePage(SPage& page)
 {
     const auto held = Hold(this);

@@ -10,11 +10,12 @@
 
 class CGameMasterServerRequest;
 
-// Who reads a list. Each call may be left out.
+// The calls to a reader of a list. Each may be left out.
 struct SGameRemoteBufferUser {
     CMwNodCall<u32, u32, bool&> IsInterested; // the items from the first to the last are about to change
-    CMwNodCall<u32, u32> OnUpdated;           // they have, and he was interested
-    // A page that he waits for has come or failed, and whether others are still on their way.
+    CMwNodCall<u32, u32> OnUpdated;           // they have changed, and the reader was interested
+    // A page that the reader waits for has come or failed. The last value tells whether other pages are still on their
+    // way.
     CMwNodCall<s32, const CFastStringInt&, bool> OnCompleted;
 };
 
@@ -29,13 +30,13 @@ struct SGameRemotePageRequest {
 };
 using FGameGetRemotePage = CMwNodCall<SGameRemotePageRequest&>;
 
-// What the master server found for one question, by pages: each comes when somebody looks at it, and again when it has
-// become old. Until then the old items stay.
+// A list from the master server, which comes in pages. A page is requested when somebody looks at it, and again when it
+// has become old. The old items stay until the new ones come.
 class CGameRemoteBuffer : public CMwNod {
     MW_CLASS(CGameRemoteBuffer, CMwNod)
 
     enum class EMode : u32 { None, Get, Set, GetSet };
-    enum class EStatus : u32 { Ready, Empty, Pending, Failed }; // of several pages the last one of these counts
+    enum class EStatus : u32 { Ready, Empty, Pending, Failed }; // several pages: the last of these that occurs
     using FItems = std::vector<CMwNodRef<CMwNod>>;
 
     CGameRemoteBuffer(CGameMasterServerRequestParams params, FGameGetRemotePage getPage, u32 cacheDuration,
@@ -44,19 +45,19 @@ class CGameRemoteBuffer : public CMwNod {
 
     u32 RegisterUser(SGameRemoteBufferUser user);
     bool UnregisterUser(u32 index); // false for one that never was
-    // These ask for what is missing or old, and give items only when all of them are there.
+    // These request the pages that are missing or old, and give items only when all of these pages are there.
     EStatus GetRange(u32 user, u32 first, u32 last, FItems* items);
     EStatus GetOne(u32 user, u32 index, CMwNodRef<CMwNod>* item);
-    // And these never ask.
+    // These never send a request.
     bool GetItems(u32 first, u32 last, FItems* items) const;
     bool GetItem(u32 index, CMwNodRef<CMwNod>* item) const;
     bool IsRangePending(u32 first, u32 last) const; // some of it is on its way
     bool IsBeyondTotal(u32 index) const { return TotalCount != kUnknown && index >= TotalCount; }
 
-    // Items fill their pages from the start. A last one before the first stands for an empty page.
+    // Items fill their pages from the start. If `last` is the item before `first`, the page is empty.
     void OnDataReceived(u32 first, u32 last, const FItems& items);
-    void CompletePagesInRange(u32 first, u32 last); // which do not come
-    void ExpireIfAskedFor(std::string_view param);  // what the player has changed himself is old at once
+    void CompletePagesInRange(u32 first, u32 last); // ends the wait for pages that do not come
+    void ExpireIfAskedFor(std::string_view param);  // the player has changed such items: all pages are old at once
 
     static constexpr u32 kUnknown = 0xFFFFFFFF, kMostPerPage = 10000;
 
@@ -87,8 +88,8 @@ private:
 
     CGameMasterServerRequestParams m_Params;
     const FGameGetRemotePage m_GetPage;
-    std::vector<FUser> m_Users;           // with empty places, which others take
-    CFastBuffer<CMwNodRef<CMwNod>> Datas; // whole pages, as they were first looked at
+    std::vector<FUser> m_Users;           // null: a free place, which the next user takes
+    CFastBuffer<CMwNodRef<CMwNod>> Datas; // whole pages, in the order in which they were first looked at
     std::map<u32, SPage> m_Pages;
     std::vector<SPage*> m_Pending;
 };

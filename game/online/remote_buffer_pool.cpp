@@ -74,7 +74,7 @@ CGameRemoteBufferDataInfoSearchs::CGameRemoteBufferDataInfoSearchs(FGameGetRemot
     Default_CacheDuration = 30000;
 }
 
-// By the kind of what is searched for.
+// Chooses the value for the kind of thing that is searched for.
 static u32 ChooseSearch(const CGameMasterServerRequestParams& params, u32 leagues, u32 suggested, u32 favourites,
                         u32 servers, u32 players, u32 others)
 {

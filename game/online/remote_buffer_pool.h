@@ -24,7 +24,7 @@ class CGameRemoteBufferDataInfo : public CMwNod {
 
     u32 Default_CacheDuration = 10000, Default_PerPageCount = 100;
     FGameGetRemotePage GetPage;
-    FNames KeyNames; // the parameters that make a list another one
+    FNames KeyNames; // lists that differ in one of these parameters are different lists
 
 protected:
     virtual FNames GetFurtherKeyNames(FParams) const { return {}; }
@@ -33,7 +33,7 @@ private:
     CMwId m_Name;
 };
 
-// What is searched for is told by "t": zones, servers or players.
+// Searches for zones, servers or players: the parameter "t" tells which.
 class CGameRemoteBufferDataInfoSearchs : public CGameRemoteBufferDataInfo {
     MW_CLASS(CGameRemoteBufferDataInfoSearchs, CGameRemoteBufferDataInfo)
 
@@ -48,7 +48,7 @@ private:
         ServersFavouritesPerPageCount = 100, PlayersPerPageCount = 100;
 };
 
-// Players ("t" is "p") or servers ("s") by their names.
+// Finds players ("t" is "p") or servers ("s") by their names.
 class CGameRemoteBufferDataInfoFinds : public CGameRemoteBufferDataInfo {
     MW_CLASS(CGameRemoteBufferDataInfoFinds, CGameRemoteBufferDataInfo)
 
@@ -63,7 +63,7 @@ private:
     u32 CountPlayerPerPage = 30, CountServerPerPage = 30;
 };
 
-// Of players, zones, teams, by skill or by achievements: "t" from 0 to 4.
+// Rankings of players, zones or teams, by skill or by achievements: "t" is 0 to 4, in this order.
 class CGameRemoteBufferDataInfoRankings : public CGameRemoteBufferDataInfo {
     MW_CLASS(CGameRemoteBufferDataInfoRankings, CGameRemoteBufferDataInfo)
 
@@ -79,7 +79,7 @@ private:
         CountSkillRankingPerPage = 10, CountAchievementRankingPerPage = 10;
 };
 
-// The lists of one kind, which it owns: screens that ask the same see the same list.
+// The lists of one kind, which the pool owns. Screens that ask for the same see the same list.
 class CGameRemoteBufferPool : public CMwNod {
     MW_CLASS(CGameRemoteBufferPool, CMwNod)
 
@@ -88,7 +88,7 @@ class CGameRemoteBufferPool : public CMwNod {
     CGameRemoteBuffer* GetBuffer(const CGameMasterServerRequestParams& params); // null when there can be none
     CGameRemoteBuffer* FindBuffer(const CGameMasterServerRequestParams& params) const;
     void DeleteAllBuffers() { std::exchange(m_Buffers, {}).clear(); }
-    void ExpireBuffers(std::string_view param); // those that were asked for with it
+    void ExpireBuffers(std::string_view param); // makes those lists old that were requested with `param`
 
     CMwNodRef<CGameRemoteBufferDataInfo> DataInfo;
 

@@ -18,7 +18,7 @@ CGameMasterServerRequestParams::CGameMasterServerRequestParams(std::initializer_
     for (const SParam& param : params) Set(param.Name, param.Value);
 }
 
-// Names become those of elements.
+// Names of parameters become names of XML elements.
 static bool IsElementName(std::string_view name)
 {
     const auto isLetter = [](char c) { return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z'); };

@@ -4,7 +4,7 @@
 
 #include <concepts>
 
-// What a request asks for: texts by their names, in order. Lists of one kind are told apart by it, too.
+// The parameters of a request: texts with their names, in order. Lists of one kind are told apart by them, too.
 class CGameMasterServerRequestParams {
 public:
     // Numbers in decimal, reals with four decimals, yes and no as 1 and 0, texts in UTF-8.
@@ -12,7 +12,7 @@ public:
         SValue(std::string_view text) : Text(text) {}
         SValue(const CFastString& text) : Text(text) {}
         SValue(const char* text) : Text(text) {}
-        SValue(std::u16string_view text); // without what XML cannot hold: players name themselves
+        SValue(std::u16string_view text); // without letters that XML cannot hold: players name themselves
         SValue(const CFastStringInt& text) : SValue(std::u16string_view(text)) {}
         SValue(bool flag) : Text(flag ? "1" : "0") {}
         SValue(std::integral auto number) : Text(std::to_string(number)) {}
@@ -27,7 +27,7 @@ public:
     CGameMasterServerRequestParams() = default;
     CGameMasterServerRequestParams(std::initializer_list<SParam> params);
 
-    void Set(std::string_view name, const SValue& value); // in place, or behind the others
+    void Set(std::string_view name, const SValue& value); // a known name keeps its place, a new one comes last
     void Remove(std::string_view name);
 
     const CFastString* GetText(std::string_view name) const; // null: there is none

@@ -19,7 +19,7 @@ static void DoValue(CClassicArchive& archive, CScriptSetting::SValue& value, ESc
 void ArchiveScriptSettings(CClassicArchive& archive, CScriptSettings& settings)
 {
     CScriptSettings list;
-    if (archive.IsWriting) // what has none of the types goes nowhere
+    if (archive.IsWriting) // settings of other types are left out
         std::ranges::copy_if(settings, std::back_inserter(list),
                              [](const auto& setting) { return setting->GetType() < EScriptSettingType::Unsupported; });
     archive.DoCount(&list, 5 * sizeof(u32));

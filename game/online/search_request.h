@@ -10,13 +10,13 @@ public:
 
     void FillParams(CGameMasterServerRequestParams& params) const;
 
-    // For who runs it: an error, or what was found.
+    // For the code that runs the search: passes on an error, or what was found.
     void Dispatch(s32 error, CMwNod* found) const { error != 0 ? OnFailure(error) : OnSuccess(found); }
 
     CMwNodCall<CMwNod*> OnSuccess;
     CMwNodCall<s32> OnFailure;
     CFastStringInt FilterText; // the path of a zone
-    float Level = 0;           // of the player, for servers that suit him
+    float Level = 0;           // of the player, for servers of that level
     u32 GameMode = 0xFFFFFFFF; // any
     CFastString Environment = "All";
 

@@ -11,7 +11,7 @@ enum class EServerInfoUpdate : u8 { None, State, Settings, All };
 class CGameNetServerInfo : public CNetMasterHost {
     MW_CLASS(CGameNetServerInfo, CNetMasterHost)
 
-    void Archive(CClassicArchive& archive) override; // the short form, which answers whoever asks
+    void Archive(CClassicArchive& archive) override;                             // the short form, for anybody who asks
     virtual void ArchiveState(CClassicArchive& archive, EServerInfoUpdate kind); // for the players of the server
     virtual bool ReadXml(const TiXmlElement& host) = 0; // as the master server lists it; false when it is no host
 
@@ -25,18 +25,18 @@ class CGameNetServerInfo : public CNetMasterHost {
     virtual void GetMaxCounts(u32* players, u32* spectators) const = 0;
     virtual void GetMaxCountsWithOffsets(u32* players, u32* spectators) const = 0;
     virtual u32 GetVehicleNetQuality() const = 0; // states of vehicles: 2 for finer ones, else 1
-    // What a kind of game tells the master server besides.
+    // Further values that a kind of game tells the master server.
     virtual u32 GetRtValue() const { return 0; }
     virtual void SetRtValue(u32) {}
     virtual CFastStringInt GetScnText() const { return {}; }
     virtual void SetSnText(const CFastStringInt&) {}
 
-    EServerInfoUpdate UpgradeInfoLevel(EServerInfoUpdate level); // never to less; answers the former one
+    EServerInfoUpdate UpgradeInfoLevel(EServerInfoUpdate level); // never lowers it; returns the former level
     void RaisePendingUpdate(EServerInfoUpdate level);
     virtual void ApplyPendingChanges();
 
     void SetServerMode(bool isServer, bool isPrivate, bool isPrivateForSpectator, bool acceptsReferees);
-    void UpdateServerMode(bool isServer); // by the passwords
+    void UpdateServerMode(bool isServer); // sets the mode by the passwords that exist
     void SetPlayerPassword(const CFastString& password);
     void SetSpectatorPassword(const CFastString& password);
     void SetRefereePassword(const CFastString& password);
@@ -67,7 +67,7 @@ protected:
     void ReadHost(const CXmlFields& fields);
 
     u32 DownloadRate = 0x100000, UploadRate = 0x10000; // bytes a second
-    CFastString ServerHostName; // of a server a mark, of a player the login of the server that he plays on
+    CFastString ServerHostName; // for a server: a mark; for a player: the login of the server the player is on
 
 private:
     bool HasMark(char mark) const;

@@ -17,26 +17,27 @@ class CGameAvatar : public CMwNod {
 
     ~CGameAvatar() override;
     static CMwNodRef<CGameAvatar> CreateFromPack(CSystemPackDesc* pack);
-    void SetFromPack(CSystemPackDesc* pack); // asks for it when it is not here
+    void SetFromPack(CSystemPackDesc* pack); // requests the pack if its file is missing
     void ResetImage();
-    // As it travels with the player's record. Without custom data nothing of it does.
+    // Archives the picture within the player's record. With `isCustomDataOff` no picture is sent, and none is accepted.
     void NetArchive(CClassicArchive& archive, bool isCustomDataOff);
 
-    CPlugBitmap* GetImage(u32 expression); // the application's picture while there is none
-    CMwNodRef<CFuncEnum> MakeImageFunc();  // for controls
+    CPlugBitmap* GetImage(u32 expression); // the application's picture while the player has none
+    CMwNodRef<CFuncEnum> MakeImageFunc();  // for controls that show the picture
     CFastStringInt GetPackName() const;
     CSystemPackDesc* GetPack() const { return PackDesc.Get(); } // null for none
     const SGameSkinRef& GetSkin() const { return m_Skin; }
 
 private:
-    static constexpr u32 kReserve = 16 << 20; // bytes: everybody in the session holds everybody's
+    // In bytes. It is small because every machine holds the pictures of all players.
+    static constexpr u32 kReserve = 16 << 20;
     CMwNodRef<CPlugBitmap> LoadImage(std::string_view name);
 
     SGameSkinRef m_Skin;
-    std::vector<CMwNodRef<CPlugBitmap>> m_Images; // by expression: none, the normal one, or all
+    std::vector<CMwNodRef<CPlugBitmap>> m_Images; // by EExpression: none, only the normal one, or all
     CPictureBudget m_Budget{ kReserve };
     CMwNodRef<CSystemPackDesc> PackDesc;
 };
 
-// By the smileys of a chat line; who laughs and cries is happy.
+// Chooses the expression by the smileys of a chat line. With both kinds of smileys it is a happy one.
 CGameAvatar::EExpression GetExpressionFromText(std::u16string_view text);

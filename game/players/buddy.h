@@ -9,7 +9,7 @@ class CGameLeague;
 class CSystemPackDesc;
 class TiXmlElement;
 
-// A friend, as the master server last told of him.
+// A friend of the player, as the master server has last described this friend.
 class CGameBuddy : public CMwNod {
     MW_CLASS(CGameBuddy, CMwNod)
 
@@ -19,7 +19,7 @@ class CGameBuddy : public CMwNod {
         u32 Points = 0;
     };
 
-    // His place in a profile: he is no object of its file.
+    // Archives the friend as a record of the profile, because a friend is no object of its file.
     void ArchiveRecord(CClassicArchive& archive, u32 version = 5);
     void SetNickName(const CFastStringInt& name);
     void ReadFromXml(const TiXmlElement& entry); // all but the login
@@ -34,9 +34,9 @@ class CGameBuddy : public CMwNod {
     std::vector<SLadder> Ladders;
     static inline CMwNodRef<CMwNod> (*s_ReadServer)(const TiXmlElement& host) = nullptr; // set by the master server
 
-    bool IsUsed = false; // by the newest list of friends
+    bool IsUsed = false; // the newest list of friends names this one
     bool IsOnline = false;
-    CMwNodRef<CMwNod> Server; // that he plays on
+    CMwNodRef<CMwNod> Server; // the server that the friend plays on
     CMwNodRef<CGameAvatar> Avatar;
     CMwNodRef<CGameLeague> League;
 };

@@ -5,17 +5,17 @@
 #include <span>
 #include <vector>
 
-// What moves the object of a player. Here it tells what he does, as short records of one length; on the other machines
-// it does the same by them.
+// Moves the object of a player. On the player's machine it describes what the player does, in short records of one
+// length. On the other machines it repeats that by these records.
 class CGameInputSource {
 public:
-    virtual bool IsActive() const = 0; // he plays on this machine
+    virtual bool IsActive() const = 0; // the player is at this machine
     virtual bool HasNewInput() const = 0;
-    virtual u32 GetTime() const = 0; // of his simulation, ms
+    virtual u32 GetTime() const = 0; // the time of the player's simulation, in ms
     virtual std::vector<u8> WriteRecord(u32 maxSize) = 0;
 
-    virtual void ApplyRecord(u32 time, std::span<const u8> record) = 0;  // just received
-    virtual void ReplayRecord(u32 time, std::span<const u8> record) = 0; // its time has come
+    virtual void ApplyRecord(u32 time, std::span<const u8> record) = 0;  // called when a record arrives
+    virtual void ReplayRecord(u32 time, std::span<const u8> record) = 0; // called when the time of the record has come
     virtual GmVec3 GetPosition() const = 0;
 
 protected:

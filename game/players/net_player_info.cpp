@@ -86,7 +86,7 @@ void CGameNetPlayerInfo::SetLogin(const CFastString& login, bool unique)
         CFastString place = "/" + SockAddrToString(Address);
         KeepIdentifierChars(place, '_');
         KeepIdentifierChars(name, '_');
-        // The place tells two players of one name apart: the name makes room for it.
+        // The address tells two players of one name apart, so the name is cut to make room for it.
         const size_t longest = GetLongestLogin(false);
         name.resize(std::min(name.size(), longest - std::min(longest, place.size())));
         name += place;
@@ -96,7 +96,7 @@ void CGameNetPlayerInfo::SetLogin(const CFastString& login, bool unique)
     LoginId.SetName(Login);
 }
 
-// From the lowest bit on.
+// Archives the flags as one byte, beginning with its lowest bit.
 static void DoFlags(CClassicArchive& archive, std::initializer_list<bool*> flags)
 {
     u32 bits = 0, place = 0;
@@ -120,7 +120,7 @@ void CGameNetPlayerInfo::NetArchive(CClassicArchive& archive, u32 level, bool ex
         if (!archive.IsWriting) {
             NormalizePlayerName(Name);
             UrlEncodeInPlace(ClubLink);
-            if (ClubLink.size() > kLongestLink) ClubLink.clear(); // a part of it would lead elsewhere
+            if (ClubLink.size() > kLongestLink) ClubLink.clear(); // a shortened link would lead elsewhere
         }
     }
     if (level == kPlayerAll) ArchiveIdentity(archive);
@@ -147,7 +147,7 @@ void CGameNetPlayerInfo::ArchiveIdentity(CClassicArchive& archive)
     if (hasAvatar) {
         const CMwNodRef<CGameAvatar> avatar(archive.IsWriting ? Avatar.Get() : new CGameAvatar);
         avatar->NetArchive(archive, CustomDataDeactivated);
-        Avatar = avatar; // only now: the same picture stays on its way
+        Avatar = avatar; // only now, so that an unchanged picture that is on its way stays requested
     }
     DoFields(archive, DownloadRate, UploadRate, LiveUpdate_Counter);
 }

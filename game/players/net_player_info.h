@@ -9,10 +9,10 @@
 
 class CGameAvatar;
 
-// How much of a player's record travels: what changes often, also what others read, or all of it.
+// How much of a player's record is sent: only what changes often, also what others read, or all of it.
 enum EPlayerInfoLevel : u32 { kPlayerState = 1, kPlayerScores = 2, kPlayerAll = 3 };
 
-// A player of a session, as every machine of it knows him.
+// A player of a session. Each machine of the session has such a record of the player.
 class CGameNetPlayerInfo : public CMwNod {
     MW_CLASS(CGameNetPlayerInfo, CMwNod)
 
@@ -22,33 +22,36 @@ class CGameNetPlayerInfo : public CMwNod {
     ~CGameNetPlayerInfo() override;
     CMwId* GetIdPtr() override { return &LoginId; }
 
-    virtual void Reset(); // for another session
-    // What a newer peer adds is skipped.
+    virtual void Reset(); // prepares the record for another session
+    // Reading skips what a newer peer adds.
     virtual void NetArchive(CClassicArchive& archive, u32 level, bool extraBit = false);
-    // Whose record comes next, while no connection tells. The archive stays where it is.
+    // Returns the login in the record that comes next, for archives whose sender does not tell it. The archive stays
+    // where it is.
     static CFastString PeekNetFormLogin(CClassicArchive& archive, u32 level);
 
-    void SetPlayerId(u8 id); // until the record ends
+    void SetPlayerId(u8 id); // the record gives the id back when it is destroyed
     u8 GetPlayerId() const { return PlayerId; }
-    void SetLogin(const CFastString& login, bool unique = false); // unique: for who has no account
+    // With `unique` the address becomes a part of the login, for players without an account.
+    void SetLogin(const CFastString& login, bool unique = false);
     const CFastString& GetLogin() const { return Login; }
     void SetRates(u32 download, u32 upload);
     void ResetLiveState();
     void MarkChanged() { Changed = true; }
-    bool IsPerson() const { return !IsRelay && (HasSeat || !IsServer); } // who sits before a machine
+    // False for a machine at which nobody plays or watches.
+    bool IsPerson() const { return !IsRelay && (HasSeat || !IsServer); }
 
     CFastStringInt Name = u"Unnamed", Description;
     CFastString ClubLink, Language;
     CMwNodRef<CGameAvatar> Avatar;
     SSockAddr Address = { .Ip = 0x7F000001 };
-    u16 TransferPort = 0; // where it exchanges files, and the key for that
+    u16 TransferPort = 0; // the port for exchanging files, and the key for that
     u32 TransferKey = 0;
     u32 DownloadRate = 0x100000, UploadRate = 0x10000; // bytes a second
     u32 MachineWord = 0, CpuVendorCode, OsVersionCode;
 
     EPlayerType PlayerType = EPlayerType::Human;
     bool IsServer = false, IsRelay = false, IsReferee = false;
-    bool HasSeat = true; // whether he plays or watches
+    bool HasSeat = true; // the player holds one of the places for players, even while watching
     bool PlaysOnInternet = false, IsInactive = false;
     bool WishSpectator = false, ForcedSpectator = false;
     bool CustomDataDeactivated = false;
@@ -56,16 +59,16 @@ class CGameNetPlayerInfo : public CMwNod {
     u32 NbSpectators = 0;
     ESpectatorMode SpectatorMode = ESpectatorMode::Void;
 
-    u32 State = 0, StateTime = 0; // game/game_state.h, and since when, ms
+    u32 State = 0, StateTime = 0; // a value of game/game_state.h, and since when it holds, in ms
     u32 ChallengeSequenceNumber = 0;
     u32 LatestNetUpdate = 0;
     bool Live_IsRegisteredToMasterServer = false;
     u32 Live_UpdatingCount = 0, Live_UpdateLastTime = 0, LiveUpdate_Counter = 0xFFFFFFFF;
     SPlayerPageAnswers PageAnswers;
 
-    bool Changed = true;         // to be sent again
-    u32 NetLevel = kPlayerState; // the most that was received
-    CClassicBufferMemory Buffer; // as it was last sent
+    bool Changed = true;         // the record must be sent again
+    u32 NetLevel = kPlayerState; // the level at which the record is sent next
+    CClassicBufferMemory Buffer; // the record as it was last sent
 
 protected:
     CGameNetPlayerInfo();

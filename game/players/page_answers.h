@@ -2,11 +2,11 @@
 
 #include "core/text/text.h"
 
-// What a player answered to a page, or to a layer of his interface.
+// A player's answer to a page, or to a layer of the player's interface.
 struct SPlayerPageAnswer {
     CFastString PageId;
-    u8 AnswerSerial = 0; // of the page as it was last sent
-    u8 AckSerial = 0;    // of the page that he answered
+    u8 AnswerSerial = 0; // the number of the page as it was last sent
+    u8 AckSerial = 0;    // the number of the page that the player has answered
     CFastString Answer = {};
     struct SEntry {
         CFastString Name;
@@ -18,8 +18,9 @@ struct SPlayerPageAnswer {
 
 class SPlayerPageAnswers {
 public:
-    // Among the pages, which are first, then among the layers. One that is created goes to the pages when inFirst says
-    // so; it tells where the answer was.
+    // Searches the pages, and then the layers. With `create`, an answer that is missing is added to the pages if
+    // `inFirst` is null or points to true, else to the layers. If the answer is found, `inFirst` becomes true for a
+    // page.
     SPlayerPageAnswer* FindPageAnswer(std::string_view pageId, bool create = false, bool* inFirst = nullptr);
     void RemovePageAnswer(std::string_view pageId);
 

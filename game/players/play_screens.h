@@ -2,9 +2,9 @@
 
 #include "core/gm/gm_2d.h"
 
-// How those who play on one computer share its view.
+// How the players at one computer share its view.
 struct SPlayScreens {
     u32 Count = 1;
-    bool AreStacked = false; // two of them; else they stand side by side
+    bool AreStacked = false; // two screens, one above the other; else they stand side by side
 };
-std::vector<GmRect> GetScreenRects(const SPlayScreens& screens); // more than two are quarters
+std::vector<GmRect> GetScreenRects(const SPlayScreens& screens); // more than two players have a quarter each

@@ -8,14 +8,16 @@ class CGameInputSource;
 
 constexpr u32 kNoPlayerMobils = 0xFF00000;
 
-// Somebody in the game: his record, and what he moves. Each kind of playground has its own players.
+// Somebody in the game: the player's record, and what the player moves. Each kind of playground has its own players.
 class CGamePlayer : public CMwNod {
     MW_CLASS(CGamePlayer, CMwNod)
 
-    virtual bool IsParticipating() const = 0;                      // not one who only watches
-    virtual CGameInputSource* GetInputSource() { return nullptr; } // of what he moves; null: nothing yet
+    virtual bool IsParticipating() const = 0; // false for a player who only watches
+    // Returns what moves the player's object, or null while there is none.
+    virtual CGameInputSource* GetInputSource() { return nullptr; }
 
-    // The ids of his mobils begin with the given one, or follow from the user's id. Nobody: the player has left.
+    // The ids of the player's mobils begin with the given one, or follow from the user's id. Without a user, the player
+    // has left.
     void SetUser(CGamePlayerInfo* user, u32 mobilIdBase = kNoPlayerMobils, bool keepBackLink = false);
     CGamePlayerInfo* GetUser() const { return User.Get(); }
     u32 GetMobilIdBase() const { return m_MobilIdBase; }

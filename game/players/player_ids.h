@@ -18,13 +18,13 @@ public:
     void SetDefaultRange() { SetRange(0, kLastOffered); }
     void ClearRange() { SetRange(kNone, kNone); }
     u32 GetRangeSize() const { return RangeFirst == kNone || RangeLast < RangeFirst ? 0 : RangeLast - RangeFirst + 1; }
-    void GetUpperRange(u8* first, u8* last) const; // what is left for others
+    void GetUpperRange(u8* first, u8* last) const; // the ids that are left for others
     bool IsInRange(u8 id) const { return RangeFirst <= id && id <= RangeLast; }
 
     u8 TakeId(u8 preferred = kNone); // kNone when all are taken
     void SetIdPlayer(u8 id, const CGameNetPlayerInfo& player);
-    void ReleaseId(u8 id, const CGameNetPlayerInfo* player = nullptr); // nothing for who does not hold it
-    void FlushReleasedIds();                                           // they are offered again, after all others
+    void ReleaseId(u8 id, const CGameNetPlayerInfo* player = nullptr); // does nothing if `player` does not hold the id
+    void FlushReleasedIds(); // the released ids are offered again, after all others
     bool IsIdTaken(u8 id) const { return id >= kReserved || m_IsTaken[id]; }
     bool HasIdPlayer(u8 id) const { return IdPlayers[id] != nullptr; }
 

@@ -121,7 +121,8 @@ s32 CGamePlayerInfo::FindSkinIndex(const SGameCtnIdentifier& model) const
 static CSystemPackDesc* FindPack(const CGamePlayerInfo& player, const SGameSkinRef& skin)
 {
     constexpr u32 kVehicleSkin = 6;
-    std::optional<CAuthorFiles> ownFiles; // the player here may have painted his anew since he has chosen it
+    // The local player may have painted the skin anew since choosing it.
+    std::optional<CAuthorFiles> ownFiles;
     if (&player == CurrentGame().LocalPlayer.Get()) ownFiles.emplace(nullptr, false);
     CSystemPackManager* const packs = CSystemPackManager::s_Instance;
     CSystemPackDesc* const pack = packs ? packs->GetMeantPackDesc(skin.Checksum, skin.Name, {}) : nullptr;
@@ -157,7 +158,7 @@ const CGamePlayerTagData* CGamePlayerInfo::GetShownTag(size_t place) const
     return TagsLoaded && place < shown.size() && shown[place] < Tags.size() ? Tags[shown[place]].Get() : nullptr;
 }
 
-// What others send is kept only as far as it can be counted and shown.
+// Archives a number. One that is not finite becomes 0, because others may send anything.
 static void DoFinite(CClassicArchive& archive, float& value)
 {
     archive.DoReal(&value);
@@ -188,10 +189,10 @@ void CGamePlayerInfo::NetArchive(CClassicArchive& archive, u32 level, bool extra
     if (level == kPlayerAll) ArchiveBelongings(archive);
 }
 
-// Others know the tags of a player by their places.
+// Limits the tags that another player sends. Entries before the limit keep their places, by which tags are known.
 static void CutTags(SPlayerTagSelection& tags)
 {
-    constexpr size_t kMostTags = 256, kMostShown = 16, kLongestNames = 2000; // all together
+    constexpr size_t kMostTags = 256, kMostShown = 16, kLongestNames = 2000; // kLongestNames: of all names together
     tags.Entries.resize(std::min(tags.Entries.size(), kMostTags));
     std::erase_if(tags.Shown, [&](u32 place) { return place >= tags.Entries.size(); });
     tags.Shown.resize(std::min(tags.Shown.size(), kMostShown));
@@ -342,7 +343,7 @@ void CGamePlayerInfo::ResolveReceivedSkin(SPlayerSkin& entry) const
                                           : others.empty()      ? nullptr
                                                                 : others[GmRandInt(0, s32(others.size()) - 1)].Get();
     const CGamePlayerInfo* const local = CurrentGame().LocalPlayer.Get();
-    if (!forced || !(local && local->IsServer)) return; // they are for his own server
+    if (!forced || !(local && local->IsServer)) return; // only a server replaces the skins of its players
     skin.Name = forced->Name;
     skin.Checksum = forced->Checksum;
     skin.SignedChecksum.clear();

@@ -27,10 +27,10 @@ struct SPlayerLadderInfo {
     CFastStringInt LadderTeamName;
     u32 LadderTeamRank = kUnknown, LadderTeamCount = 0;
     SPackedDateTime LadderDate;
-    bool IsConfirmed = false; // by the master server: what his own record says no longer counts
+    bool IsConfirmed = false; // the master server has told the values: those in the player's own record no longer count
 };
 
-// All that is known of a player: also what he drives and shows, where he comes from, and how he ranks.
+// All that is known of a player, also vehicles and skins, awards, the zone and the ranks.
 class CGamePlayerInfo : public CGameNetPlayerInfo {
     MW_CLASS(CGamePlayerInfo, CGameNetPlayerInfo)
 
@@ -49,18 +49,22 @@ class CGamePlayerInfo : public CGameNetPlayerInfo {
 
     // Null where the player has no skin for the model.
     CSystemPackDesc* GetSkinPack(const SGameCtnIdentifier& model) const;
-    void CollectSkinPacks(std::vector<CSystemPackDesc*>& packs, const SGameCtnIdentifier& model) const; // and the horn
-    CSystemPackDesc* GetSkinPackForMap(const CGameCtnChallenge* map) const; // both for its vehicle; nothing without one
+    // Also adds the pack of the horn.
+    void CollectSkinPacks(std::vector<CSystemPackDesc*>& packs, const SGameCtnIdentifier& model) const;
+    // The next two do the same for the vehicle of the map. They find nothing without a map.
+    CSystemPackDesc* GetSkinPackForMap(const CGameCtnChallenge* map) const;
     void CollectSkinPacksForMap(std::vector<CSystemPackDesc*>& packs, const CGameCtnChallenge* map) const;
     s32 FindSkinIndex(const SGameCtnIdentifier& model) const;
-    bool TakeSkin(const SGameCtnIdentifier& model, SGameSkinRef skin); // as it was received. False: he has too many
+    // Takes a skin as it was received. Returns false if the player has too many.
+    bool TakeSkin(const SGameCtnIdentifier& model, SGameSkinRef skin);
 
     void SetTagsPack(CSystemPackDesc* pack);
     CSystemPackDesc* GetTagsPack() const; // null for none
-    // From the pack, as the verifier's key signed it. Without a verifier only while no master server could sign.
+    // Reads the tags from their pack if `verifier` confirms its signature. Without `verifier`, reads them only while no
+    // master server is connected.
     void LoadTags(const CRsaKey* verifier, bool addNames);
     const std::vector<CMwNodRef<CGamePlayerTagData>>& GetTags() const { return Tags; }
-    const CGamePlayerTagData* GetShownTag(size_t place) const; // null where he shows none
+    const CGamePlayerTagData* GetShownTag(size_t place) const; // null if no tag is shown there
 
     void SetLightTrailHue(const float& hue);
     void SetLightTrailColor(const GmColor& color);
@@ -75,7 +79,7 @@ class CGamePlayerInfo : public CGameNetPlayerInfo {
     SPackedDateTime DateTime;
     CMwNodRef<CGameLeague> ZoneLeague;
     CMwNodRef<CPlugBitmap> ZoneBitmap;
-    CMwNodLink<CGamePlayer> PlayerLink; // who plays with this record
+    CMwNodLink<CGamePlayer> PlayerLink; // the player in the game who has this record
     CMwNodLink<CGamePlayerInfo> RelatedRecord;
 
     bool TagsLoaded = true; // the tags are those of the pack

@@ -2,7 +2,7 @@
 
 #include <deque>
 
-// They are known by their address, also to a replay that is older than the game which runs: none ever goes.
+// Inputs are known by their addresses, and a replay may be older than the game that runs. So no input is ever removed.
 struct SInputOfPlayer : SInputDesc {
     u32 Player;
     const SInputDesc* Common;

@@ -3,13 +3,13 @@
 #include "core/id.h"
 #include "input/desc.h"
 
-// Players at one computer may press the same keys, each on a device of his own. What the first one does are the inputs
-// themselves; each other player has inputs that stand for them.
+// Players at one computer may press the same keys, each on a device of their own. For the first player these are the
+// inputs themselves. Each other player has inputs that stand for them.
 const SInputDesc* InputOfPlayer(u32 player, const SInputDesc* input);
-const SInputDesc* CommonInput(const SInputDesc* input); // whoever does it
+const SInputDesc* CommonInput(const SInputDesc* input); // the input that `input` stands for, the same for all players
 
 struct SPlayerDevice {
     CMwId Device;
-    u32 Part = 0; // of a keyboard that two share: the bindings say which keys are whose
+    u32 Part = 0; // for a keyboard that two players share: the bindings say to which part a key belongs
     bool operator==(const SPlayerDevice&) const = default;
 };

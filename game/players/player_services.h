@@ -9,14 +9,15 @@ class CGameAvatar;
 class CGamePlayerProfile;
 class CSystemPackDesc;
 
-// What the application and the session do for the records of players. Until they fill it in, nothing. What is there
-// without being looked for: game/current_game.h.
+// Functions that the application and the session provide for the records of players. Until they are set, these defaults
+// hold. Objects of the running game that need no search are in game/current_game.h.
 struct SGamePlayerServices {
-    // Skins travel for these: what is driven on the present map.
+    // Whether players exchange skins, and the vehicles of the present map: for these the skins of other players are
+    // passed on.
     std::function<bool()> ExchangesSkins = [] { return true; };
     std::function<std::vector<SGameCtnIdentifier>()> GetMapVehicles = [] { return std::vector<SGameCtnIdentifier>(); };
 
-    // In place of what a player has not, or may not show. Null: nothing.
+    // Replacements for what a player lacks, or may not show. Null if there is none.
     using FModel = const SGameCtnIdentifier&;
     std::function<const SGameSkinRef*(FModel, std::u16string_view name)> FindBuiltInSkin = [](auto&&...) {
         return nullptr;
@@ -28,19 +29,19 @@ struct SGamePlayerServices {
     std::function<CMwNodRef<CGameAvatar>(const CFastStringInt& name)> FindAvatar = [](auto&&) {
         return CMwNodRef<CGameAvatar>();
     };
-    std::function<bool()> ShowsAvatars = [] { return true; }; // those of others
+    std::function<bool()> ShowsAvatars = [] { return true; }; // those of other players
 
-    std::function<void(CGamePlayerProfile&)> OnNickNameChanged = [](auto&&) {}; // it is kept, and shown everywhere
-    // The session of his account is over, and with it what others keep for that: game/flow/account/leaving.cpp. The
-    // reason is empty unless the master server has ended it.
+    std::function<void(CGamePlayerProfile&)> OnNickNameChanged = [](auto&&) {}; // saves the new name and shows it
+    // Called when the session of the account is over. Removes what others keep for the account:
+    // game/flow/account/leaving.cpp. The reason is empty unless the master server has ended the session.
     std::function<void(const CFastStringInt& reason)> OnSignedOut = [](auto&&) {};
 
-    // What a server's tools force upon its players. Without a skin the one of that name stays.
+    // Skins that a server's tools force upon its players. If `Skin` is null, the player's skin of that name stays.
     struct SSkinRemap {
         CFastStringInt Name;
         CMwNodRef<CSystemPackDesc> Skin;
     };
     std::vector<SSkinRemap> SkinRemaps;
-    std::vector<CMwNodRef<CSystemPackDesc>> OtherSkins; // one of them for every other skin
+    std::vector<CMwNodRef<CSystemPackDesc>> OtherSkins; // every other skin is replaced by one of these
 };
 inline SGamePlayerServices PlayerServices;

@@ -11,7 +11,7 @@ class CGamePlayerInfo;
 class SPlayerTagIcons {
 public:
     void Bind(CControlContainer* frame);
-    // Drawn anew only for another player or expression, or when forced.
+    // Draws anew only for another player or expression, or if forced.
     void Show(CGamePlayerInfo* player, u32 avatarIndex, bool force = false);
 
 private:

@@ -49,7 +49,7 @@ void CGamePlayerInfo::SetTagsPack(CSystemPackDesc* pack)
 
 CSystemPackDesc* CGamePlayerInfo::GetTagsPack() const { return TagsPack.Get(); }
 
-// Where nobody signs, a small pack may claim to hold anything.
+// Unpacks a file of at most `maxSize` bytes. Where nobody signs packs, a small one may claim to hold a huge file.
 static std::optional<std::vector<u8>> Unpack(CZipReader& pack, std::u16string_view name, u32 maxSize)
 {
     for (const CZipReader::SEntry& entry : pack.GetEntries())
@@ -59,7 +59,7 @@ static std::optional<std::vector<u8>> Unpack(CZipReader& pack, std::u16string_vi
 
 namespace {
 
-// The pictures of a player's pack, each of them once. Many tags show the same.
+// The pictures of a player's pack. Each is loaded only once, because many tags show the same one.
 class CTagPictures {
 public:
     CTagPictures(CZipReader& pack, u64 packSize)
@@ -74,7 +74,8 @@ public:
     }
 
 private:
-    static constexpr u32 kFloor = 16 << 20; // bytes: everybody in the session holds everybody's
+    // In bytes. It is small because every machine holds the pictures of all players.
+    static constexpr u32 kFloor = 16 << 20;
     struct SIsBefore {
         bool operator()(const CFastStringInt& a, const CFastStringInt& b) const { return CompareNoCase(a, b) < 0; }
     };
@@ -129,7 +130,7 @@ void CGamePlayerInfo::LoadTags(const CRsaKey* verifier, bool addNames)
     if (!fid || (!verifier && CurrentGame().IsConnectedToMasterServer)) return;
     const auto file = fid->OpenForReading();
     if (!file) return;
-    // What was checked is what is used, whatever becomes of the file.
+    // Reads the file at once, so that what is used is what was checked, whatever becomes of the file.
     std::vector<u8> content = file->ReadRest();
     CFastString signature;
     if (verifier &&
@@ -155,7 +156,7 @@ void CGamePlayerInfo::ReadTags(CZipReader& pack, u64 packSize, bool addNames)
     if (!root || NormalizeLogin(XmlReadElementText(root->FirstChildElement("login")), false) != GetLogin()) return;
     CTagPictures pictures(pack, packSize);
     const SPlayerTagSelection former = TagSelection;
-    if (addNames) TagSelection = {}; // one entry for each tag: both are known by the same place
+    if (addNames) TagSelection = {}; // so that each entry has the same place as its tag
     for (const TiXmlElement* entry = root->FirstChildElement("tag"); entry; entry = entry->NextSiblingElement("tag")) {
         const CMwNodRef<CGamePlayerTagData> tag = ReadTag(*entry, pictures);
         if (!tag) continue;

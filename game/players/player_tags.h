@@ -6,7 +6,7 @@
 class CPlugBitmap;
 struct SPlayerTagSelection;
 
-// An award that a player wears beside his name.
+// An award that a player shows beside the name.
 class CGamePlayerTagData : public CMwNod {
 public:
     enum EType : u8 { Bronze, Silver, Gold, Tavok }; // any other shows as bronze
@@ -19,5 +19,5 @@ public:
     u8 Type = Bronze;
 };
 
-// Shows of the target's tags those that the source shows, by their names.
+// Makes `target` show those of its tags that `source` shows. Tags are compared by their names.
 void ApplyTagSelection(const SPlayerTagSelection& source, SPlayerTagSelection& target);

@@ -4,6 +4,6 @@
 
 class CSystemPackDesc;
 
-// Takes a pack that a player shows in place of the former one, and asks for it when it is not here. Players may name
-// any: of a former one that never came nothing is kept.
+// Replaces the pack that a player shows, and requests the new one if its file is missing. A former pack that has
+// neither file nor address is forgotten, because players may name any.
 void ReplaceShownPack(CMwNodRef<CSystemPackDesc>& shown, CSystemPackDesc* pack, u32 kind = 0);

@@ -38,7 +38,7 @@ static GmColor ColorOfHue(float hue)
     return color;
 }
 
-// One digit for each part, as texts take it.
+// Returns a colour as texts take it: one hexadecimal digit for each part.
 static CFastString DigitsOf(const GmColor& color)
 {
     const auto digit = [](float part) { return u32(std::lround(std::clamp(part, 0.f, 1.f) * 15)); };

@@ -8,7 +8,7 @@
 
 class CSystemPackDesc;
 
-// A team as it shows itself: in files that people write, and to the players of a server.
+// How a team presents itself: in text files that people write, and to the players of a server.
 class CGameTeamProfile : public CMwNod {
     MW_CLASS(CGameTeamProfile, CMwNod)
 

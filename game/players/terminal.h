@@ -13,7 +13,7 @@ enum class ESpectatorCameraTarget : u32 { Manual, Auto };
 template <>
 inline constexpr SMwEnum EnumOf<ESpectatorCameraTarget> = { "", { "|SpectatorCam|Manual", "|SpectatorCam|Auto" } };
 
-// The seat of one who plays or watches: his player, his view, and what he has chosen to see.
+// The seat of somebody who plays or watches: the player object, the view, and what this person has chosen to see.
 class CGameTerminal : public CMwNod {
     MW_CLASS(CGameTerminal, CMwNod)
 
@@ -22,8 +22,8 @@ class CGameTerminal : public CMwNod {
 
     virtual void SetControlledPlayer(CGamePlayer* player) { ControlledPlayer = player; }
     virtual bool OnInputEvent(ESlot slot, const SInputValue& event);
-    void IgnoreInputs(bool isIgnoring) const; // the free camera, while the player does something else
-    bool IsFlying() const;                    // his keys move the free camera, and nothing else
+    void IgnoreInputs(bool isIgnoring) const; // the free camera ignores inputs while the player does something else
+    bool IsFlying() const;                    // the player's keys move the free camera, and nothing else
     virtual void SetCameraSet(CGamePlayerCameraSet* set);
 
     u32 GetWantedCamIndex(ESlot slot) const
@@ -31,12 +31,14 @@ class CGameTerminal : public CMwNod {
         return ForcedCamIndex != kNoCam ? ForcedCamIndex : m_Choices[slot].Index;
     }
     void SetWantedCameraType(ESlot slot, u32 type);
-    bool SelectCameraType(ESlot slot, u32 type, bool alignFree); // also shows it; false where the set has none
-    // From frame to frame: his choice in that slot. Who watches may have to fly, or to stay with whom he follows.
+    // Also shows the camera. Returns false if there is none to show.
+    bool SelectCameraType(ESlot slot, u32 type, bool alignFree);
+    // Called in each frame: shows the camera that was chosen in `slot`. While the player watches, `isFree` forces the
+    // free camera. Without `isFree`, the spectator camera takes the place of the free one.
     void ShowChosenCamera(ESlot slot, bool isFree);
-    void AlignFreeCamera(float distance); // to what is seen now, and so far ahead
+    void AlignFreeCamera(float distance); // moves the free camera to the present view, and `distance` ahead
 
-    // Round in a circle.
+    // The choice after the present one. After the last comes the first.
     ESpectatorCameraType GetNextWantedCameraType() const
     {
         return ESpectatorCameraType((u32(SpectatorCameraType) + 1) % 3);
@@ -51,11 +53,11 @@ class CGameTerminal : public CMwNod {
     CMwNodRef<CGamePlayerCameraSet> CameraSet;
     CMwNodRef<CGameCtnMediaClipPlayer> MediaClipPlayer;
     u32 SpectatorCamIndex = kNoCam, FreeCamIndex = kNoCam;
-    u32 ForcedCamIndex = kNoCam; // whatever is chosen
-    bool IsFreeCamFlown = true;  // chosen again, the free camera stands still, and he drives before it
+    u32 ForcedCamIndex = kNoCam; // takes precedence over the choices of the player
+    bool IsFreeCamFlown = true;  // chosen again, the free camera stands still, and the player drives in front of it
     ESpectatorCameraType SpectatorCameraType = ESpectatorCameraType::Replay;
     ESpectatorCameraTarget SpectatorCameraTarget = ESpectatorCameraTarget::Auto;
-    u32 SpectatorTargetId = kNobody; // the first mobil of who is watched
+    u32 SpectatorTargetId = kNobody; // the MobilIdBase of the watched player
     CFastString SpectatorTargetLogin;
 
 private:

@@ -62,7 +62,7 @@ CGameAnalyzer::~CGameAnalyzer()
     ContainerRight->RemoveFromScene();
 }
 
-// What it shows. Rows that are multiples of ten are headlines.
+// The contents. Rows whose numbers are multiples of ten are headlines.
 
 static void Place(CControlGrid& grid, CControlBase& control, u32 column, u32 row)
 {
@@ -202,7 +202,7 @@ void CGameAnalyzer::Update()
     ShowUploads(*transfers);
 }
 
-// Files on their way.
+// File transfers.
 
 CFastString FormatCompactCount(u32 count)
 {
@@ -238,7 +238,8 @@ static void HideFrom(const std::vector<CMwNodRef<CControlLabel>>& labels, size_t
 
 template <class T> static char LetterOf(const char* letters, T state) { return letters[u32(state)]; }
 
-static u32 ReadMember(CMwNod& nod, const char* name) // that only tools see
+// Reads a member that only tools see.
+static u32 ReadMember(CMwNod& nod, const char* name)
 {
     CFastStringInt text;
     u32 value = 0;

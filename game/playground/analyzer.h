@@ -9,15 +9,15 @@ class CMwCmdFastCall;
 class CMwStatsValue;
 class CNetFileTransfer;
 
-// What it looks at. Whatever is not there is left out.
+// What the analyzer looks at. Whatever is missing is left out.
 struct SGameAnalyzerContext {
-    CMwNodRef<CSceneCamera> Camera = {}; // over whose picture it lies
+    CMwNodRef<CSceneCamera> Camera = {}; // the analyzer lies over the picture of this camera
     CMwNodRef<CAudioPort> AudioPort = {};
     CMwNodLink<CGameNetwork> Network = {};
     CMwNodRef<CControlStyle> Style = {};
 };
 
-// Lies over a running game and tells how fast it is: its frames, its sounds, the network, and files on their way.
+// An overlay that tells how fast a running game is: its frames, its sounds, the network, and files on their way.
 class CGameAnalyzer : public CMwNod {
     MW_CLASS(CGameAnalyzer, CMwNod)
 
@@ -25,7 +25,7 @@ class CGameAnalyzer : public CMwNod {
     ~CGameAnalyzer() override;
 
     enum EMode : u32 { Off, Headlines, All, kModeCount };
-    void NextMode(); // at Off its owner lets it go
+    void NextMode(); // the owner destroys the analyzer when this reaches Off
     EMode GetMode() const { return EMode(Mode); }
 
 private:

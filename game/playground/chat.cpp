@@ -32,7 +32,7 @@ void CPlaygroundChat::SFrame::Bind(CControlContainer& root, const char* name, CP
     if (!Frame) return;
     CControlContainer* const frame = Frame.Get();
     Text = FindNamed<CControlText>(frame, "LabelChat");
-    if (Text) Text->IndentsRest = true; // else it could begin like somebody else's line
+    if (Text) Text->IndentsRest = true; // else the rest of a long line could look like somebody else's line
     Entry = FindNamed<CControlEntry>(frame, "EntryChat");
     Sender.Bind(FindNamed<CControlContainer>(frame, "FrameChatPlayer"));
     for (const auto& [button, member] : { std::pair("ButtonChatFold", "ChatFoldUnfold"),
@@ -81,7 +81,7 @@ void CPlaygroundChat::FoldUnfold()
     m_Scroll = 0;
 }
 
-// What was said.
+// The lines on the screen.
 
 CFastStringInt MakeChatPage(std::span<const CFastStringInt> newestFirst, u32* scroll)
 {
@@ -107,7 +107,8 @@ void CPlaygroundChat::ShowLines(u32 nowMs)
     u32 newest = 0;
     const CFastStringInt text = MakeChatPage(chat.Lines, m_IsFolded ? &newest : &m_Scroll);
     SetControlText(GetShown().Text.Get(), text);
-    const auto showSender = [this](CGamePlayerInfo* player, u32 expression) { // also where the chat is folded to
+    // Both frames show the sender, because the player may fold the chat meanwhile.
+    const auto showSender = [this](CGamePlayerInfo* player, u32 expression) {
         for (SFrame* const frame : { &m_Open, &m_Folded }) frame->Sender.Show(player, expression);
     };
     if (!chat.Lines.empty() && m_NewestLine != chat.Lines[0]) {
@@ -136,7 +137,7 @@ void CPlaygroundChat::Update(u32 nowMs, bool isHidden)
     Focus(std::exchange(chat.Draft, {}), chat.DraftCursor);
 }
 
-// What the player says.
+// The line that the player is typing.
 
 void CPlaygroundChat::Focus(const CFastStringInt& text, u32 cursor)
 {
@@ -199,7 +200,7 @@ void CPlaygroundChat::Send(CFastStringInt text) const
     if (!line.Text.empty()) SendChatMessage(*m_Session, std::move(line));
 }
 
-// "/nick Ann"
+// "/nick Ann" changes the player's name. Returns false for other lines.
 bool CPlaygroundChat::Rename(const CFastStringInt& text) const
 {
     CFastStringInt name = text;
@@ -216,7 +217,8 @@ bool CPlaygroundChat::Rename(const CFastStringInt& text) const
     return true;
 }
 
-// "/Param Name Value" shows and changes what the playground is like, for those who make the game.
+// "/Param Name Value" shows and changes members of the playground, for those who make the game. Returns false for other
+// lines.
 bool CPlaygroundChat::AnswerParam(const CFastStringInt& text) const
 {
     const std::vector<CFastStringInt> words = Split(text, u" ", true);

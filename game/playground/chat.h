@@ -10,8 +10,8 @@ class CGameNetwork;
 class CGamePlayground;
 class CGamePlaygroundInterface;
 
-// The chat over a running game: the last lines, and the one that the player writes. It is open and has pages, or folded
-// and only shows what is new. A line that menus interrupt waits until they are gone.
+// The chat over a running game: the last lines, and the one that the player writes. The open chat can be paged. The
+// folded one only shows what is new. If menus interrupt the player's line, it comes back when they are gone.
 class CPlaygroundChat {
 public:
     CPlaygroundChat(CGamePlaygroundInterface& owner, CGamePlayground& playground, CGameNetwork& session,
@@ -23,7 +23,7 @@ public:
     void Update(u32 nowMs, bool isHidden);
     bool OnInputEvent(const SInputValue& event);
 
-    void Enter(const CFastStringInt& text); // the player has written it: a line, or a command
+    void Enter(const CFastStringInt& text); // called when the player has finished a line or a command
     void NextPage() { Scroll(-4); }
     void PreviousPage() { Scroll(4); }
     void FoldUnfold();
@@ -54,8 +54,9 @@ private:
     bool m_IsFolded = false;
     u32 m_Scroll = 0; // lines from the newest one
     CFastStringInt m_Entered, m_NewestLine;
-    std::optional<u32> m_SenderTime; // when his picture was shown, ms
+    std::optional<u32> m_SenderTime; // when the sender's picture was shown, in ms
 };
 
-// The lines that a page of the chat shows: the last ones, or further back.
+// Returns the text of a page: the newest lines, or those that are `scroll` lines older. Limits `scroll` to the lines
+// that there are.
 CFastStringInt MakeChatPage(std::span<const CFastStringInt> newestFirst, u32* scroll);

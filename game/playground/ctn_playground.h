@@ -2,7 +2,7 @@
 
 #include "game/playground/playground.h"
 
-// A game on a map. Each kind keeps the runs that its players compare themselves with.
+// A game on a map, with the runs that its players compare themselves with.
 class CGameCtnPlayground : public CGamePlayground {
     MW_CLASS(CGameCtnPlayground, CGamePlayground)
 

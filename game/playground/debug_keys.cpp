@@ -29,7 +29,7 @@
 
 namespace {
 
-// What there is to look into. Without a scene there is nothing.
+// The objects that these keys look into. There must be a scene.
 struct SInside {
     explicit SInside(CGamePlayground& playground)
         : Playground(playground), App(*playground.App), Scene(*App.GameScene->GetScene()), Port(*App.AudioPort)
@@ -62,7 +62,7 @@ template <u32 Helper> void Flip(SInside& inside)
     isOn = !isOn;
 }
 
-// What has several views shows one after the other, and then none.
+// Shows the next view of a helper. After the last one, or if there are no views, it flips the helper's switch.
 template <u32 Helper, class View> void StepViews(SInside& inside)
 {
     auto* const view = static_cast<View*>(inside.Scene.Helpers.Managers[Helper].Get());
@@ -147,7 +147,7 @@ void Reload(SInside& inside)
     core.IsLagForbidden = true;
 }
 
-// Other recordings in the place of those that are heard.
+// The sound switcher plays other recordings in place of those that are heard.
 
 void ShowVariant(const SInside& inside)
 {
@@ -195,7 +195,7 @@ constexpr struct {
     { "7", Flip<Anim> },
     { "8", Flip<TrafficPhy> },
     { "9", Flip<BulletPhy> },
-    { "ABNT_C1", StepViews<Collision, CSceneHelperMgrCollision> }, // as the port calls 0
+    { "ABNT_C1", StepViews<Collision, CSceneHelperMgrCollision> }, // the port's name for the key 0
     { "CAPITAL", Flip<Body> },
     { "C", StepFilmCurve },
     { "E", FlipExposure },

@@ -3,5 +3,6 @@
 class CGamePlayground;
 struct SInputValue;
 
-// For those who make the game: with LControl held, keys show what it does inside. True: it was one of them.
+// Keys for those who make the game: while LControl is held, they show what the game does inside. Returns true if
+// `event` was taken.
 bool OnDebugKey(CGamePlayground& playground, const SInputValue& event);

@@ -46,10 +46,10 @@ static CGameScene* GetPlayedScene(const CGamePlayground& playground)
     return scene && scene->GetScene() ? scene : nullptr;
 }
 
-// To those who play. In editors the pointer goes through it.
+// Makes the off-zone solid, so that players cannot enter it. In editors it is not, and the pointer goes through it.
 void CPlaygroundFrames::CloseOffZone()
 {
-    constexpr u32 kItem = 2, kSceneryGroup = 4; // as those of the map
+    constexpr u32 kItem = 2, kSceneryGroup = 4; // the same as for the bodies of the map
     const CGameScene* const scene = GetPlayedScene(m_Playground);
     if (!scene || !scene->Stage || !scene->Stage->OffZoneMesh || !scene->GetMgrCollision()) return;
     m_CollZone = scene->GetMgrCollision();
@@ -77,7 +77,7 @@ void CPlaygroundFrames::Move()
     scene->UpdateManagers();
 }
 
-// The settings for shadows know the player's own car, and those of others.
+// Marks the vehicles of the local players, because the settings for shadows treat them and others differently.
 static void TellWhoseTheyAre(const CGamePlayground& playground)
 {
     for (const auto& player : playground.Players) {
@@ -124,7 +124,8 @@ SGameSceneEntry CPlaygroundFrames::ShowTo(CGameTerminal& seat, const CGameScene&
     if (hasView) cameras.GetCameraState(&state);
     const CGamePodium* const podium = GetPodium(m_Playground);
     const bool isOfFilm = podium && podium->ChangeView(&state);
-    if (hasView || isOfFilm) seat.GameCamera->SetCameraState(state); // else the former one stays until somebody is there
+    // The former view stays until there is somebody to show.
+    if (hasView || isOfFilm) seat.GameCamera->SetCameraState(state);
     if (!isOfFilm) state.FollowedMobilId = followed;
     return GetSceneEntry(state, seat.GameCamera->SceneCamera.Get());
 }

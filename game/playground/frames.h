@@ -7,8 +7,8 @@ class CMwCmdFastCall;
 struct SGameSceneEntry;
 struct SHmsCollItem;
 
-// The scene of a running game from frame to frame: its bodies move, the cameras follow those who sit here, and it is
-// shown to them.
+// Runs the scene of a game in each frame: moves its bodies, lets the cameras follow the players at this machine, and
+// shows the scene to them.
 class CPlaygroundFrames {
 public:
     explicit CPlaygroundFrames(CGamePlaygroundBasic& playground);
@@ -24,6 +24,6 @@ private:
 
     CGamePlaygroundBasic& m_Playground;
     const CMwNodRef<CMwCmdFastCall> m_Commands[3];
-    CMwNodLink<CHmsCollZone> m_CollZone; // that the off-zone is in
+    CMwNodLink<CHmsCollZone> m_CollZone; // the zone that holds m_OffZone
     SHmsCollItem* m_OffZone = nullptr;
 };

@@ -59,7 +59,8 @@ bool CGamePlayground::Vote(bool isYes) const
     return true;
 }
 
-// Of the mode that is played here, or else of its map.
+// Opens the script of the mode that is played here, or else that of the map. Returns false if there is none, or if
+// Control or Shift is held.
 bool CGamePlayground::EditModeScript() const
 {
     const CInputPort* const port = App->InputPort.Get();
@@ -82,7 +83,8 @@ void CGamePlayground::SaveScreenshot()
     viewport->RequestCapture(kKind);
 }
 
-// The third press in a row does nothing: the key counts on, whatever is shown.
+// The third press in a row does nothing: s_IsAnalyzerShown changes with each press, but the second one has only changed
+// the mode.
 void CGamePlayground::ToggleAnalyzer()
 {
     s_IsAnalyzerShown = !s_IsAnalyzerShown;

@@ -61,7 +61,7 @@ MW_CLASS_TABLE(CGamePlaygroundInterface) = {
 };
 // clang-format on
 
-static bool g_AreNamesHidden = false; // by the player: also in the next game
+static bool g_AreNamesHidden = false; // chosen by the player, also for the next game
 
 CGamePlaygroundInterface::CGamePlaygroundInterface(CGamePlayground& playground) : m_Playground(&playground)
 {
@@ -74,7 +74,7 @@ CGamePlaygroundInterface::CGamePlaygroundInterface(CGamePlayground& playground) 
 
 CGamePlaygroundInterface::~CGamePlaygroundInterface() { Clear(); }
 
-// Where nobody looks there is no screen, but messages have their sounds all the same.
+// Without a viewport there is no screen, but messages still have their sounds.
 void CGamePlaygroundInterface::Attach(CGameCtnApp& app)
 {
     constexpr u32 kPriority = 4;
@@ -128,7 +128,7 @@ void CGamePlaygroundInterface::Clear()
     Hud3d = nullptr;
     UIConfigs.clear();
     if (m_Messages) m_Messages->Clean();
-    if (m_Scores) m_Scores->Clean(); // it holds the players
+    if (m_Scores) m_Scores->Clean(); // the table holds the players
     DrovalinkScriptHandler = {};
     const CMwNodRef<CScene2d> scene = std::exchange(m_Scene, {});
     CGameCtnApp* const app = GetApp();
@@ -145,7 +145,7 @@ CGamePlaygroundUIConfig* CGamePlaygroundInterface::GetUIConfig(size_t seat) cons
 
 CGamePodium* CGamePlaygroundInterface::GetPodium() const { return Podium.Get(); }
 
-// A game.
+// The course of a game.
 
 void CGamePlaygroundInterface::Begin()
 {
@@ -180,11 +180,12 @@ void CGamePlaygroundInterface::UpdateVisibility()
 {
     if (m_Scene) m_Scene->SetVisible(m_IsBegun && m_Display == kShown);
     constexpr u32 kNoNames = 1 << SGameUIValues::OverlayHideOpponentsInfo | 1 << SGameUIValues::OverlayHideAll;
-    const bool areHidden = GetUIConfig() && (GetUIConfig()->GetValues().Flags & kNoNames); // by the mode
+    const bool areHidden = GetUIConfig() && (GetUIConfig()->GetValues().Flags & kNoNames); // the mode hides the names
     if (Hud3d) Hud3d->Settings.Players = !g_AreNamesHidden && m_Display != kHidden && !areHidden;
 }
 
-// What the mode says to the first one comes as it does to guests. The others sit at the machine that it runs on.
+// Fills the UI of the second and further players at this machine, on which their mode runs. The first player gets what
+// the mode shows in the same way as guests.
 void CGamePlaygroundInterface::FollowOtherSeats()
 {
     const CGameCtnApp* const app = GetApp();
@@ -197,7 +198,7 @@ void CGamePlaygroundInterface::FollowOtherSeats()
     }
 }
 
-// Who sits here knows where he is.
+// Names only players at other machines, because those at this machine know where they are.
 void CGamePlaygroundInterface::NameOthers()
 {
     if (!Hud3d) return;
@@ -227,12 +228,12 @@ void CGamePlaygroundInterface::Update()
     UpdateScores(*config);
     UpdatePodium(ui);
     if (m_Chat) m_Chat->Update(now, ui.Has(SGameUIValues::OverlayHideChat) || ui.Has(SGameUIValues::OverlayHideAll));
-    const auto layers = config->GetLayers(); // which scripts of pages may change
+    const auto layers = config->GetLayers(); // a copy, because scripts of pages may change the layers
     const bool hasScores = m_AreScoresShown || (m_IsAltMenuShown && !ui.Has(SGameUIValues::AltMenuNoCustomScores));
     m_Pages->Show(layers, { hasScores, m_IsAltMenuShown }, FindSentPages());
 }
 
-// Whoever is there at the end of the race celebrates.
+// All players who are there when the podium begins celebrate.
 void CGamePlaygroundInterface::UpdatePodium(const SGameUIValues& ui)
 {
     if (ui.UISequence != EUISequence::Podium) {
@@ -252,7 +253,8 @@ void CGamePlaygroundInterface::UpdatePodium(const SGameUIValues& ui)
     Podium->Update(MwGetTime(EMwClock::Game));
 }
 
-// The mode waits for it. All but the podium is up to its pages: nothing else is presented here.
+// Tells the mode which sequence is over, because the mode waits for that. Only the podium is presented here: all other
+// sequences are up to the pages of the mode.
 void CGamePlaygroundInterface::TellWhatIsSeen(const SGameUIValues& ui) const
 {
     CGamePlayerInfo* const player = m_Playground->GetLocalPlayerInfo();
@@ -262,7 +264,7 @@ void CGamePlaygroundInterface::TellWhatIsSeen(const SGameUIValues& ui) const
     player->MarkChanged();
 }
 
-// Whoever of those before the screen holds it.
+// Returns true if any player at this machine holds the key.
 static bool IsHeldByAnybody(const CGameCtnApp& app, const SInputDesc* action)
 {
     const size_t count = std::max<size_t>(app.Flow->SplitScreen.Players.size(), 1);
@@ -271,7 +273,7 @@ static bool IsHeldByAnybody(const CGameCtnApp& app, const SInputDesc* action)
     return false;
 }
 
-// The table follows its key, unless the mode wants it otherwise.
+// Shows the table of scores while its key is held, unless the mode wants it otherwise.
 void CGamePlaygroundInterface::UpdateScores(const CGamePlaygroundUIConfig& config)
 {
     const SGameUIValues& ui = config.GetValues();
@@ -289,7 +291,8 @@ void CGamePlaygroundInterface::UpdateScores(const CGamePlaygroundUIConfig& confi
     if (m_Scores->GetIsVisible() != isTableShown) SetControlVisibleAndDraw(m_Scores.Get(), isTableShown);
 }
 
-// How loud the parts of the game are: as its map wants it, and otherwise below the ground and from afar.
+// Chooses how loud the parts of the game are, as the map wants it. There are other balances for moments such as
+// crashes, and for views from below the ground or from afar.
 void CGamePlaygroundInterface::UpdateBalance()
 {
     const CGameCtnApp* const app = GetApp();
@@ -344,7 +347,7 @@ bool CGamePlaygroundInterface::PressPageKey(s32 key)
     return m_Pages && m_Pages->PressActionKey(key, FindSentPages());
 }
 
-// The chat, as its controls reach it.
+// The chat's controls call these.
 
 void CGamePlaygroundInterface::SetChatEntry(const CFastStringInt& text)
 {
@@ -383,7 +386,7 @@ void CGamePlaygroundInterface::OnPageAction(const SDrovalinkAction& action)
     if (CGameShownPages* const sent = FindSentPages()) sent->Answer(action);
 }
 
-// What the game says.
+// Messages.
 
 void CGamePlaygroundInterface::ShowMessage(const CFastStringInt& text, CGamePlayerInfo* player, u32 avatarVariant)
 {
@@ -416,7 +419,8 @@ void CGamePlaygroundInterface::TakeNotices()
 {
     CGameNetwork* const network = GetApp() ? GetApp()->Network.Get() : nullptr;
     if (!network) return;
-    constexpr u32 kLongest = 5000; // ms, as they stay on the screen: he may have loaded the map meanwhile
+    // In ms, as long as notices stay on the screen. Older ones may have come while the map was loading.
+    constexpr u32 kLongest = 5000;
     const u32 now = MwGetTime(EMwClock::Computer);
     for (const SGameUINotice& notice : std::exchange(network->UIConfigMgr->Notices, {}))
         if (now - notice.Time <= kLongest) ShowNotice(notice);
@@ -467,7 +471,7 @@ void CGamePlaygroundInterface::ShowNotice(const SGameUINotice& notice)
         app->AudioPort->PlayOneShotVariant(NoticeSounds[sound].Get(), variant, EAudioBalanceGroup::GameUI,
                                            CAudioSound::kNoGroup);
     const bool isWhole = player && player->IsKindOf(ClassIdOf<CGamePlayerInfo>);
-    // Else the label takes a name between bars for a remark on its translation.
+    // Doubles a bar at the beginning, else the label would take a name between bars for a remark on its translation.
     const CFastStringInt text = (notice.Text.starts_with(u'|') ? u"||" : u"") + notice.Text;
     ShowMessage(text, isWhole ? static_cast<CGamePlayerInfo*>(player) : nullptr, u32(notice.AvatarVariant));
 }

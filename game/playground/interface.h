@@ -20,7 +20,7 @@ struct SGameUINotice;
 struct SGameUIValues;
 
 // What the player sees over a running game: messages, the pages of its mode, tables of scores and the chat. The screen
-// comes from a file of the game's resources. It lasts as long as the playground has a map.
+// comes from a file of the game's resources. This object lasts as long as the playground has a map.
 class CGamePlaygroundInterface : public CMwNod, public SGameDrovalinkPlayground {
     MW_CLASS(CGamePlaygroundInterface, CMwNod)
 
@@ -28,25 +28,25 @@ class CGamePlaygroundInterface : public CMwNod, public SGameDrovalinkPlayground 
     ~CGamePlaygroundInterface() override;
     void Clear();
 
-    void Begin(); // a game
+    void Begin(); // called when a game begins
     void End();
     void Update(); // each frame
     bool OnInputEvent(const SInputValue& event);
-    bool PressPageKey(s32 key); // a button of a page that names it; false: there is none
+    bool PressPageKey(s32 key); // presses the button of a page that names the key; returns false if there is none
     bool IsTyping() const;
 
-    void StepDisplayMode(); // shown, only for itself, hidden
-    void FlipNames();       // over players
+    void StepDisplayMode(); // all, only the names over players, nothing
+    void FlipNames();       // shows or hides the names over players
     void ShowMessage(const CFastStringInt& text, CGamePlayerInfo* player = nullptr, u32 avatarVariant = 0);
     void ShowNotice(const SGameUINotice& notice);
     void ShowMusicLines(const std::array<CFastStringInt, 3>& lines); // name, author and comment, until they are hidden
     void HideMusicLines();
     void ShowVoteLine(const CFastStringInt& text); // empty: there is no vote
 
-    CGamePlaygroundUIConfig* GetUIConfig(size_t seat = 0) const; // of those who sit here, in their order
+    CGamePlaygroundUIConfig* GetUIConfig(size_t seat = 0) const; // one for each player at this machine, in their order
     CGamePodium* GetPodium() const;                              // null while it is not shown
 
-    // A click on a player in a page; the other button also watches him.
+    // A click on a player in a page opens the player's profile. The other button watches the player.
     void OnPlayerSelected(CGamePlayerInfo& player) override;
     void OnPlayerCommand(CGamePlayerInfo& player) override { Watch(player); }
 
@@ -58,11 +58,11 @@ private:
     void FollowOtherSeats();
     void NameOthers();
     void Watch(CGamePlayerInfo& player);
-    CGameShownPages* FindSentPages() const; // by the server; null without a session
+    CGameShownPages* FindSentPages() const; // the pages that the server has sent; null without a session
     void ClearPages();
     void OnPageAction(const SDrovalinkAction& action);
 
-    CFastStringInt GetChatEntry() const { return {}; } // what was entered is on its way
+    CFastStringInt GetChatEntry() const { return {}; } // empty, because the entered line has been sent
     void SetChatEntry(const CFastStringInt& text);
     void ChatNextPage();
     void ChatPreviousPage();
@@ -76,12 +76,12 @@ private:
     CGameCtnApp* GetApp() const;
 
     const CMwNodLink<CGamePlayground> m_Playground;
-    CMwNodRef<CScene2d> m_Scene; // null: nothing to see
+    CMwNodRef<CScene2d> m_Scene; // null if there is no screen
     CMwNodLink<CControlContainer> InterfaceRoot;
-    CMwNodRef<CGameHud3d> Hud3d;   // null where nobody looks
+    CMwNodRef<CGameHud3d> Hud3d;   // null if no camera shows the scene
     CMwNodRef<CGamePodium> Podium; // while it is shown
     CMwNodLink<CGameCtnChallenge> Challenge;
-    CFastBuffer<CMwNodRef<CGamePlaygroundUIConfig>> UIConfigs; // of those who sit here, in their order
+    CFastBuffer<CMwNodRef<CGamePlaygroundUIConfig>> UIConfigs; // one for each player at this machine, in their order
     CMwNodLink<CControlFrame> DrovalinkPage;
     CMwNodRef<CGameDrovalinkScriptHandler> DrovalinkScriptHandler;
     CMwNodLink<CGamePlaygroundControlMessages> m_Messages;

@@ -1,4 +1,4 @@
-// The players of a game, as lists on its pages show them.
+// Lists of players for the pages of a game.
 #include "control/frame.h"
 #include "control/quad.h"
 #include "control/style/style.h"
@@ -20,7 +20,7 @@
 
 #include <algorithm>
 
-// Of the colour that the player has.
+// Makes the style of a stripe that has the colour of its player.
 static CMwNodRef<CControlStyle> MakeStripeStyle()
 {
     const CMwNodRef<CPlugShaderApply> shader = new CPlugShaderApply;
@@ -32,7 +32,7 @@ static CMwNodRef<CControlStyle> MakeStripeStyle()
     return style;
 }
 
-// For pages that name no card of their own.
+// The layout for pages that name no card of their own.
 SDrovalinkPlayerLayout CGameScriptHandlerPlaygroundInterface::GetPlayerListLayout(const CFastString&,
                                                                                   const CFastString&, EAlignHorizontal,
                                                                                   EAlignVertical)
@@ -87,7 +87,7 @@ static bool HasStatus(const SDrovalinkPlayer& player, SDrovalinkPlayerFilter::ES
     }
 }
 
-// Lists ask in each frame.
+// Called in each frame by the lists of pages.
 std::vector<SDrovalinkPlayer> CGameScriptHandlerPlaygroundInterface::QueryPlayers(const SDrovalinkPlayerFilter& filter)
 {
     std::vector<SDrovalinkPlayer> players;
@@ -114,7 +114,7 @@ std::vector<SDrovalinkPlayer> CGameScriptHandlerPlaygroundInterface::QueryPlayer
         }
     else if (CGamePlayerInfo* const local = GetLocalPlayerInfo())
         add(*local);
-    // In the same order wherever they are seen: each machine knows its own player first.
+    // Sorts by login, so that all machines show the same order: each knows its own player first.
     std::ranges::stable_sort(
         players, {}, [](const auto& each) -> auto& { return each.Player->GetLogin(); });
     return players;

@@ -63,7 +63,8 @@ EAvatarVariant CGameScriptHandlerPlaygroundInterface::GetAvatarVariant() const
     return GetUI() ? GetUI()->GetValues().BigMessageAvatarVariant : EAvatarVariant();
 }
 
-// Pages come from strangers, also in the films of maps: none takes a player out of his race by itself.
+// Pages come from strangers, even in the clips of maps. So no page may take players out of their race, or change their
+// team, without a click.
 
 bool CGameScriptHandlerPlaygroundInterface::HasClick() const { return !GetPage() || GetPage()->TakeUserAction(); }
 
@@ -82,7 +83,7 @@ void CGameScriptHandlerPlaygroundInterface::AfterScriptRun()
     const bool isTakenOut = ui && ui->GetValues().ForceSpectator && !m_WasSpectator;
     if (!isOfOtherTeam && !isTakenOut) return;
     const bool isWanted = HasClick();
-    if (isOfOtherTeam && isWanted) player->MarkChanged(); // it is sent
+    if (isOfOtherTeam && isWanted) player->MarkChanged(); // so that the new team is sent
     if (isOfOtherTeam && !isWanted) player->PlaygroundTeamRequested = m_FormerTeam;
     if (isTakenOut && !isWanted) ui->Set<&SGameUIValues::ForceSpectator>(false);
 }
@@ -92,7 +93,7 @@ void CGameScriptHandlerPlaygroundInterface::JoinTeam(u32 team) const
     if (CGamePlayerInfo* const player = GetLocalPlayerInfo()) player->PlaygroundTeamRequested = team;
 }
 
-// Not over what others ask the player.
+// Shows the card only if no other menu asks the player something.
 void CGameScriptHandlerPlaygroundInterface::ShowCurChallengeCard()
 {
     CGameCtnApp* const app = m_Playground ? m_Playground->App : nullptr;

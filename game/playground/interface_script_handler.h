@@ -7,7 +7,8 @@ class CGamePlayground;
 enum class EAvatarVariant : u32;
 class CGamePlaygroundUIConfig;
 
-// For the pages over a running game: they know who plays here, choose his team, and share variables with the mode.
+// Serves the pages over a running game: their scripts know the local player, choose the player's team, and share
+// variables with the mode.
 class CGameScriptHandlerPlaygroundInterface : public CGameDrovalinkScriptHandler {
     MW_CLASS(CGameScriptHandlerPlaygroundInterface, CGameDrovalinkScriptHandler)
 
@@ -18,17 +19,18 @@ class CGameScriptHandlerPlaygroundInterface : public CGameDrovalinkScriptHandler
     SDrovalinkPlayerLayout GetPlayerListLayout(const CFastString& style, const CFastString& substyle, EAlignHorizontal,
                                                EAlignVertical) override;
     std::vector<SDrovalinkPlayer> QueryPlayers(const SDrovalinkPlayerFilter& filter) override;
-    u32 GetNow() const override; // as the mode counts, which guests do after their host
+    u32 GetNow() const override; // the time of the mode, which guests take from their host
 
 private:
     void BeforeScriptRun() override;
     void AfterScriptRun() override;
-    bool HasClick() const; // which it takes
+    bool HasClick() const; // takes the click, if there is one
     CGamePlayerInfo* GetLocalPlayerInfo() const;
     CGamePlaygroundUIConfig* GetUI() const;
     bool IsTeamMode() const;
     bool IsSpectating() const;
-    u32 GetSoundVariant() const; // both of the message that the mode shows now
+    // The next two belong to the message that the mode shows now.
+    u32 GetSoundVariant() const;
     EAvatarVariant GetAvatarVariant() const;
     void JoinTeam(u32 team) const;
     void JoinTeam1() { JoinTeam(1); }
@@ -38,5 +40,5 @@ private:
     const CMwNodLink<CGamePlayground> m_Playground;
     CGameTask m_MapCard;
     u32 m_FormerTeam = 0;        // before the script runs
-    bool m_WasSpectator = false; // likewise: forced by the mode, or after a click
+    bool m_WasSpectator = false; // likewise; the mode had forced it, or a page after a click
 };

@@ -5,7 +5,7 @@
 
 class CGameCtnNetwork;
 
-// What a networked game shows on the playground that runs, and wants to know of it.
+// Lets a networked game show messages on the running playground, and ask for its state.
 class CNetPlayground final : public SGameNetPlayground {
 public:
     explicit CNetPlayground(CGamePlayground& playground);
@@ -21,5 +21,5 @@ public:
 
 private:
     CGamePlayground& m_Playground;
-    CMwNodLink<CGameCtnNetwork> m_Session; // null: there is no such game
+    CMwNodLink<CGameCtnNetwork> m_Session; // null without a networked game
 };

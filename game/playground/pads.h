@@ -3,10 +3,11 @@
 class CGameCtnApp;
 class CGamePlayground;
 
-// Game controllers, as the player wants them.
-void ApplyPadSettings(const CGameCtnApp& app); // for the vehicle of the map
+// Applies the player's settings for game controllers. Some of them depend on the vehicle of the map.
+void ApplyPadSettings(const CGameCtnApp& app);
 
-bool IsPlayedWithVehicles(const CGamePlayground& playground); // which pads drive best
+bool IsPlayedWithVehicles(const CGamePlayground& playground); // vehicles are driven best with pads
 
-// They shake with the vehicle that is driven. To be called each frame: soon after the last time they are still.
+// Shakes the pads as the driven vehicle does. Must be called in each frame: soon after the last call the pads are
+// still.
 void ShakePads(const CGamePlayground& playground);

@@ -30,7 +30,8 @@ void CPlayerPages::ShowLayers(FLayers layers, const SShown& shown)
         if (layer->GetType() != EUILayerType::ScreenIn3d) // there is no such screen
             m_Shown.push_back({ layer, m_Frame.Get(), IsShown(*layer, shown) });
     m_Layers.Show(m_Shown);
-    m_LayerTurns.ForEach(m_Shown.size(), [&, each = m_Shown](size_t i) { // their scripts may end the game
+    // Works on a copy, because their scripts may end the game.
+    m_LayerTurns.ForEach(m_Shown.size(), [&, each = m_Shown](size_t i) {
         return Update(each[i].Layer->LocalPage, CPageShare::kMode, each[i].IsVisible);
     });
 }
@@ -38,7 +39,8 @@ void CPlayerPages::ShowLayers(FLayers layers, const SShown& shown)
 void CPlayerPages::ShowSent(const CGameShownPages& sent)
 {
     if (!m_Frame) return;
-    m_SentTurns.ForEach(sent.Get().size(), [&, pages = sent.Get()](size_t i) { // their scripts may end some
+    // Works on a copy, because their scripts may end some pages.
+    m_SentTurns.ForEach(sent.Get().size(), [&, pages = sent.Get()](size_t i) {
         const CMwNodRef<CGameNetDrovalinkPage>& page = pages[i];
         const auto load = [&] {
             SGameDrovalinkPageParams params = m_Params;
@@ -54,7 +56,7 @@ void CPlayerPages::ShowSent(const CGameShownPages& sent)
 
 bool CPlayerPages::Update(const CMwNodRef<CGameDrovalinkPage>& page, CPageShare::EAuthor author, bool isVisible) const
 {
-    const std::shared_ptr<CPageShare> share = m_Params.Share; // a script may end the game
+    const std::shared_ptr<CPageShare> share = m_Params.Share; // held here, because a script may end the game
     if (!page) return true;
     if (!page->MustBegin() && !share->HasTurn(author)) return false;
     share->Spend([held = page, isVisible] { held->Update(isVisible); });

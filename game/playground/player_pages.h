@@ -11,7 +11,7 @@ class CGameShownPages;
 // The pages that a mode and its server lay over the player's screen.
 class CPlayerPages {
 public:
-    // How pages are made, and where they are shown.
+    // `params` say how pages are made. They are shown in `frame`.
     CPlayerPages(const SGameDrovalinkPageParams& params, CControlFrame* frame)
         : m_Params(params), m_Frame(frame), m_Layers(params)
     {
@@ -21,7 +21,8 @@ public:
         bool Scores = false, AltMenu = false;
     };
     using FLayers = std::span<const CMwNodRef<CGamePlaygroundUILayer>>;
-    void Show(FLayers layers, const SShown& shown, const CGameShownPages* sent = nullptr); // by the server's tools
+    // `sent` are the pages that the server's tools have sent.
+    void Show(FLayers layers, const SShown& shown, const CGameShownPages* sent = nullptr);
     void OnInputEvent(const SInputValue& event, const CGameShownPages* sent);
     bool PressActionKey(s32 key, const CGameShownPages* sent); // false: no page has a button for it
 
@@ -29,7 +30,7 @@ private:
     void ShowLayers(FLayers layers, const SShown& shown);
     void ShowSent(const CGameShownPages& sent);
     std::vector<CMwNodRef<CGameDrovalinkPage>> GetSeen(const CGameShownPages* sent) const;
-    // False: it has to wait.
+    // Returns false if the page has to wait for its turn.
     bool Update(const CMwNodRef<CGameDrovalinkPage>& page, CPageShare::EAuthor author, bool isVisible) const;
 
     const SGameDrovalinkPageParams m_Params;

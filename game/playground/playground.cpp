@@ -50,7 +50,7 @@ MW_CLASS_TABLE(CGamePlayground) = {
 CGamePlayground::CGamePlayground() = default;
 CGamePlayground::~CGamePlayground() = default;
 
-// Its life.
+// Start and end of a game.
 
 void CGamePlayground::SetContext(CGameCtnApp& app) { App = &app; }
 
@@ -64,12 +64,12 @@ void CGamePlayground::Begin(const SStart& start)
     m_Start = start;
     SeatPlayers();
     FollowSession();
-    if (App->AudioPort) App->AudioPort->LoadExternalSoundParam(); // as designers have changed them since
+    if (App->AudioPort) App->AudioPort->LoadExternalSoundParam(); // again, because designers may have changed them
     if (s_IsAnalyzerShown) ShowAnalyzer();
     m_Online = std::make_unique<CNetPlayground>(*this);
 }
 
-// Each has a screen. Where there is but one for all, it is that of the first.
+// Gives each player at this machine a screen. If there is but one screen for all, it belongs to the first player.
 void CGamePlayground::SeatPlayers()
 {
     const auto local = App->Flow->GetLocalPlayers();
@@ -95,10 +95,10 @@ void CGamePlayground::RemovePlayer(const CMwNodRef<CGamePlayer>& player)
     player->SetUser(nullptr);
 }
 
-// He is in the replay from now on. A map may run for days: who has left first is forgotten.
+// Adds a player to the replay, from now on. A map may run for days, so a full replay forgets a player who has left.
 static void RecordNewcomer(CGameCtnReplayRecord& replay, CGamePlayer& player)
 {
-    if (replay.GetRecordStartTime() == replay.kNone) return; // it has ended
+    if (replay.GetRecordStartTime() == replay.kNone) return; // the replay has ended
     constexpr size_t kMaxGhosts = 64;
     auto& ghosts = replay.Ghosts;
     const auto gone = std::ranges::find_if(ghosts, [](const auto& ghost) { return !ghost->GetIsRecording(); });
@@ -115,7 +115,7 @@ const CGameCtnNetServerInfo* CGamePlayground::GetTeams() const
     return isPlayed ? &session->GetCtnServerInfo() : nullptr;
 }
 
-// Players come and go, and may watch for a while.
+// Adds and removes players as they come and go, or watch for a while.
 void CGamePlayground::FollowSession()
 {
     if (!IsOnline() || GameTerminals.empty()) return;
@@ -136,7 +136,7 @@ void CGamePlayground::FollowSession()
     const bool hasWatched = !GameTerminals[0]->ControlledPlayer;
     GameTerminals[0]->SetControlledPlayer(own);
     Record();
-    if (hasWatched) PrevReplayRecord = driven; // what he has watched is no race of his
+    if (hasWatched) PrevReplayRecord = driven; // what the player has watched is not the player's own race
 }
 
 void CGamePlayground::End()
@@ -180,7 +180,8 @@ void CGamePlayground::Record()
     ReplayRecord->StartRecord(App->GetChallenge(), players, kNow, !IsOnline());
 }
 
-// After hours on one map. What somebody has driven to the finish stays.
+// Ends a replay that is full after hours on one map. A new one begins, unless somebody has reached the finish in this
+// one.
 void CGamePlayground::RenewFullReplay()
 {
     const auto isFull = [](const auto& ghost) { return ghost->GetIsRecording() && ghost->GetSamples().IsFull(); };
@@ -199,7 +200,7 @@ void CGamePlayground::SetReplayRecord(CGameCtnReplayRecord* record)
     PrevReplayRecord = former;
 }
 
-// A frame.
+// Each frame.
 
 void CGamePlayground::Update()
 {
@@ -208,7 +209,7 @@ void CGamePlayground::Update()
     const CMwCmdBufferCore& core = *CMwCmdBufferCore::s_Instance;
     const CInputPort* const port = App->InputPort.Get();
     m_IsAltHeld = port && !IsInterrupted() && port->IsKeyDown(SInputKey("LMENU"));
-    // Where no session runs, nobody else brings what a mode's script shows to the player.
+    // Without a session, nothing else passes on what a mode's script shows to the player.
     if (CGameNetwork* const network = App->Network.Get(); network && !network->Client) {
         network->UIConfigMgr->SyncToPlayers(core.Timer.NowMs);
         network->UIConfigMgr->UpdateCompletion(core.GetGameTime());

@@ -26,12 +26,12 @@ enum class ESpectatorCameraType : u32;
 // One game from its start to its end: who plays, on which screens, and what keys do beside driving and walking. The
 // application gives it its scene and its frames; each kind of game derives its own, with its players.
 //
-//   terminals.h    the screens of those who sit here
-//   frames.h       its scene from frame to frame
-//   spectating.cpp whom they watch
+//   terminals.h    the screens of the players at this machine
+//   frames.h       the scene from frame to frame
+//   spectating.cpp whom these players watch
 //   inputs.cpp     keys that hold in every game; debug_keys.h: those for its makers
-//   interface.h    what they see of it
-//   analyzer.h     how fast it is
+//   interface.h    what the players see over the scene
+//   analyzer.h     how fast the game is
 class CGamePlayground : public CGamePlaygroundModule {
     MW_CLASS(CGamePlayground, CGamePlaygroundModule)
 
@@ -42,9 +42,9 @@ class CGamePlayground : public CGamePlaygroundModule {
     void Begin(const SStart& start) override;
     void End() override;
     void Clear() override;
-    void Pause() override; // by the application, which has something else to show
+    void Pause() override; // called by the application while it shows something else
     void Resume() override;
-    void TogglePause(); // by the player: he still has his keys
+    void TogglePause(); // called by the player, whose keys still work
     bool IsPaused() const { return m_IsSuspended || m_IsPausedByPlayer; }
     bool IsRunning() const { return m_IsRunning; } // from Begin to End
 
@@ -52,59 +52,62 @@ class CGamePlayground : public CGamePlaygroundModule {
     virtual void Update(); // each frame
     virtual bool OnInputEvent(const SInputValue& event);
 
-    // What kinds of games add.
+    // Functions that kinds of games override.
     virtual void OnMenuAction() {}
-    virtual bool TakeQuitRequest() { return false; } // of the player, who may still change his mind
-    virtual void OnStateChanged() {}                 // it is paused, or goes on
+    // Returns whether the player has asked to quit, and forgets it, because the player may still decide otherwise.
+    virtual bool TakeQuitRequest() { return false; }
+    virtual void OnStateChanged() {} // called when the game is paused, or goes on
     virtual void OnReloadKey() {}
     virtual void OnScriptKey() {}
     virtual CMwNodRef<CGameTerminal> NewGameTerminal();
-    virtual CMwNodRef<CGamePlayer> NewPlayer(CGamePlayerInfo&, const SStart&) { return {}; } // with his mobil in place
-    virtual bool IsTargetValid(u32 mobilIdBase) const;                                       // may be watched
+    // Makes a player whose mobil is in place.
+    virtual CMwNodRef<CGamePlayer> NewPlayer(CGamePlayerInfo&, const SStart&) { return {}; }
+    virtual bool IsTargetValid(u32 mobilIdBase) const; // whether this player may be watched
 
     // Players
     CGamePlayer* FindPlayerById(u32 mobilIdBase) const;
     CGamePlayer* FindPlayerByNumber(u32 number) const;
     CGamePlayer* FindPlayerByLogin(const CFastString& login) const;
     CGamePlayerInfo* GetLocalPlayerInfo() const;
-    const CGameCtnNetServerInfo* GetTeams() const; // as its profiles have them; null: nobody plays for a team
-    SInputValue GetInputState(const CGamePlayer& player, const SInputDesc* input) const; // on his own device
+    // The server info has the profiles of the teams. Null if nobody plays for a team.
+    const CGameCtnNetServerInfo* GetTeams() const;
+    SInputValue GetInputState(const CGamePlayer& player, const SInputDesc* input) const; // on the player's own device
 
-    // Whom a screen shows, and how: cameras, eyes and ears follow from it.
+    // Whom a screen shows, and how. Cameras, eyes and ears follow from that.
     struct STarget {
         static constexpr u32 kForcedFollow = 14, kOwnChoice = 15;
         bool IsWatched() const { return CameraType != kOwnChoice; }
 
-        u32 CameraType; // ESpectatorCameraType, or kForcedFollow; kOwnChoice: he plays there himself
+        u32 CameraType; // ESpectatorCameraType, or kForcedFollow; kOwnChoice: the screen's own player plays
         CGamePlayer* Player = nullptr;
     };
     STarget GetTarget(const CGameTerminal& terminal) const;
-    STarget ComputeSpectatorTarget(const CGameTerminal* terminal) const; // while its player watches
+    STarget ComputeSpectatorTarget(const CGameTerminal* terminal) const; // for a screen whose player watches
     void SetFirstTerminalTarget(CGamePlayer* player, std::optional<ESpectatorCameraType> camera = {}); // null: any
     bool IsSpectating(const CGameTerminal& terminal) const;
     bool AreAllTerminalsSpectating() const;
     u32 GetWatchedPlayerNumber() const; // 255: nobody
 
     void SetReplayRecord(CGameCtnReplayRecord* record); // the former one ends
-    bool IsInterrupted() const;                         // by menus and the like
-    bool IsOccupied() const;                            // or the player does something else than playing
+    bool IsInterrupted() const;                         // by dialogs or the system overlay
+    bool IsOccupied() const;                            // also while the player types
     bool IsAltHeld() const { return m_IsAltHeld; }
 
-    CGameCtnApp* App = nullptr; // from SetContext to Clear, which it calls at the latest when it ends
+    CGameCtnApp* App = nullptr; // set from SetContext to Clear, which the application calls at the latest when it ends
     CFastBuffer<CMwNodRef<CGamePlayer>> Players;
-    CFastBuffer<CMwNodRef<CGameTerminal>> GameTerminals; // a screen each, in order
+    CFastBuffer<CMwNodRef<CGameTerminal>> GameTerminals; // one for each screen, in order
     CMwNodRef<CGameCtnReplayRecord> ReplayRecord, PrevReplayRecord;
-    SPlayScreens Screens; // that Begin makes
+    SPlayScreens Screens; // how Begin divides the view
     bool IsScriptKeyEnabled = false;
 
 protected:
     virtual void ApplyPause() {}
     bool IsSuspended() const { return m_IsSuspended; }
-    bool IsOnline() const; // others play elsewhere, and may come later
-    void Record();         // what the players do from now on
+    bool IsOnline() const; // others play at other machines, or may come later
+    void Record();         // begins a replay of what the players do from now on
 
 private:
-    const SGameUIValues& GetUIValues(size_t seat) const; // by who sits here, in their order
+    const SGameUIValues& GetUIValues(size_t seat) const; // `seat` counts the players at this machine
     const SGameUIValues& GetUIValues(const CGameTerminal& terminal) const;
     CGamePlayerInfo* GetUserOf(const CGameTerminal& terminal) const;
     void SeatPlayers();
@@ -114,7 +117,7 @@ private:
     void RemovePlayer(const CMwNodRef<CGamePlayer>& player);
     void UpdateSpectatedPlayer();
     bool IsInDialogs() const;
-    bool Vote(bool isYes) const; // false: there is no vote
+    bool Vote(bool isYes) const; // returns false if there is no vote
     bool EditModeScript() const;
     void SaveScreenshot();
     void ToggleAnalyzer();
@@ -123,7 +126,7 @@ private:
     void SetPaused(bool* reason, bool isPaused);
 
     CMwNod* GetSpectating() const { return nullptr; } // no kind of game has one
-    // The editor of sounds, which the menus have.
+    // Calls of the editor of sounds, which belongs to the menus.
     const CFastBuffer<CMwNodRef<CSystemFid>>& GetSoundsToEdit() const;
     void EditSoundInit();
     void EditSoundClose();

@@ -48,7 +48,7 @@ void CGamePlaygroundBasic::SetContext(CGameCtnApp& app)
     OnInputSettingsChanged();
 }
 
-// What a device does is done by the player who has it.
+// Replaces the inputs of each device by those of the player who has it.
 static void TellPlayersApart(const CGameCtnApp& app, const CInputPort& port, SInputActionMap& map)
 {
     const CGameFlow::SSplitScreen& game = app.Flow->SplitScreen;
@@ -63,7 +63,7 @@ static void TellPlayersApart(const CGameCtnApp& app, const CInputPort& port, SIn
         }
 }
 
-// A pad ends the line as it leaves a menu.
+// Lets pads end a typed line with the buttons that they use in menus.
 static void AddAnswersOfPads(const CInputPort& port, SInputActionMap& map)
 {
     for (u32 i = 0; port.MenuInputsMap && i < port.ConnectedDevices.size(); ++i) {
@@ -117,7 +117,7 @@ void CGamePlaygroundBasic::Begin(const SStart& start)
     IsQuitRequested = IsMenuRequested = false;
     CGamePlayground::Begin(start);
     TakeKeys();
-    App->InputRouting->StartPicker(); // its pages have buttons, and an editor that is left has ended it
+    App->InputRouting->StartPicker(); // pages have buttons, and an editor that is left has ended the picker
     m_Interface->Begin();
     m_UpdateCommand->Start();
     for (const auto& screen : GameTerminals)
@@ -128,7 +128,8 @@ void CGamePlaygroundBasic::Begin(const SStart& start)
     ApplyPause();
 }
 
-// One from behind, one through his eyes, one from afar, and one that he flies himself, with the keys that he has bound.
+// Adds four cameras: one from behind, one through the player's eyes, one from afar, and a free one, which the player
+// flies with the bound keys.
 void CGamePlaygroundBasic::AddCameras(CGameTerminal& screen)
 {
     const auto follow = [](CMwId id, const GmVec3& place) {
@@ -139,7 +140,7 @@ void CGamePlaygroundBasic::AddCameras(CGameTerminal& screen)
         return behind;
     };
     const CMwNodRef<CGameControlCamera> eyes = new CGameControlCameraFirstPerson;
-    constexpr GmVec3 kRoof{ 0, 2, 0 }; // others at this screen see his car, which would be in his way
+    constexpr GmVec3 kRoof{ 0, 2, 0 }; // others at this screen see the player's car, which would be in the way
     eyes->RelativeFollowedPos = GameTerminals.size() > 1 ? kRoof : CGameControlCameraFirstPerson::kSeat;
     eyes->Id = kCameraFirstPerson;
     const CMwNodRef<CGameControlCameraFree> free = new CGameControlCameraFree;
@@ -150,7 +151,7 @@ void CGamePlaygroundBasic::AddCameras(CGameTerminal& screen)
     free->Actions.SpeedUp = Input("_NumpadAdd");
     free->Actions.SpeedDown = Input("_NumpadSubstract");
     free->Actions.Drag = Input("_LShift");
-    free->UseGlobalClock = true; // who has paused the game looks around
+    free->UseGlobalClock = true; // so that the player can look around in a pause
     const auto seat = std::ranges::find(GameTerminals, &screen, &CMwNodRef<CGameTerminal>::Get);
     auto& keys = free->Actions;
     for (const SInputDesc** const key : { &keys.Forward, &keys.Backward, &keys.Left, &keys.Right, &keys.Up, &keys.Down,
@@ -165,7 +166,7 @@ void CGamePlaygroundBasic::AddCameras(CGameTerminal& screen)
     }
     cameras.CamTypes = { 1, 2, 3, CGameTerminal::kFreeCamType };
     cameras.CamsMaster->DefaultCameraId = kCameraThirdPerson;
-    screen.SetCameraSet(&cameras); // which now has some
+    screen.SetCameraSet(&cameras); // again, because the set has cameras now
     cameras.SwitchTo(0, 0);
 }
 
@@ -192,7 +193,7 @@ void CGamePlaygroundBasic::Update()
     ShakePads(*this);
 }
 
-// Where others play, too, the clock goes on.
+// In a game with others, the clock goes on.
 void CGamePlaygroundBasic::ApplyPause()
 {
     if (!IsRunning()) return;
@@ -205,13 +206,14 @@ void CGamePlaygroundBasic::ApplyPause()
 
 // Keys.
 
-// An editor has its own, and where others play the session shows it.
+// Asks for the menu. In an editor, or in a game with others, it asks to quit instead: an editor has its own menu, and
+// where others play the session shows it.
 void CGamePlaygroundBasic::OnMenuAction()
 {
     (App->Network && !IsOnline() && !App->Editor ? IsMenuRequested : IsQuitRequested) = true;
 }
 
-// What the player has bound; all other keys are called by their names.
+// Maps the keys that the player has bound. All other keys keep their names.
 SInputActionMap* CGamePlaygroundBasic::CreateActionMap(CInputPort& port)
 {
     SInputActionMap* const map = port.CreateActionMap(CInputPort::EActionMapKind::Text, "Playground");
@@ -230,12 +232,13 @@ SInputActionMap* CGamePlaygroundBasic::CreateActionMap(CInputPort& port)
     return map;
 }
 
-// Who writes a line needs the keys that actions are bound to. With each change the port begins anew after the event
-// that brought it: the key that opens the chat does not write, and the one that ends the line does nothing else.
+// Gives the player who writes a line also the keys that actions are bound to. With each change the port begins anew
+// after the event that brought it: the key that opens the chat does not write, and the one that ends the line does
+// nothing else. Returns false while a menu has the keys.
 bool CGamePlaygroundBasic::TakeKeys()
 {
     CInputPort* const port = App->InputPort.Get();
-    if (!port || App->GetTopMenu()) return false; // which has them
+    if (!port || App->GetTopMenu()) return false; // the menu has the keys
     SInputActionMap* const wanted = m_Interface->IsTyping() ? m_TypingMap : m_ActionMap;
     if (port->CurrentActionMap != wanted) port->SetActionMap(wanted, EInputsMode::NotTimed);
     return true;
@@ -249,13 +252,14 @@ void CGamePlaygroundBasic::ProcessInputs()
     SInputEventIterator events = port->GetFrameEvents();
     for (SInputEvent event; App && m_InputCommand->IsQueued() && events.Next(&event);) {
         const SInputDesc* const own = std::exchange(event.Input, CommonInput(event.Input));
-        // Each of those who share the screen has its keys, and those of his part of it.
+        // Any player at this machine may use the keys of the game. Those for cameras change only the player's own part
+        // of the screen.
         if (!App->InputRouting->DispatchInputEvent(event) && !OnInputEvent(event)) ChooseCamera(own, event);
         if (App) TakeKeys();
     }
 }
 
-// What nobody else has taken moves the camera of the player's screen, or shows another one.
+// Lets an event that nobody else has taken move the camera of its player's screen, or show another one.
 void CGamePlaygroundBasic::ChooseCamera(const SInputDesc* own, const SInputValue& event)
 {
     for (u32 player = 0; player < GameTerminals.size(); ++player) {

@@ -7,8 +7,8 @@ class CPlaygroundFrames;
 class SInputActionMap;
 
 // The playground as the application makes it: it runs by itself in the engine's frames, shows its interface, has the
-// player's keys and records what he does. Escape asks for the menu, or to quit. A kind of game says how its players are
-// made (NewPlayer), how they move, and when somebody has won.
+// player's keys and records what the player does. Escape asks for the menu, or to quit. Derived classes say how players
+// are made (NewPlayer), how they move, and when somebody has won.
 class CGamePlaygroundBasic : public CGamePlayground {
     MW_CLASS(CGamePlaygroundBasic, CGamePlayground)
 
@@ -30,14 +30,14 @@ class CGamePlaygroundBasic : public CGamePlayground {
     bool TakeQuitRequest() override { return std::exchange(IsQuitRequested, false); }
     void OnMenuAction() override;
 
-    // Each frame, by what they press.
+    // Called in each frame: moves the players as their keys say.
     virtual void MovePlayers() {}
 
-    // The main loop looks at them. The menu is asked for only in a game on this machine that no editor has started.
+    // The main loop reads these. The menu is asked for only in a game on this machine that no editor has started.
     bool IsQuitRequested = false, IsMenuRequested = false;
 
 protected:
-    virtual void AddCameras(CGameTerminal& screen); // of who plays there, or watches
+    virtual void AddCameras(CGameTerminal& screen); // for the player who plays or watches there
     void ApplyPause() override;
     virtual SInputActionMap* CreateActionMap(CInputPort& port); // its name is "Playground"
 
@@ -45,7 +45,8 @@ private:
     void DestroyActionMaps();
     bool TakeKeys();
     void ProcessInputs();
-    void ChooseCamera(const SInputDesc* own, const SInputValue& event); // own: of the player who does it
+    // `own` is the input of the player who has caused the event.
+    void ChooseCamera(const SInputDesc* own, const SInputValue& event);
 
     CMwNodRef<CGamePlaygroundInterface> m_Interface;
     SInputActionMap *m_ActionMap = nullptr, *m_TypingMap = nullptr;

@@ -67,7 +67,7 @@ bool CGamePodium::IsOver() const
     return m_Player->GetBlockContext().StandsStill() || m_Player->GetTime() >= m_Clip->GetDuration();
 }
 
-// Vehicles hoot.
+// Characters taunt, and vehicles sound their horns.
 void CGamePodium::Celebrate(CSceneMobil& mobil, u32 nowMs)
 {
     if (!mobil.IsKindOf(ClassIdOf<CSceneToyCharacter>)) return mobil.RequestHorn();

@@ -15,15 +15,16 @@ class CGamePodium : public CMwNod {
 
     explicit CGamePodium(CGameCtnApp* app = nullptr);
     ~CGamePodium() override;
-    void SetClip(CGameCtnMediaClip& clip, u32 ownMobilId); // a copy of it, for playing one changes it
-    void Update(u32 nowMs);                                // nothing without a camera that stands in a scene
-    // Before the scene is shown: what the clip does to it, and to what each screen sees. False: it has no camera now.
+    void SetClip(CGameCtnMediaClip& clip, u32 ownMobilId); // plays a copy of the clip, because playing changes it
+    void Update(u32 nowMs);                                // does nothing unless the camera is in a scene
+    // Both are called before the scene is shown. ApplyClip does what the clip does to the scene, ChangeView what it
+    // does to the view of a screen. ChangeView returns false if the clip has no camera now.
     void ApplyClip();
     bool ChangeView(SGameCameraState* view) const;
     bool IsOver() const; // all has been shown
 
     CMwNodRef<CSceneCamera> PodiumCamera;
-    CFastBuffer<CMwNodRef<CSceneMobil>> Mobils; // that stand there
+    CFastBuffer<CMwNodRef<CSceneMobil>> Mobils; // the mobils that celebrate
 
     static constexpr u32 kCelebration = 3000, kSound = 4000; // ms
     bool HasCelebrated = false, HasSounded = false;

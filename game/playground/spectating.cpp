@@ -43,7 +43,7 @@ SInputValue CGamePlayground::GetInputState(const CGamePlayer& player, const SInp
     const auto& sharing = App->Flow->SplitScreen.Players;
     const auto found = std::ranges::find(sharing, user, [](const auto& each) { return each.User.Get(); });
     const u32 seat = found == sharing.end() ? 0 : u32(found - sharing.begin());
-    const bool waits = user && user->ForcedSpectator; // for the others, before the round
+    const bool waits = user && user->ForcedSpectator; // the player waits for the others before the round
     if (waits || GetUIValues(seat).ForceSpectator) return { input };
     return { input, port->GetInputState(InputOfPlayer(seat, input)).Value };
 }
@@ -64,7 +64,8 @@ const SGameUIValues& CGamePlayground::GetUIValues(const CGameTerminal& terminal)
     return GetUIValues(found == GameTerminals.end() ? 0 : size_t(found - GameTerminals.begin()));
 }
 
-// Who only watches has nobody to move.
+// Returns the user of a screen. A user who only watches has no ControlledPlayer: with a single screen it is the local
+// player.
 CGamePlayerInfo* CGamePlayground::GetUserOf(const CGameTerminal& terminal) const
 {
     if (terminal.ControlledPlayer) return terminal.ControlledPlayer->GetUser();
@@ -120,7 +121,8 @@ CGamePlayground::STarget CGamePlayground::ComputeSpectatorTarget(const CGameTerm
     }
     if (!isValid(wanted)) wanted = ui.SpectatorAutoTarget;
     if (isValid(wanted)) return { camera, FindPlayerById(wanted) };
-    const auto getRank = [&](const CGamePlayer* player) { // himself, who stands there, only where nobody else drives
+    // The screen's own player has the last rank, and is only shown where nobody else plays.
+    const auto getRank = [&](const CGamePlayer* player) {
         return std::pair(player == terminal->ControlledPlayer.Get(), player->GetMobilIdBase());
     };
     CGamePlayer* first = nullptr;
@@ -130,7 +132,8 @@ CGamePlayground::STarget CGamePlayground::ComputeSpectatorTarget(const CGameTerm
     return { camera, first };
 }
 
-// Whom a screen shows: its own player, also while he waits for the others, or else the one whom it watches.
+// Returns whom a screen shows: its own player, even while that player waits for the others, or else the player whom it
+// watches.
 CGamePlayground::STarget CGamePlayground::GetTarget(const CGameTerminal& terminal) const
 {
     const bool plays = terminal.ControlledPlayer && !GetUIValues(terminal).ForceSpectator;
@@ -153,7 +156,7 @@ void CGamePlayground::SetFirstTerminalTarget(CGamePlayer* player, std::optional<
     first.SpectatorTargetId = player->GetMobilIdBase();
 }
 
-// Others are told whom the first screen shows.
+// Tells the other machines whom the first screen watches.
 void CGamePlayground::UpdateSpectatedPlayer()
 {
     const CGameTerminal* const first = GameTerminals.empty() ? nullptr : GameTerminals[0].Get();

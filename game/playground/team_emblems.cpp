@@ -20,7 +20,7 @@ CTeamEmblems::FFiles CTeamEmblems::GetOwnFiles(const CGameCtnApp& app)
     for (u32 team = 0; team < files.size(); ++team) {
         const auto& profile = static_cast<const CGameCtnNetServerInfo*>(server)->GetTeamProfile(team);
         const CSystemPackDesc* const emblem = profile.GetEmblem();
-        if (emblem) files[team] = emblem->GetFid(); // else it is still on its way
+        if (emblem) files[team] = emblem->GetFid(); // null while the file is on its way
     }
     return files;
 }
@@ -31,7 +31,7 @@ void CTeamEmblems::Update(const CGameCtnApp& app)
                                            u"Teams\\Emblem_Red.dds" };
     CScene3d* const scene = app.GameScene ? app.GameScene->GetScene() : nullptr;
     auto* const colors = scene ? scene->GetManager<CSceneMgrMapColoring>() : nullptr;
-    if (!colors) return; // it has no bases
+    if (!colors) return; // the scene has no bases
     const FFiles own = GetOwnFiles(app);
     if (colors->EmblemBitmap && m_Shown == own) return;
     m_Shown = own;

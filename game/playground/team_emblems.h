@@ -5,14 +5,14 @@
 
 class CGameCtnApp;
 
-// The emblems of the teams that play, on the bases of their map. A team without one has that of its colour.
+// Shows the emblems of the playing teams on the bases of the map. A team without an emblem gets the one of its colour.
 class CTeamEmblems {
 public:
     void Update(const CGameCtnApp& app); // each frame
 
 private:
-    using FFiles = std::array<CMwNodRef<CSystemFid>, 3>; // of nobody, and of both teams
+    using FFiles = std::array<CMwNodRef<CSystemFid>, 3>; // for no team, and for both teams
     static FFiles GetOwnFiles(const CGameCtnApp& app);
 
-    std::optional<FFiles> m_Shown; // null: for those without one
+    std::optional<FFiles> m_Shown; // null files for teams without an own emblem
 };

@@ -9,14 +9,14 @@
 
 class CSystemConfigDisplay;
 
-// Each seat gets a screen, and a camera with an ear; the first one that of the map.
+// Creates a terminal for each screen, with a camera and a listener. The first one uses the camera of the map.
 void CreateGameTerminals(CGamePlayground& playground, const SPlayScreens& screens);
 void DestroyGameTerminals(CGamePlayground& playground);
 
-// How far one sees on a map, in its squares, as the user has chosen; nothing: as far as there is something.
+// Returns how far players see on a map, in its squares, as the user has chosen. Returns nothing if there is no limit.
 std::optional<float> GetViewDistance(const CSystemConfigDisplay& display, u32 vertexCount);
 
-// What one who watches has last chosen, on the first screen: it holds in the next game.
+// What the watching player has last chosen on the first screen. It also holds in the next game.
 struct SSpectatorChoice {
     ESpectatorCameraType Camera = ESpectatorCameraType::Replay;
     ESpectatorCameraTarget Target = ESpectatorCameraTarget::Auto;

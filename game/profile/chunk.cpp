@@ -73,7 +73,7 @@ bool CGamePlayerProfileChunk::HasSent(std::string_view checksum) const
 
 bool CGamePlayerProfileChunk::ArchiveVersioned(CClassicArchive& archive, EProfileForm form, bool inOldForm)
 {
-    constexpr u32 kOldest = 0, kFirstWithChunks = 2, kCurrent = 2; // of all kinds of chunks
+    constexpr u32 kOldest = 0, kFirstWithChunks = 2, kCurrent = 2; // the same for all kinds of chunks
     u32 version = inOldForm ? kOldest : kCurrent, neededReader = kCurrent;
     archive.DoNat32(&version);
     if (version > kOldest) archive.DoNat32(&neededReader);
@@ -111,7 +111,8 @@ bool CGamePlayerProfileChunk::SaveToBuffer() { return WriteBuffer(GetBufferForm(
 
 bool CGamePlayerProfileChunk::LoadFromBuffer(bool resetOnFailure)
 {
-    const CMwNodRef<CMwNod> trial(GetClassInfo().Factory()); // takes the damage
+    // This one is read first, so that damaged data does not spoil the chunk.
+    const CMwNodRef<CMwNod> trial(GetClassInfo().Factory());
     bool isIncomplete = false;
     IsLoaded = static_cast<CGamePlayerProfileChunk&>(*trial).ReadBuffer(*this, &isIncomplete) &&
                ReadBuffer(*this, &isIncomplete);
@@ -164,7 +165,8 @@ bool CGamePlayerProfileChunk::UpdateChecksum()
 bool CGamePlayerProfileChunk::PrepareForFile()
 {
     if (!IsLoaded || (m_IsReadInPart && !IsOnlineSave)) return true;
-    // The master server holds more than this program knows: that is fetched again, and never written over.
+    // The master server holds more than this program knows. So the chunk is fetched again, and its copy there is never
+    // overwritten.
     if (std::exchange(m_IsReadInPart, false)) IsSynchronizedFromMS = false;
     if (!WriteBuffer(EProfileForm::File)) return false;
     if (Buffer == m_Own)

@@ -9,17 +9,18 @@ class CGamePlayerProfile;
 class CGamePlayerProfileChunk_AccountSettings;
 class CGamePlayerProfileChunk_GameScores;
 
-// Who has signed in: mail, friends, money and official results are his, also while others take their turns here. Else
-// it is the current player.
+// Returns the profile of the player who has signed in, or else of the current player. Mail, friends, money and official
+// results belong to it, also while others take their turns at this machine.
 CGamePlayerProfile* GetOwnProfile();
-bool IsOwnTurn();                                     // he sits here himself, so that maps show his medals
+bool IsOwnTurn(); // the owner of that profile plays now, so that maps show the owner's medals
 void SetSignedInProfile(CGamePlayerProfile* profile); // null: nobody
 
-// Of that profile. Null without one, the scores also without a title.
+// Parts of that profile. Both are null without a profile, the scores also without a title.
 CGamePlayerProfileChunk_AccountSettings* GetOwnAccount();
 CGamePlayerProfileChunk_GameScores* GetOwnScores();
 
-// Where he is ranked: in his own zone and those around it, from the outermost in, and in all outermost ones.
+// Returns the zones in which the player is ranked: from the outermost one in to the player's own, and then all other
+// outermost ones.
 std::vector<CFastStringInt> GetPlayerZones();
 
-void RefreshPlayerScoresIdentity(CGamePlayerOfficialScores& record); // as the player is called now
+void RefreshPlayerScoresIdentity(CGamePlayerOfficialScores& record); // updates login, name and zones

@@ -12,7 +12,8 @@
 
 using SStoredSkin = CGamePlayerProfileChunk_VehiclesSettings::SSkin;
 
-// As the others will look for it. Nothing without such a content. One that he has made anew since stays chosen.
+// Returns a skin as other machines will look for it, or nothing if none is chosen. A skin that the player has made anew
+// since stays chosen.
 static SGameSkinRef FindSkin(SStoredSkin& stored)
 {
     CSystemPackDesc* const pack = FindOwnContent(stored.Checksum, stored.Name);

@@ -5,8 +5,8 @@
 
 class CSystemPackDesc;
 
-// What the player himself wears. A file of that name in his folders counts where nothing has the checksum: he has made
-// it anew. Null for none.
+// Returns a content that the local player has chosen, such as a skin. If no file has the checksum, a file of that name
+// in the user's folders counts, because the player may have made it anew. Returns null if nothing is chosen.
 CSystemPackDesc* FindOwnContent(const SSha256& checksum, const CFastStringInt& name);
 
-void ShowOwnProfile(); // to the others, after he has changed what he wears
+void ShowOwnProfile(); // to the other players, after the local one has changed skin or picture

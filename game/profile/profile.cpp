@@ -66,7 +66,7 @@ void CGamePlayerProfile::OnArchiveRead()
     LinkChunks();
 }
 
-// Those that every title shares are always in use.
+// Links the chunks that all titles share, which are always in use.
 void CGamePlayerProfile::LinkChunks()
 {
     const auto link = [this]<class T>(CMwNodRef<T>& ref) { ref = static_cast<T*>(FindChunk(ClassIdOf<T>, {}, {})); };
@@ -76,7 +76,8 @@ void CGamePlayerProfile::LinkChunks()
     if (!AccountSettings) return;
     if (auto* const known = static_cast<CGamePlayerProfileChunk_Logins*>(
             FindChunk(ClassIdOf<CGamePlayerProfileChunk_Logins>, {}, {}))) {
-        for (const CFastString& login : AccountSettings->Logins->Own) known->Add(login); // of an older program since
+        // An older program may have added some since.
+        for (const CFastString& login : AccountSettings->Logins->Own) known->Add(login);
         AccountSettings->Logins = known;
     } else
         Chunks.emplace_back(AccountSettings->Logins.Get())->GameName = kNoTitleGameName;
@@ -167,7 +168,7 @@ void CGamePlayerProfile::TakeChanges(const CGamePlayerProfile& saved)
         } else if ((*own)->IsLoaded)
             (*own)->TakeChanges(*theirs);
         else
-            *own = theirs; // nobody has used it here
+            *own = theirs; // this program has never loaded its own
     }
 }
 
@@ -183,7 +184,7 @@ CGamePlayerProfileChunk* CGamePlayerProfile::FindChunk(u32 classId, std::string_
     const auto found =
         std::ranges::find_if(Chunks, [&](const auto& chunk) { return chunk->IsFor(classId, chunkName, gameName); });
     if (found == Chunks.end()) return nullptr;
-    (*found)->Load(); // whoever changes it changes what the file has
+    (*found)->Load(); // the caller may change the chunk, which must hold what the file has
     return found->Get();
 }
 
@@ -258,7 +259,7 @@ CGamePlayerProfile::SUpload CGamePlayerProfile::CollectChunksToUpload(std::strin
         if (!IsSameGame(chunk->GameName, title) && !IsSameGame(chunk->GameName, {})) continue;
         if (!chunk->IsSynchronizedFromMS) continue;
         chunk->Load();
-        if (chunk->UpdateChecksum()) upload.Chunks.push_back(chunk); // none that could not be read
+        if (chunk->UpdateChecksum()) upload.Chunks.push_back(chunk); // also false for chunks that could not be read
     }
     return upload;
 }
@@ -364,7 +365,7 @@ CFastStringInt CGamePlayerProfile::GetDisplayProfileName() const
 
 bool CGamePlayerProfile::HasOnlineAccount() const { return AccountSettings && AccountSettings->HasOnlineAccount(); }
 
-// What the chunks of the class hold.
+// Lists the objects that the chunks of a class hold.
 template <class Chunk, class T>
 static void ListHeld(const CFastBuffer<CMwNodRef<CGamePlayerProfileChunk>>& chunks, CMwNodRef<T> Chunk::*held,
                      CFastBuffer<CMwNodRef<T>>& list)

@@ -19,16 +19,16 @@ class CInputBindingsConfig;
 class CScriptTraitsPersistent;
 struct SGamePlayerMapScore;
 
-// What a player owns: his account and friends, settings, scores. All of it lies in chunks that also go online one by
-// one; those of a title are in use while the title is bound.
+// What a player owns: account, friends, settings and scores. Most of it lies in chunks, which also go online one by
+// one. Those of a title are in use while the title is bound.
 class CGamePlayerProfile : public CMwNod {
     MW_CLASS(CGamePlayerProfile, CMwNod)
 
     CGamePlayerProfile();
-    virtual void Init(); // as a new player's
+    virtual void Init(); // fills the profile of a new player
     void OnArchiveRead() override;
 
-    // Chunks, by class, name and title. No title is that of the platform.
+    // Chunks, by class, name and title. An empty title stands for the platform.
     CGamePlayerProfileChunk* FindChunk(u32 classId) const;
     CGamePlayerProfileChunk* FindChunk(u32 classId, std::string_view chunkName, std::string_view gameName) const;
     CGamePlayerProfileChunk* GetChunk(u32 classId, const CFastString& chunkName = {}, const CFastString& gameName = {});
@@ -36,7 +36,7 @@ class CGamePlayerProfile : public CMwNod {
     {
         return static_cast<T*>(GetChunk(ClassIdOf<T>, chunkName, gameName));
     }
-    bool RemoveChunk(CGamePlayerProfileChunk& chunk); // all but the account and its logins
+    bool RemoveChunk(CGamePlayerProfileChunk& chunk); // never removes the account and its logins
     bool IsChunkRemoved(u32 classId, std::string_view chunkName, std::string_view gameName) const;
     std::vector<CMwNodRef<CGamePlayerProfileChunk>> CollectChunks(std::string_view title) const;
     const CFastBuffer<CMwNodRef<CGamePlayerProfileChunk>>& GetChunks() const { return Chunks; }
@@ -56,7 +56,7 @@ class CGamePlayerProfile : public CMwNod {
 
     CGamePlayerProfileChunk_AccountSettings& EnsureAccountSettings();
     void BindTitle(const CFastString& title); // empty: none
-    // What pages change and the game obeys: of the bound title, or without one the platform's.
+    // The settings that pages change and the game obeys: those of the bound title, or without one the platform's.
     CGamePlayerProfileChunk_GameSettings& GetGameSettings();
     CGamePlayerProfileChunk_InterfaceSettings& GetInterfaceSettings();
     void RefreshScoresAndStats();
@@ -68,25 +68,25 @@ class CGamePlayerProfile : public CMwNod {
         u32 PlayTime = 0, EditTime = 0; // s
         u32 Resets = 0, Finishes = 0;
         u32 LocalGameKind = 0;
-        bool IsRace = true; // else by a script's rules
+        bool IsRace = true; // false: the game had a script's rules
     };
     void AddPlayStatistics(const SPlayed& played);
     CMwNodRef<CInputBindingsConfig> GetInputBindings(const CFastString& setName, bool create);
 
-    // Campaigns that he has put together himself, one for each environment: game/profile/own_campaigns.cpp
+    // Campaigns that the player has put together, one for each environment: game/profile/own_campaigns.cpp
     CMwNodRef<CGameCtnCampaign> GetOwnCampaign(CMwId collection); // a new one has five groups
     s32 IndexOfCampaign(const CGameCtnCampaign& campaign) const;
     bool HoldsMap(const CGameCtnChallengeInfo& map) const;
-    void RemoveMap(CGameCtnChallengeInfo& map); // out of all of them
+    void RemoveMap(CGameCtnChallengeInfo& map); // from all these campaigns
     void RelinkCampaigns();                     // with the maps that are there now
 
     bool HasOnlineAccount() const;
-    CFastStringInt GetDisplayProfileName() const; // as cards show him
+    CFastStringInt GetDisplayProfileName() const; // the name that cards show
 
-    void NoteInFile();                                 // it has just been read or saved
-    void TakeChanges(const CGamePlayerProfile& saved); // by another program
+    void NoteInFile();                                 // called when the profile has just been read or saved
+    void TakeChanges(const CGamePlayerProfile& saved); // takes over what another program has saved
 
-    CFastString ProfileName; // that of its file
+    CFastString ProfileName; // the name of the profile's file
     u32 TotalPlayTime = 0;   // s
     CMwNodRef<CGamePlayerProfileChunk_AccountSettings> AccountSettings;
     CMwNodRef<CGamePlayerProfileChunk_GameSettings> GameSettings;
@@ -98,7 +98,7 @@ class CGamePlayerProfile : public CMwNod {
     CMwNodRef<CGamePlayerProfileChunk_EditorSettings> EditorSettings;
     CMwNodRef<CGamePlayerProfileChunk_ScriptPersistentTraits> ScriptPersistentTraits;
     CMwNodRef<CScriptTraitsPersistent> ScriptPersistentTraits_NoTitle; // in a file of its own
-    std::vector<u8> ScriptTraitsInFile;                                // when they were read or written last
+    std::vector<u8> ScriptTraitsInFile;                                // the traits as they were last read or written
     bool AskOpponents = false;
 
     struct SHotSeat {
@@ -111,7 +111,7 @@ class CGamePlayerProfile : public CMwNod {
 
     u64 FileDate = 0;
     bool NoSave = false;    // made for this run alone
-    bool NeedsSave = false; // with the next save, whoever sits here then
+    bool NeedsSave = false; // with the next save, even if another player is current then
 
 private:
     void ArchiveProfile(CClassicArchive& archive);
@@ -122,7 +122,7 @@ private:
     const CFastBuffer<CMwNodRef<CGameCtnCampaign>>& ListCampaigns() const;
 
     CFastBuffer<CMwNodRef<CGamePlayerProfileChunk>> Chunks;
-    CFastBuffer<CMwNodRef<CMwNod>> PackagesInfosChunks; // there are none of that kind
+    CFastBuffer<CMwNodRef<CMwNod>> PackagesInfosChunks; // always empty: there are no such chunks
     struct SStoredChunk {
         u32 ClassId = 0;
         CMwNodRef<CGamePlayerProfileChunk> Chunk;
@@ -134,7 +134,7 @@ private:
         u32 TotalPlayTime = 0;
         bool AskOpponents = false;
         SHotSeat HotSeat;
-    } m_InFile; // when this program has read or written it last
-    mutable CFastBuffer<CMwNodRef<CInputBindingsConfig>> m_InputBindings; // for who reads the members
+    } m_InFile; // the values as this program has last read or written them
+    mutable CFastBuffer<CMwNodRef<CInputBindingsConfig>> m_InputBindings; // made anew whenever somebody reads the list
     mutable CFastBuffer<CMwNodRef<CGameCtnCampaign>> m_Campaigns;
 };

@@ -12,7 +12,7 @@
 
 #include <algorithm>
 
-constexpr u32 kRecordingBuffer = 133; // of the simulation: the slower one
+constexpr u32 kRecordingBuffer = 133; // runs in the slower rhythm of the simulation
 
 static void DoCompressed(CClassicArchive& archive, SGhostSamples& samples, u32 version)
 {
@@ -66,7 +66,8 @@ void CGameGhost::StartRecording(CSceneMobil* mobil, u32 startTime)
     RecordMobil = mobil;
     const bool isSimulated = mobil->GetControlKind() == CSceneMobil::EControl::Physics;
     const u32 period = core->GetRatePeriodOfBuffer(kRecordingBuffer);
-    const bool isLate = startTime != kNone && core->GetGameTime() > startTime + period; // for a replay that runs
+    // A late ghost joins a replay that runs already.
+    const bool isLate = startTime != kNone && core->GetGameTime() > startTime + period;
     StartAppending(mobil->GetClassId(), u32(GetCarSampleFormat(0)), period, startTime);
     if (mobil->IsKindOf(ClassIdOf<CSceneToyCharacter>)) {
         m_Samples->Format = SGameGhostRecordFormat::kMajor << 16 | SGameGhostRecordFormat::kMinor;
@@ -111,7 +112,7 @@ void CGameGhost::RecordTick()
     if (isAdded) m_LastSampleTime = now;
 }
 
-// As he was shown last, and what has happened to him since the sample before.
+// Records the character as it was last shown, and what has happened to it since the sample before.
 void CGameGhost::RecordCharacter(const CSceneToyCharacter& character)
 {
     const SCharVisInstance* const shown = character.GetCharVis();
@@ -159,7 +160,7 @@ bool CGameGhost::AppendSampleFixed(u32 time, std::span<const u8> state)
     if (m_RecordStartTime == kNone) m_RecordStartTime = time;
     if (samples.GetCount() != 0) {
         if (time <= m_LastSampleTime) return true;
-        // Whoever was away for long does not glide to where he comes back.
+        // An object that was away for long must not glide to the place where it comes back.
         if (time - m_LastSampleTime >= kGap) samples.Add(state, m_LastSampleTime - m_RecordStartTime + kAfterLast);
     }
     if (!samples.Add(state, time - m_RecordStartTime)) return false;
@@ -197,7 +198,7 @@ void CGameGhost::ReplayAt(s64 timeNs)
         ReplayMobil->ReadState({ states[0], m_ReplayStartTime + m_Samples->GetTime(first) }, &next,
                                u64(std::max<s64>(atNs, 0)), m_Samples->Format);
     };
-    // What happened in those that a long frame passes over is heard, too.
+    // Shows also the samples that a long frame passes over, so that what happened in them is heard.
     constexpr u32 kMostPassed = 10;
     const u32 last = std::exchange(m_ShownSample, place->First).value_or(place->First);
     if (place->First > last && place->First - last <= kMostPassed)

@@ -5,7 +5,7 @@
 
 class CMwCmd;
 
-// A recorded object of a scene. Another one can show again what it did.
+// A recorded object of a scene. Another object can show again what it did.
 class CGameGhost : public CMwNod {
     MW_CLASS(CGameGhost, CMwNod)
 
@@ -14,27 +14,28 @@ class CGameGhost : public CMwNod {
     ~CGameGhost() override;
 
     const SGhostSamples& GetSamples() const { return *m_Samples; }
-    SGhostSamples& EditSamples(); // of this ghost alone
+    SGhostSamples& EditSamples(); // first copies samples that other ghosts share
     void ShareSamples(const CGameGhost& other) { m_Samples = other.m_Samples; }
     u32 GetDuration() const { return m_Samples->GetDuration(); }
 
-    // In each period of the simulation from that moment on; none: from now on.
+    // Records the state of `mobil` in each period of the simulation from `startTime` on. With kNone it begins now.
     void StartRecording(CSceneMobil* mobil, u32 startTime = kNone);
     void StopRecording();
     bool GetIsRecording() const { return m_RecordCommand.Nod(); }
 
-    // States that come from elsewhere. The first form takes times of the recording, the second one those of the game.
+    // These record states that come from elsewhere. AppendSample takes times since the start of the recording.
+    // AppendSampleFixed takes times of the same clock as `startTime`.
     void StartAppending(u32 classId, u32 format, u32 period, u32 startTime = kNone);
-    bool AppendSample(u32 time, std::span<const u8> state); // false when the ghost is full
+    bool AppendSample(u32 time, std::span<const u8> state); // false if the ghost is full, or has a later state
     bool AppendSampleFixed(u32 time, std::span<const u8> state);
 
-    // The start is what the times of the recording are counted from.
+    // `startTime` is the moment that the times of the recording are counted from.
     void StartReplay(CSceneMobil* mobil, s32 startTime);
     void StopReplay();
     bool GetIsReplaying() const { return m_IsReplaying; }
     void ReplayAt(s64 timeNs);
 
-    CClassicBufferMemory ExtraData; // of whoever wrote the samples
+    CClassicBufferMemory ExtraData; // belongs to the code that writes the samples
 
 private:
     SGhostSamples& SamplesFor(const CClassicArchive& archive) { return archive.IsWriting ? *m_Samples : EditSamples(); }
@@ -44,7 +45,7 @@ private:
     u32 GetSavedPeriod() const { return m_Samples->Period; }
     void SetSavedPeriod(u32 period) { EditSamples().Period = period; }
 
-    std::shared_ptr<SGhostSamples> m_Samples = std::make_shared<SGhostSamples>(); // with copies of the ghost
+    std::shared_ptr<SGhostSamples> m_Samples = std::make_shared<SGhostSamples>(); // shared with copies of the ghost
     CMwNodRef<CSceneMobil> RecordMobil, ReplayMobil;
     CMwNodRef<CMwCmd> m_RecordCommand;
     u32 m_RecordStartTime = kNone, m_LastSampleTime = 0;

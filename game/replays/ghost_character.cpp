@@ -25,7 +25,8 @@ void CGhostCharacter::Hide(const CSceneToyCharacter& toy)
     if (SCharVisInstance* const instance = toy.GetCharVis()) instance->State.VisFlags &= ~kDisplayMode;
 }
 
-// Recordings name the kinds of bullets, whose places may be others now.
+// Prepares the format for the kinds of bullets in the scene. Recordings name them, because their places may be others
+// now.
 void CGhostCharacter::KnowModels(std::span<const CMwId> bulletModels)
 {
     if (std::ranges::equal(m_BulletModels, bulletModels)) return;

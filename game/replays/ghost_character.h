@@ -4,26 +4,26 @@
 
 class CSceneToyCharacter;
 
-// Shows by a character of a scene what a ghost has recorded of one.
+// Lets a character of a scene show again what a ghost has recorded.
 class CGhostCharacter {
 public:
     explicit CGhostCharacter(const CGameGhost& ghost);
 
     struct SLook {
-        u8 Player = 255;        // whose id it has, unlike all others in the scene
-        bool ShowsBody = false; // also where the recording saw with its eyes
+        u8 Player = 255;        // the id of the shown player, which nobody else in the scene has
+        bool ShowsBody = false; // also where the recording saw with the character's eyes
         bool NoLight = false;
         const GmColor* TeamColor = nullptr; // null: as recorded
     };
-    // False while there is nothing to be seen.
+    // Returns false while there is nothing to be seen.
     bool Show(CSceneToyCharacter& toy, const SGhostSamples& samples, s64 nowNs, const SLook& look);
-    static void Hide(const CSceneToyCharacter& toy); // nor is anything heard of him
+    static void Hide(const CSceneToyCharacter& toy); // nor is anything heard of the character
 
 private:
     void KnowModels(std::span<const CMwId> bulletModels);
 
     SGameGhostRecordFormat m_Format;
-    std::vector<CMwId> m_BulletModels; // of the scene, which the format has met
+    std::vector<CMwId> m_BulletModels; // those of the scene for which m_Format was prepared
     SGameGhostFrame m_Frame;
     s64 m_LastNs = SGameGhostFrame::kUnset;
 };

@@ -31,7 +31,7 @@ void SGameGhostRecordFormat::Archive(CClassicArchive& archive)
 
 void SGameGhostRecordFormat::ReadFromGhost(const CGameGhost& ghost)
 {
-    constexpr u32 kFormerTypeCount = 7; // before ghosts told their names
+    constexpr u32 kFormerTypeCount = 7; // in ghosts that do not name their types
     if (!ghost.ExtraData.Bytes.empty()) {
         CClassicBufferMemory header(ghost.ExtraData.Bytes);
         CClassicArchive archive(header, CClassicArchive::Reads);
@@ -60,7 +60,7 @@ void SGameGhostRecordFormat::BuildRemap(std::span<const CMwId> known)
     }
 }
 
-// Keeps the room for the next sample.
+// Keeps the memory for the next sample.
 void SGameGhostFrame::Clear()
 {
     Characters.clear();
@@ -104,7 +104,7 @@ void SGameGhostFrame::SetTint(const GmVec2& hues)
 void SGameGhostFrame::Remap(const SGameGhostRecordFormat& format)
 {
     const auto remapType = [&](u32& type) { type = (type & ~0xFFu) | format.RemapType(type & 0xFF); };
-    const auto remapIndex = [&](u32& id) { // the unknown is the last of 16, which no type has
+    const auto remapIndex = [&](u32& id) { // unknown types get the last of 16 places, which no type has
         id = (id & ~0xF00u) | std::min<u32>(format.RemapType(id >> 8 & 0xF), 0xF) << 8;
     };
     for (auto& record : Objects) remapType(record.Type);
@@ -146,7 +146,7 @@ void SGameGhostFrame::ReadSample(const SGhostSamples& samples, u32 index, const 
     }
 }
 
-// Elsewhere, or with another life.
+// Returns true if the character is elsewhere in the next sample, or has another life.
 bool SGameGhostFrame::HasStartedAnew(const SGameGhostFrame& next, float seconds) const
 {
     if (Characters.size() != 1 || next.Characters.size() != 1) return false;
@@ -167,7 +167,7 @@ void SGameGhostFrame::Blend(const SGameGhostFrame& next, float factor)
 void SGameGhostFrame::SampleAt(const SGhostSamples& samples, const SGameGhostRecordFormat& format, s64 nowNs,
                                s64* lastNs)
 {
-    constexpr s64 kJump = 1000 * kNsPerMs; // what an editor skips at once
+    constexpr s64 kJump = 1000 * kNsPerMs; // an editor skips this much at once
     s64 last = *lastNs;
     if (last == kUnset || nowNs < last || std::abs(nowNs - last - kJump) <= kNsPerMs) last = nowNs;
     const auto place = samples.Locate(nowNs), from = samples.Locate(last);

@@ -6,7 +6,8 @@
 
 class CGameGhost;
 
-// By which names and versions the states in a ghost's samples were written. It stands beside them.
+// The names and versions with which the states in a ghost's samples were written. The ghost keeps them beside the
+// samples.
 struct SGameGhostRecordFormat {
     static constexpr u32 kMajor = 3, kMinor = 9;
     static constexpr u8 kUnknown = 255;
@@ -16,7 +17,7 @@ struct SGameGhostRecordFormat {
     void ReadFromGhost(const CGameGhost& ghost);
     void WriteToGhost(CGameGhost& ghost);
 
-    // The place of each stored type among those that the program knows.
+    // Finds the place of each stored type among those that the program knows.
     void BuildRemap(std::span<const CMwId> known);
     u8 RemapType(u32 type) const { return type < m_Remap.size() ? m_Remap[type] : kUnknown; }
 
@@ -27,7 +28,7 @@ private:
     std::vector<u8> m_Remap;
 };
 
-// The states of one player at one moment, and what happened since the one before: a sample of a ghost.
+// A sample of a ghost: the states of one player at one moment, and what has happened since the sample before.
 struct SGameGhostFrame {
     void Clear();
     void SetPlayer(u8 player);
@@ -36,7 +37,8 @@ struct SGameGhostFrame {
     void Remap(const SGameGhostRecordFormat& format);
     void Archive(CClassicArchive& archive, const SGameGhostRecordFormat& format);
 
-    // What a ghost shows now, between two samples, with the events since the last time. Each happens once.
+    // Computes what a ghost shows now, between two samples, with the events since the last call. So each event happens
+    // once.
     static constexpr s64 kUnset = std::numeric_limits<s64>::min();
     void SampleAt(const SGhostSamples& samples, const SGameGhostRecordFormat& format, s64 nowNs, s64* lastNs);
 
@@ -53,6 +55,6 @@ private:
     void Blend(const SGameGhostFrame& next, float factor);
 };
 
-// Whom a record belongs to.
+// The player that a record belongs to is a part of its id.
 constexpr u8 GetRecordPlayer(u32 id) { return u8(id >> 20); }
 constexpr u32 WithRecordPlayer(u32 id, u8 player) { return (id & ~0xFF00000u) | u32(player) << 20; }

@@ -38,7 +38,7 @@ bool SGhostSamples::Add(std::span<const u8> state)
 bool SGhostSamples::Add(std::span<const u8> state, u32 time)
 {
     GiveOwnTimes();
-    if (!Times.empty() && s32(time) < s32(Times.back())) return false; // overtaken by later ones
+    if (!Times.empty() && s32(time) < s32(Times.back())) return false; // later samples came first
     if (!Add(state)) return false;
     Times.push_back(time);
     return true;
@@ -53,7 +53,7 @@ void SGhostSamples::GiveOwnTimes()
     IsFixedPeriod = false;
 }
 
-// The state is kept once.
+// The new sample shares the state of the last one.
 bool SGhostSamples::RepeatLast()
 {
     if (Offsets.empty() || !HasRoomFor(0)) return false;
@@ -81,7 +81,7 @@ u32 SGhostSamples::GetDuration() const
     return Times.empty() ? 0 : Times.back() - Times.front();
 }
 
-// The place of a player who goes on foot.
+// Returns the place of a recorded character.
 static GmVec3 GetCharacterPosition(const SGhostSamples& samples, u32 index)
 {
     SGameGhostRecordFormat format;
@@ -126,7 +126,7 @@ void SGhostSamples::Archive(CClassicArchive& archive, u32 version)
     if (!archive.IsWriting) Check(archive);
 }
 
-// Samples of one size need no list.
+// If all samples have the same size, one step takes the place of the list.
 void SGhostSamples::ArchiveOffsets(CClassicArchive& archive)
 {
     constexpr u32 kVaries = kNone;
@@ -173,7 +173,7 @@ void SGhostSamples::ArchiveTimes(CClassicArchive& archive, u32 version)
     }
 }
 
-// One damaged time would make the ghost last for weeks.
+// Checks the times, because one damaged time would make the ghost last for weeks.
 bool SGhostSamples::HasSoundTimes() const
 {
     constexpr s64 kLongest = 24 * 3600 * 1000;

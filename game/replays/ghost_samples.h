@@ -12,18 +12,19 @@ class CClassicArchive;
 // milliseconds.
 struct SGhostSamples {
     static constexpr u32 kNone = 0xFFFFFFFF;
-    static constexpr u32 kMaxBytes = 4392000;             // and as many samples
+    static constexpr u32 kMaxBytes = 4392000;             // also the limit for the number of samples
     static constexpr u32 kMaxStored = 9 * kMaxBytes + 64; // with the offset and the time of each
 
     void Clear();
     bool Add(std::span<const u8> state);           // a period after the last one
-    bool Add(std::span<const u8> state, u32 time); // from now on each has its own time
+    bool Add(std::span<const u8> state, u32 time); // from now on each sample has its own time
     bool RepeatLast();
     bool IsFull() const { return !HasRoomFor(200); } // the most that a car needs
 
     u32 GetCount() const { return u32(Offsets.size()); }
     std::span<const u8> Get(u32 index) const;
-    bool IsRepeated(u32 index) const { return index > 0 && Offsets[index] == Offsets[index - 1]; } // the one before
+    // A repeated sample shares the state of the one before.
+    bool IsRepeated(u32 index) const { return index > 0 && Offsets[index] == Offsets[index - 1]; }
     u32 GetTime(u32 index) const; // 0 beyond the last one
     u32 GetStartTime() const { return Offsets.empty() ? kNone : GetTime(0); }
     u32 GetLastTime() const { return Offsets.empty() ? kNone : GetTime(GetCount() - 1); }
@@ -50,7 +51,7 @@ struct SGhostSamples {
     u32 Reserved = 0;
     std::vector<u8> Data;
     std::vector<u32> Offsets;
-    std::vector<u32> Times{ 0 }; // with a fixed period the first one alone
+    std::vector<u32> Times{ 0 }; // with a fixed period only the time of the first sample
 
 private:
     u32 GetMaxCount() const;

@@ -10,7 +10,7 @@ namespace {
 
 constexpr u32 kNone = 0xFFFFFFFF;
 
-// Events with the frames in which they are told: each tells those since the one before.
+// Returns the events with the frames that tell them: each frame tells the events since the frame before.
 std::vector<std::pair<size_t, const SSceneEvent*>> SortByFrames(const std::vector<SSceneEvent>& events,
                                                                 const std::vector<SSceneRecording::SFrame>& frames)
 {
@@ -20,11 +20,11 @@ std::vector<std::pair<size_t, const SSceneEvent*>> SortByFrames(const std::vecto
         const auto frame = std::ranges::lower_bound(frames, event.Time, {}, &SSceneRecording::SFrame::Time);
         if (event.Time != 0 && frame != frames.end()) sorted.emplace_back(frame - frames.begin(), &event);
     }
-    std::ranges::sort(sorted); // within a frame as they came
+    std::ranges::sort(sorted); // within a frame they keep their order
     return sorted;
 }
 
-// A part of the recording for each player who has a ghost.
+// Gives each player's ghost its part of the recording.
 class CGhostWriter {
 public:
     explicit CGhostWriter(const SGameGhostRecordFormat& format) : m_Format(format) { m_Places.fill(kNone); }
@@ -59,7 +59,7 @@ private:
         SGameGhostFrame Frame;
     };
     const SGameGhostRecordFormat& m_Format;
-    std::array<u32, 256> m_Places; // by player
+    std::array<u32, 256> m_Places; // by player id: the ghost's place in m_Ghosts, or kNone
     std::vector<SEntry> m_Ghosts;
     CClassicBufferMemory m_Sample;
 };

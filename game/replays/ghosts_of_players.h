@@ -15,7 +15,7 @@ struct SSceneRecording {
         std::vector<SSceneTimedState> TimedObjects;
     };
     std::vector<SFrame> Frames;
-    std::vector<SSceneEvent> CharacterEvents, ObjectEvents; // of the whole time
+    std::vector<SSceneEvent> CharacterEvents, ObjectEvents; // of the whole recording
 
     struct SPlayerRecord {
         u8 Player;
@@ -24,8 +24,8 @@ struct SSceneRecording {
     std::vector<SPlayerRecord> AuxRecords, AuxTextRecords, ExtraBlocks; // as ghosts keep them
 };
 
-// Gives the replay a ghost for each player of the recording, in place of those it had. Times count from the start;
-// none: the first frame.
+// Gives the replay a ghost for each player of the recording, in place of those it had. Times count from `startTime`, or
+// from the first frame if that is 0xFFFFFFFF.
 void ConvertReplayToGhosts(const SSceneRecording& recording, std::span<CGamePlayerInfo* const> players,
                            const SGameCtnIdentifier& vehicle, std::span<const CMwId> recordTypes, u32 startTime,
                            CGameCtnReplayRecord& replay);

@@ -16,7 +16,8 @@ void CNetGhostRecorder::Stop()
 
 void CNetGhostRecorder::AddGhost(u32 ghostId, CGameCtnGhost& ghost, u32 classId, u32 format, u32 period, u32 startLimit)
 {
-    ghost.StartAppending(classId, format, period, 0); // its times are those of the replay, whenever the first one comes
+    // The start is 0, because the times are those of the replay, whenever the first sample comes.
+    ghost.StartAppending(classId, format, period, 0);
     m_Ghosts[ghostId] = { &ghost, startLimit };
 }
 

@@ -12,7 +12,8 @@ class CNetGhostRecorder {
 public:
     void Start(CGameCtnReplayRecord& replay);
     void Stop();
-    // What he drives, how its states are written, and how many are wanted. Game time 0 as the limit: there is none.
+    // `classId` says what the player drives, `format` how its states are written, and `period` how far apart they must
+    // be. States before `startLimit` are left out.
     void AddGhost(u32 ghostId, CGameCtnGhost& ghost, u32 classId, u32 format, u32 period, u32 startLimit = 0);
     void OnNetworkSample(u32 time, u32 ghostId, std::span<const u8> state);
 

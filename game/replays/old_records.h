@@ -2,7 +2,7 @@
 
 #include "core/archive.h"
 
-// Records of a size that nobody reads any more, behind their count.
+// Skips records that are no longer read. Their count stands before them, and each has `size` bytes.
 inline void SkipOldRecords(CClassicArchive& archive, u32 size)
 {
     u32 count = 0;

@@ -115,7 +115,7 @@ CFastStringInt SGhostDriver::GetSkinName() const
 
 SGhostEvents::SGhostEvents() : Version("?" + CSystemEngine::s_Version), OsKind(GetSystemInfo().OsKind) {}
 
-// Taken when somebody asks for it.
+// Computes the checksum when somebody first asks for it.
 static u32 GetProgramChecksum()
 {
     static const u32 s_Checksum = [] {
@@ -188,12 +188,12 @@ void CGameCtnGhost::OnArchiveRead()
         if (Driver.Nickname == nickname) Driver.Login = login;
 }
 
-// As references to contents were before they had versions.
+// Reads a reference to a content as it was before references had versions.
 void CGameCtnGhost::ReadSkin(CClassicArchive& archive, bool hasChecksum)
 {
     CFastStringInt name;
     DoFields(archive, name);
-    if (hasChecksum) DoFields(archive, std::array<u8, 16>()); // none that contents are known by today
+    if (hasChecksum) DoFields(archive, std::array<u8, 16>()); // this kind of checksum finds no contents today
     if (name.empty()) return;
     CClassicBufferMemory reference;
     CClassicArchive writer(reference, CClassicArchive::Writes);
@@ -216,7 +216,7 @@ void CGameCtnGhost::ArchiveSkins(CClassicArchive& archive)
     }
 }
 
-// Each with a value that is no longer used.
+// Each time comes with a value that is no longer used.
 void CGameCtnGhost::ArchiveCheckpoints(CClassicArchive& archive)
 {
     archive.DoCount(&Result.CheckpointTimes, 2 * sizeof(u32));
@@ -224,7 +224,7 @@ void CGameCtnGhost::ArchiveCheckpoints(CClassicArchive& archive)
     std::ranges::sort(Result.CheckpointTimes);
 }
 
-// Whoever never had one gets another one in each file.
+// A ghost that has read no id from a file gets another one in each file that it is saved to.
 void CGameCtnGhost::ArchiveUid256(CClassicArchive& archive)
 {
     std::array<u8, 32> uid = {};
@@ -278,7 +278,7 @@ void CGameCtnGhost::RemoveFromScene()
     StopReplay();
     if (!SceneGhost) return;
     if (m_SceneGame) return m_SceneGame->RemoveGameMobil(*SceneGhost);
-    SceneGhost->SceneMobil->RemoveFromScene(); // which may live longer than the game's
+    SceneGhost->SceneMobil->RemoveFromScene(); // the scene may live longer than its CGameScene
 }
 
 void CGameCtnGhost::SetLightTrailColor(const GmColor& color)

@@ -9,48 +9,48 @@
 
 class CGameScene;
 
-// Who drove, and in what: all that a scene needs to show him.
+// The player of a ghost and the vehicle: all that a scene needs to show them.
 struct SGhostDriver {
     static constexpr u32 kMaxSkins = 5;
 
-    void SetSkin(CSystemPackDesc* pack); // of the vehicle; null: none at all
+    void SetSkin(CSystemPackDesc* pack); // the skin of the vehicle; null removes all skins
     CFastStringInt GetSkinName() const;
 
     SGameCtnIdentifier Vehicle;
-    std::vector<CMwNodRef<CSystemPackDesc>> Skins; // first that of the vehicle
+    std::vector<CMwNodRef<CSystemPackDesc>> Skins; // the first one is that of the vehicle
     GmColor LightTrailColor{ 1, 0, 0 };
     CFastStringInt Nickname, AvatarName;
     CFastString Login;
     CMwId MobilId;
 };
 
-// The inputs of a race, with which it can be driven again, and by which program it was driven.
+// The inputs of a race, with which it can be driven again, and the program with which it was driven.
 struct SGhostEvents {
     SGhostEvents();
     enum EForm { kWithoutExtra, kCurrent };
     void Archive(CClassicArchive& archive, EForm form);
-    void ArchiveProgram(CClassicArchive& archive); // which it was driven with
+    void ArchiveProgram(CClassicArchive& archive); // the program with which the race was driven
     void Clear();
     void CopyFrom(const SGhostEvents& other);
     u32 GetExeChecksum() const;
 
-    u32 Duration = 0; // in ms; 0: there are none
+    u32 Duration = 0; // in ms; 0: there are no events
     SInputEventStore Store;
     CFastString Version;
-    std::optional<u32> ExeChecksum = {}; // none: of this program
+    std::optional<u32> ExeChecksum = {}; // none: that of this program
     u32 OsKind, CpuKind = 0;
     CFastString RaceSettings;
     u32 Extra = 0;
 };
 
-// Records of network and online services, which alone know what they say.
+// Records of network and online services, which alone know what the records say.
 struct SGhostRecord {
     u32 A = 0, B = 0, C = 0;
-    CFastString Text = {}; // of those that have one
+    CFastString Text = {}; // only for records that have one
     std::vector<u8> Data = {};
 };
 
-// The race of one player: what he did, how it went, and who he is.
+// The race of one player: the player's inputs, the result, and who the player is.
 class CGameCtnGhost : public CGameGhost {
     MW_CLASS(CGameCtnGhost, CGameGhost)
 
@@ -65,7 +65,7 @@ class CGameCtnGhost : public CGameGhost {
     bool IsEventsOnly() const { return Events.Duration != 0 && GetSamples().GetCount() == 0; }
     void CollectFileRefs(std::vector<CMwNodRef<CSystemPackDesc>>& files) const;
 
-    // One for a scene, of the same recording.
+    // Returns a ghost for a scene, which shares the recording.
     CMwNodRef<CGameCtnGhost> CloneForScene() const;
     void CreateSceneGhost(s32 usage, CGameScene& game);
     void AddToScene(s32 startTime);
@@ -80,7 +80,7 @@ class CGameCtnGhost : public CGameGhost {
     u32 GhostFormat = kCurrentFormat;
     std::vector<SGhostRecord> AuxRecords, AuxTextRecords;
     SGhostRecord ExtraBlock{ .A = 1 };
-    CMwNodRef<CGameMobil> SceneGhost; // that shows it
+    CMwNodRef<CGameMobil> SceneGhost; // the mobil that shows this ghost
 
 private:
     void ReadSkin(CClassicArchive& archive, bool hasChecksum);
@@ -91,7 +91,8 @@ private:
     u32 GetExeChecksum() const { return Events.GetExeChecksum(); }
     void SetExeChecksum(u32 checksum) { Events.ExeChecksum = checksum; }
 
-    u32 RecordStartCounter = 0, RecordStopCounter = 0; // of jumps between two clocks; here is one
+    // Only stored in files. Both are for jumps between two clocks, but this program has only one.
+    u32 RecordStartCounter = 0, RecordStopCounter = 0;
     bool HasGhostFormat = false;
     std::optional<std::array<u8, 32>> m_Uid256;
     CMwNodLink<CGameScene> m_SceneGame;

@@ -5,8 +5,9 @@
 
 #include <optional>
 
-// The map within a replay. Until somebody asks for it, it stays as it was read: then nothing of it is lost, and replays
-// in maps in replays end with the first one. So it does when this machine cannot show all of it.
+// The map within a replay. It stays as it was read until somebody asks for the map. So nothing of it is lost, and if
+// maps hold replays that hold maps, only the first one is loaded. It is also saved as it was read if this machine
+// cannot show all of it.
 class CReplayMap {
 public:
     CGameCtnChallenge* Get() const;
@@ -15,17 +16,17 @@ public:
 
     struct SSummary {
         SGameCtnIdentifier Identifier;
-        u32 NbCheckpoints = 1; // of a lap, with the finish
+        u32 NbCheckpoints = 1; // in a lap, including the finish
     };
-    SSummary GetSummary() const; // without asking for the map
+    SSummary GetSummary() const; // loads the map if need be, but does not keep it
 
 private:
     CMwNodRef<CGameCtnChallenge> Load() const;
     static SSummary Summarize(const CGameCtnChallenge* map);
 
     mutable CMwNodRef<CGameCtnChallenge> m_Map;
-    mutable std::vector<u8> m_Image; // of a resource file
+    mutable std::vector<u8> m_Image; // the map's file, as it was read
     std::vector<CMwNodRef<CSystemPackDesc>> m_MadeWith;
     mutable std::optional<SSummary> m_ImageSummary;
-    mutable bool m_IsNoMap = false; // but something else
+    mutable bool m_IsNoMap = false; // the image cannot be loaded as a map
 };

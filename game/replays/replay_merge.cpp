@@ -7,7 +7,7 @@
 #include "system/packs/author_files.h"
 #include "system/packs/pack_manager.h"
 
-// One of its own: whoever has loaded the file keeps what he has.
+// Loads a replay of its own, so that others who have loaded the file keep theirs unchanged.
 static CMwNodRef<CGameCtnReplayRecord> LoadReplay(CSystemFid& fid)
 {
     CSystemPackManager* const packs = CSystemPackManager::s_Instance;

@@ -48,7 +48,7 @@ CFastStringInt BuildReplayName(const CGameCtnReplayRecord& replay, const SReplay
     CFastStringInt mapName = parts.WithMapName ? StripStyleCodes(map->MapName) : CFastStringInt();
     CFastStringInt player = hasPlayer ? StripStyleCodes(best->Driver.Nickname) : CFastStringInt();
     const auto build = [&] { return PathSanitize(name + mapName + between + player + time, 0); };
-    // Disks take so many bytes, with the ending.
+    // A file's name can only have so many bytes, with its ending.
     constexpr size_t kMost = 255 - std::string_view(".Replay.Kvz").size();
     while (ToUtf8(build()).size() > kMost && !(mapName.empty() && player.empty()))
         (mapName.empty() ? player : mapName).pop_back();

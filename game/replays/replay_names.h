@@ -4,7 +4,7 @@
 
 class CGameCtnReplayRecord;
 
-// How replays are called.
+// The names of replays and of their versions.
 
 CFastString FormatReplayVersion(u32 version);
 bool IsPlayableReplayFormat(u32 version, CMwId collection); // by this program
@@ -13,5 +13,5 @@ struct SReplayNameParts {
     CFastStringInt Prefix = {};
     bool WithPlayerName = false, WithDate = false, WithMapName = false;
 };
-// Of a file. Empty for a replay without a map.
+// Returns a name for the replay's file, or an empty text for a replay without a map.
 CFastStringInt BuildReplayName(const CGameCtnReplayRecord& replay, const SReplayNameParts& parts);

@@ -52,7 +52,7 @@ static CFastString MakeXmlSummary(const CGameCtnReplayRecord& replay)
                   best ? u32(best->Result.CheckpointTimes.size()) : 0, map.NbCheckpoints);
 }
 
-// Behind them once stood a number, and pairs of others.
+// Archives the ghosts. Behind them once stood a number, and pairs of others.
 static void DoGhosts(CClassicArchive& archive, CFastBuffer<CMwNodRef<CGameCtnGhost>>& ghosts)
 {
     constexpr u32 kPair = 8;

@@ -18,29 +18,30 @@ class CGameCtnReplayRecord : public CMwNod {
     CGameCtnChallenge* GetChallenge() const { return Map.Get(); }
     void SetChallenge(CGameCtnChallenge* map) { Map.Set(map); }
 
-    // Times are those of the game. Races start on a step of the recording (rate 1), which none stands for: the next
-    // one. With humans only, computers and others are left out.
+    // Times are those of the game. If the start is kNone, the recording starts on its next step (rate 1). With
+    // `onlyHumans`, computers and others are left out.
     void StartRecord(CGameCtnChallenge* map, std::span<CGamePlayer* const> players, u32 startTime, bool onlyHumans);
     void SetupRecording(CGameCtnChallenge* map, u32 startTime);
     void StopRecord();
     u32 GetRecordStartTime() const { return m_RecordStartTime; } // none while nothing is recorded
-    // An unassigned vehicle: that of the map. Of a player who has left nothing else is known.
+    // An unassigned vehicle stands for that of the map. `info` is null for a player who has left: then nothing else is
+    // known.
     CGameCtnGhost& CreatePlayerGhost(const CGamePlayerInfo* info, const SGameCtnIdentifier& vehicle);
     CGameCtnGhost* FindGhostByLogin(std::string_view login) const;
     void RemoveGhostAt(u32 index);
 
-    // Who drives in it. Editors put them into the clip, and leave the list empty.
+    // Returns the ghosts of those who drive in the replay. Editors put them into the clip, and leave the list empty.
     std::vector<CMwNodRef<CGameCtnGhost>> GetGhosts() const;
     u32 GetDuration() const;
-    CGameCtnGhost* GetBestGhost() const; // by time; null when none has arrived
+    CGameCtnGhost* GetBestGhost() const; // by time; null if there is no result
     struct STimeAndRespawns {
         u32 Time, Respawns;
     };
     STimeAndRespawns GetBestTimeAndRespawns() const;
     CGameCtnGhost* GetBestStuntsGhost() const;
     u32 GetBestStuntsScore() const;
-    u32 GetReplayFormat() const;      // the latest of its ghosts
-    u32 GetCommonGhostFormat() const; // none when they differ
+    u32 GetReplayFormat() const;      // the latest format of its ghosts
+    u32 GetCommonGhostFormat() const; // kNone if they differ
     bool IsValidationReplay() const;  // only holds the inputs of one race
     bool IsNothingToSave() const;
 
@@ -51,8 +52,8 @@ class CGameCtnReplayRecord : public CMwNod {
     CMwNodRef<CGameCtnMediaClip> Clip;
     CFastBuffer<CMwNodRef<CGameCtnGhost>> Ghosts;
     SGameCtnAuthorInfo Author;
-    CMwId TitleId;                                   // that it was recorded in
-    std::vector<CMwNodLink<CSystemFid>> SourceFiles; // of which it was merged, or where it is saved
+    CMwId TitleId;                                   // the title in which the replay was recorded
+    std::vector<CMwNodLink<CSystemFid>> SourceFiles; // the files of which it was merged, or where it is saved
 
 private:
     CGameMapCutScene* GetCutScene() const; // the clip

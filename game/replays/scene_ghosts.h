@@ -6,7 +6,8 @@
 #include <bitset>
 #include <functional>
 
-// What the application does for ghosts in scenes. Until it fills this in, there is nothing to see of them.
+// What the application does for ghosts in scenes. Until the application sets `CreateMobil`, nothing of the ghosts can
+// be seen.
 struct SSceneGhostServices {
     std::function<CMwNodRef<CSceneMobil>(const SGameMobilSkinDesc&, CGameScene&)> CreateMobil = [](auto&&...) {
         return CMwNodRef<CSceneMobil>();
@@ -22,11 +23,12 @@ public:
     CSceneGhosts(const CSceneGhosts&) = delete;
     ~CSceneGhosts();
 
-    CGameCtnGhost& Add(const CGameCtnGhost& ghost, s32 usage); // a copy, which is not yet in the scene
+    CGameCtnGhost& Add(const CGameCtnGhost& ghost, s32 usage); // adds a copy, which is not seen before its `AddToScene`
     void Remove(CGameCtnGhost& ghost);
     std::span<const CMwNodRef<CGameCtnGhost>> GetGhosts() const { return m_Ghosts; }
 
-    // Ids for characters among the players of the scene, who have the first ones.
+    // Ids for the characters of ghosts. They are taken from the highest down, because the players of the scene have the
+    // lowest.
     static constexpr u8 kNoPlayer = 255;
     u8 TakePlayer();
     void ReturnPlayer(u8 player);

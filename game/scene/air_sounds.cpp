@@ -27,7 +27,7 @@ static CAudioSound* FindSound(const CGameCtnDecorationAudio& audio, u32 index)
 void CAirSounds::Update(const CGameCtnDecorationAudio& audio, SHeard heard)
 {
     constexpr float kSilence = 0.01f;
-    heard.Speed /= std::max(heard.Closeness, 1.f); // several screens hear the mean of theirs
+    heard.Speed /= std::max(heard.Closeness, 1.f); // the mean speed of all vehicles that are heard
     heard.Closeness = std::min(heard.Closeness, 1.f);
     m_Woosh = FindSound(audio, CGameCtnDecorationAudio::Woosh);
     if (m_Woosh) {

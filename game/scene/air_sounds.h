@@ -5,8 +5,8 @@
 class CAudioSound;
 class CGameCtnDecorationAudio;
 
-// The wind, and the woosh of air between walls, as who is heard from close drives through it. A map has one of each,
-// and whoever is followed next takes them over.
+// The sounds of the air around the vehicles that cameras follow: the wind, and the woosh between walls. A map has one
+// sound of each kind, and the vehicle that is followed next takes them over.
 class CAirSounds {
 public:
     CAirSounds() = default;

@@ -43,7 +43,7 @@ static CSceneMobil* FindHeardVehicle(const CGameScene& scene, u32 id)
     return mobil && mobil->IsKindOf(ClassIdOf<CSceneVehicle>) ? mobil : nullptr;
 }
 
-// The others are far away, or near: nobody hears their rooms.
+// Only vehicles that a camera follows, or has just left, are looked at, because nobody hears the rooms of the others.
 void CGameEnvironmentManager::Update(CGameScene& scene, std::span<const SGameSceneEntry> entries)
 {
     const CGameCtnChallenge* const map = scene.Stage ? &scene.Stage->GetMap() : nullptr;

@@ -7,20 +7,20 @@
 class CGameScene;
 class CVehicleAcoustics;
 
-// What a screen shows, as a game scene is told in each frame: eyes, ears and rooms follow from it.
+// What one screen shows. A game scene is told this in each frame, and decides by it who is hidden and what is heard.
 struct SGameSceneEntry {
     static constexpr u8 kNobody = 0xFF;
 
-    u8 FirstPersonOwner = kNobody;        // who sees with its eyes
-    u32 FollowedMobilId = 0xFFFFFFFF;     // by the camera, which hears it from close
-    const CSceneCamera* Camera = nullptr; // of the screen; null: there is one alone
-    u32 FirstPersonMobilId = 0xFFFFFFFF;  // out of which it looks
+    u8 FirstPersonOwner = kNobody;        // the player through whose eyes the camera looks
+    u32 FollowedMobilId = 0xFFFFFFFF;     // the mobil that the camera follows and hears from close
+    const CSceneCamera* Camera = nullptr; // the screen's camera; null: the entry counts for every camera
+    u32 FirstPersonMobilId = 0xFFFFFFFF;  // the mobil out of which the camera looks
 };
 
-// Of the screen that a camera serves; null for none.
+// Returns the entry of the screen that `camera` serves, or null if there is none.
 const SGameSceneEntry* FindSceneEntry(std::span<const SGameSceneEntry> entries, const CSceneCamera& camera);
 
-// How the surroundings of vehicles sound: cameras hear the room of the one that they follow.
+// How the surroundings of vehicles sound. Each camera hears the room of the vehicle that it follows.
 class CGameEnvironmentManager : public CMwNod {
     MW_CLASS(CGameEnvironmentManager, CMwNod)
 
@@ -31,6 +31,6 @@ class CGameEnvironmentManager : public CMwNod {
     void Reset();                                                             // after a restart
 
 private:
-    const CMwNodRef<CGameCtnDecorationAudio> m_UsualAudio;     // of places that have none
+    const CMwNodRef<CGameCtnDecorationAudio> m_UsualAudio;     // for decorations that have none
     std::map<u32, std::unique_ptr<CVehicleAcoustics>> m_Heard; // by the ids of mobils
 };

@@ -3,7 +3,7 @@
 #include "core/nod.h"
 #include "hms/placed_list.h"
 
-// An object of a scene as the game counts it: players say by these ids what belongs to them.
+// An object of a game scene. Cameras, for one, name the object that they follow by its id.
 class CGameMobil : public CMwNod {
     MW_CLASS(CGameMobil, CMwNod)
 
@@ -12,5 +12,5 @@ class CGameMobil : public CMwNod {
 
 private:
     friend class CGameScene;
-    u32 m_ListIndex = kNoPlace; // in its scene
+    u32 m_ListIndex = kNoPlace; // its place in the scene's `GameMobils`
 };

@@ -32,7 +32,7 @@ MW_CLASS_TABLE(CGameScene) = {
 
 CGameScene::~CGameScene()
 {
-    Stage = nullptr;                                                                     // it still needs the scene
+    Stage = nullptr; // the stage needs the scene while it ends
     for (const CMwNodRef<CGameMobil>& mobil : GameMobils) mobil->m_ListIndex = kNoPlace; // others may hold them
 }
 
@@ -56,7 +56,7 @@ void CGameScene::AddGameMobil(CGameMobil& mobil, const GmIso4& location)
     if (!Scene || !mobil.SceneMobil) return;
     Scene->AddObject(*mobil.SceneMobil, { location });
     if (CPlugTree* const tree = mobil.SceneMobil->GetTree(); tree && OnTreeAdded) OnTreeAdded(*tree);
-    mobil.SceneMobil->SetLocation(location); // cars and characters are where their physics and visuals put them
+    mobil.SceneMobil->SetLocation(location); // also moves the physics and visuals of cars and characters
 }
 
 void CGameScene::RemoveGameMobil(CGameMobil& mobil)
@@ -64,7 +64,7 @@ void CGameScene::RemoveGameMobil(CGameMobil& mobil)
     if (!IsRegistered(mobil)) return;
     const CMwNodRef<CGameMobil> held = &mobil;
     SetListed(GameMobils, mobil, &CGameMobil::m_ListIndex, false);
-    if (mobil.SceneMobil) mobil.SceneMobil->RemoveFromScene(); // it may have come into a former one
+    if (mobil.SceneMobil) mobil.SceneMobil->RemoveFromScene(); // the mobil may be in a former `Scene`
 }
 
 CGameMobil* CGameScene::FindGameMobil(u32 id) const
@@ -108,7 +108,8 @@ void CGameScene::UpdateManagers()
     if (Scene) Scene->UpdateSim();
 }
 
-// Each screen's ear is for what its camera follows; without that, for everything.
+// Tells each camera's listener whose sounds matter to it: those of the mobil that the camera follows, or else all
+// alike.
 static void TellEars(const CGameScene& game, std::span<const SGameSceneEntry> entries)
 {
     for (const CMwNodRef<CSceneCamera>& camera : game.GetScene()->Cameras) {
@@ -119,7 +120,8 @@ static void TellEars(const CGameScene& game, std::span<const SGameSceneEntry> en
     }
 }
 
-// Who looks out of somebody does not see him. Another screen shows the same scene, and needs him.
+// Hides the mobil out of which the only screen looks. With several screens nothing is hidden, because the others show
+// the same scene and need to see the mobil.
 static void HideSeer(const CGameScene& game, std::span<const SGameSceneEntry> entries)
 {
     const CGameMobil* const seer = entries.size() == 1 ? game.FindGameMobil(entries[0].FirstPersonMobilId) : nullptr;
@@ -145,7 +147,7 @@ void CGameScene::UpdateMapColoringBases(u32 baseCount, std::span<CSceneMobil* co
 {
     if (!Scene) return;
     constexpr u32 kManager = ClassIdOf<CSceneMgrMapColoring>;
-    if (CHmsZone* const zone = GetZone()) zone->LightingState.GroupCount = baseCount + 1; // the first has no base
+    if (CHmsZone* const zone = GetZone()) zone->LightingState.GroupCount = baseCount + 1; // group 0 has no base
     if (baseCount == 0 && capturables.empty()) return Scene->DeleteManager(kManager);
     auto& coloring = static_cast<CSceneMgrMapColoring&>(*Scene->CreateManager(kManager));
     coloring.Init(baseCount, capturables);

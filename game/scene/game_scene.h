@@ -11,8 +11,8 @@
 class CMapStage;
 class CSceneGhosts;
 
-// The scene of a map, as the game and its editors use it: they count their objects here and reach its managers. Without
-// a scene every question is answered with null, and frames pass without effect.
+// The scene of a map, as the game and its editors use it: they register their objects here, and reach the scene's
+// managers. While `Scene` is null, so are its managers and its zone, and frames have no effect.
 class CGameScene : public CMwNod {
     MW_CLASS(CGameScene, CMwNod)
 
@@ -23,7 +23,7 @@ class CGameScene : public CMwNod {
     const CMwNodLink<CGameCamera>& GetCamera() const { return m_Camera; }
     const CMwNodLink<CHmsViewport>& GetViewport() const { return m_Viewport; }
 
-    // Ids are never given twice. A mobil stands in one game scene.
+    // An id is never given twice in a scene. A mobil can be in one game scene at a time.
     void AddGameMobil(CGameMobil& mobil, const GmIso4& location);
     void RemoveGameMobil(CGameMobil& mobil);
     CGameMobil* FindGameMobil(u32 id) const;
@@ -31,13 +31,13 @@ class CGameScene : public CMwNod {
     const CFastBuffer<CMwNodRef<CGameMobil>>& GetGameMobils() const { return GameMobils; }
 
     CHmsCollZone* GetMgrCollision() const;
-    CSceneMgrCharVis* GetMgrCharVis() const; // shows all that characters have, however many vertices
+    CSceneMgrCharVis* GetMgrCharVis() const; // also lifts its limit on the vertices of a body
     CHmsZone* GetZone() const;
 
-    // A frame, in this order. Whoever calls it does his own work between the steps.
-    void BeginFrame(u32 timeMs, float period);                         // each base of the map has its own colour again
-    void UpdateManagers();                                             // what stands here moves
-    void UpdateVisuals(std::span<const SGameSceneEntry> entries = {}); // also what the map has new to show
+    // The steps of a frame, in this order. The caller does its own work between them.
+    void BeginFrame(u32 timeMs, float period); // also gives each base of the map its colour again
+    void UpdateManagers();                     // moves what is in the scene
+    void UpdateVisuals(std::span<const SGameSceneEntry> entries = {}); // also shows what is new on the map
 
     void UpdateMapColoringBases(u32 baseCount, std::span<CSceneMobil* const> capturables);
 
@@ -46,7 +46,7 @@ class CGameScene : public CMwNod {
     CMwNodRef<CSceneMobil> MarksMobil; // carries the map's marks
     CFastBuffer<CMwNodRef<CPlugDecalModel>> ChallengeDecals_Models;
     std::shared_ptr<CMapStage> Stage;            // what the map shows here: game/scene/stage/map_stage.h
-    std::function<void(CPlugTree&)> OnTreeAdded; // of the map, or of a game mobil
+    std::function<void(CPlugTree&)> OnTreeAdded; // called with the tree of a mobil that is added
     std::shared_ptr<CSceneGhosts> Ghosts;        // null before the first one: see CSceneGhosts::Of
 
 private:

@@ -7,11 +7,11 @@
 struct SGameMobilSkinDesc {
     SGameCtnIdentifier Identifier; // of its model
     std::vector<CMwNodRef<CSystemPackDesc>> SkinPacks = {};
-    s32 Usage = 0; // what it is made for; the game knows 3, 4, 8 and 9 in particular
+    s32 Usage = 0; // what it is made for: EMobilUsage
     CMwId MobilId = {};
     GmColor Color = { 1, 1, 1 }; // of its trail of light
     s32 Serial = -1;             // the creator's
-    u32 DetailLevel = 2;         // 0 to 2; by the settings of the user, unless it is fixed
+    u32 DetailLevel = 2;         // 0 to 2: see PrepareMobilSkinDesc
     bool IsDetailFixed = false;
     bool UsesLowQualitySounds = false;
 };

@@ -9,12 +9,13 @@ class CGameCtnDecorationAudio;
 class CHmsCollZone;
 class CMapGrid;
 
-// How far a place of the map is under ground, from 0 to 1. Most of what is around must be.
+// Returns how far a place of the map is under ground, from 0 to 1. It is 0 unless most of the surroundings are under
+// ground.
 float EstimateUndergroundRatio(const CMapGrid& grid, const GmVec3& position);
-float GetUndergroundRatio(float underground, float all); // by the weights of the samples
+float GetUndergroundRatio(float underground, float all); // from the weights of samples under ground, and of all
 
-// How a vehicle sounds where it is. In each frame a few rays look for what is around it; together with those before
-// they tell how enclosed it is.
+// How a vehicle sounds in its surroundings. In each frame a few rays look for what is around the vehicle. Together with
+// the rays of earlier frames they tell how enclosed it is.
 class CVehicleAcoustics {
 public:
     explicit CVehicleAcoustics(std::shared_ptr<CAirSounds> airSounds = {}) : AirSounds(std::move(airSounds)) {}
@@ -30,9 +31,9 @@ public:
     float GetEnclosure() const { return m_Enclosure; } // from 0 to 1
     CAirSounds::SHeard GetAir() const;
     size_t GetProbeCount() const { return m_Probes.size(); }
-    bool IsHeard() const { return m_Closeness > 0.01f; } // still, after one has left it
+    bool IsHeard() const { return m_Closeness > 0.01f; } // also for a while after the camera has left the vehicle
 
-    const std::shared_ptr<CAirSounds> AirSounds; // of all that is heard; they end with the last one
+    const std::shared_ptr<CAirSounds> AirSounds; // shared by all vehicles that are heard; end with the last one
 
 private:
     struct SProbe {
@@ -50,7 +51,7 @@ private:
 
     CFastRingBuffer<SProbe> m_Probes{ 32 };
     GmVec3 m_Position;
-    float m_Closeness = 0, m_Speed = 0, m_Gain = 0, m_Enclosure = 0, m_Underground = 0; // all follow slowly
+    float m_Closeness = 0, m_Speed = 0, m_Gain = 0, m_Enclosure = 0, m_Underground = 0; // smoothed, but for the last
     float m_Woosh = 0;
     bool m_IsWooshing = false;
     const CMwNodRef<CPlugAudioEnvironment> m_Room = new CPlugAudioEnvironment;

@@ -24,7 +24,7 @@ static CMwNodRef<CSceneObjectVisModelHandle> MakeHandle(CMwNod& model)
     return engine->GetGlobalMgrVehicleVis().GetModelHandle(static_cast<CPlugVehicleVisModel&>(model)).Get();
 }
 
-// Solids are ready wherever their items are.
+// Makes a look ready in a scene, or ends that. Solids need nothing: they are ready wherever their items are.
 static void SetIsReady(CScene3d* scene, CSceneObjectVisModelHandle& handle, bool isReady)
 {
     if (!scene) return;

@@ -6,16 +6,17 @@
 class CSceneObjectVisModelHandle;
 class CSystemPackDesc;
 
-// Whose look is wanted, with which skins, and how fine.
+// Names a look: the object info that it belongs to, its skins, and how fine it is.
 struct SGameVisModelKey {
     CMwNodRef<CMwNod> Owner = {};
     std::vector<CMwNodRef<CSystemPackDesc>> Skins = {};
-    u32 Quality = 2; // only vehicles have several
+    u32 Quality = 2; // only vehicles have several qualities
 
     bool operator==(const SGameVisModelKey&) const = default;
 };
 
-// The looks that objects wear, or wore lately. Each is made once for all of them, and ready in all registered scenes.
+// The looks that objects wear, or wore lately. Each is made once, is shared by all objects that wear it, and is ready
+// in all registered scenes.
 class CGameSkinnedVisModelCache {
 public:
     CGameSkinnedVisModelCache() = default;
@@ -25,21 +26,21 @@ public:
     void AddScene(CScene3d& scene);
     void RemoveScene(CScene3d& scene);
 
-    // Null for none.
+    // These return null if there is none.
     CSceneObjectVisModelHandle* FindByKey(const SGameVisModelKey& key) const;
     CSceneObjectVisModelHandle* FindByModel(const CMwNod& model) const;
-    // Null for what is no solid, character or vehicle. Nobody wears a new one yet.
+    // Returns null if `model` is no solid, character or vehicle. A new look counts as unused until `AddUse`.
     CSceneObjectVisModelHandle* Add(SGameVisModelKey key, CMwNod& model);
 
     void AddUse(const CSceneObjectVisModelHandle& handle);
-    void ReleaseUse(const CSceneObjectVisModelHandle& handle); // of one that has left the cache: nothing
+    void ReleaseUse(const CSceneObjectVisModelHandle& handle); // does nothing if the look has left the cache
     void RemoveUnused();
     size_t GetCount() const { return m_Entries.size(); }
 
 private:
     struct SEntry {
         SGameVisModelKey Key;
-        std::vector<SSha256> Checksums; // of the skins: a file may give way to a newer one
+        std::vector<SSha256> Checksums; // of the skins, because a newer file may take the place of one
         CMwNodRef<CSceneObjectVisModelHandle> Handle;
         u32 UseCount = 0;
     };

@@ -2,7 +2,7 @@
 
 #include "system/packed_date_time.h"
 
-// What the master server has, and how long its answers last, in seconds.
+// Which scores the master server has, and after which times they are asked for again, in seconds.
 struct SGameScoreRequest {
     SPackedDateTime ServerDate; // of its newest data
     u32 Kinds = 0;              // 1 medals, 2 skills, 4 ladder
@@ -10,7 +10,7 @@ struct SGameScoreRequest {
 };
 
 u64 GetFileTimeNow();
-bool IsRetryDue(u64 failureTime, u32 delay); // that many seconds after it, or when the clock was set back
+bool IsRetryDue(u64 failureTime, u32 delay); // `delay` seconds after the failure, or if the clock was set back
 
 // When scores were fetched, and which.
 struct SGameFetchState {
@@ -22,5 +22,5 @@ struct SGameFetchState {
     SPackedDateTime ServerDate;
     u32 Kinds = 0;
     SPackedDateTime FetchDate; // UTC
-    u64 FailureTime = 0;       // as files count it; 0: none. Not stored
+    u64 FailureTime = 0;       // a file time; 0: no failure. Not stored
 };

@@ -4,14 +4,15 @@
 
 #include <optional>
 
-// Files and answers have 0xFFFFFFFF for a score, a place or a count that is not there, and a place of 0 while no ranking
-// has come. Whoever shows one, or counts with it, asks here.
+// In files and answers, 0xFFFFFFFF stands for a score, a place or a count that is missing. A place of 0 means that no
+// ranking has come yet. Code that shows such a number, or calculates with it, asks these functions.
 constexpr std::optional<u32> KnownScore(u32 stored)
 {
     return stored < kNoScoreEither ? std::optional(stored) : std::nullopt;
 }
 
-inline bool HasRankingCome(const CGameHighScore& player) { return player.GetRank() != 0; } // he may have no place in it
+// Returns true once there is a ranking, even if the player has no place in it.
+inline bool HasRankingCome(const CGameHighScore& player) { return player.GetRank() != 0; }
 inline std::optional<u32> GetPlaceOf(const CGameHighScore& player)
 {
     return HasRankingCome(player) ? KnownScore(player.GetRank()) : std::nullopt;

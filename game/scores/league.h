@@ -15,9 +15,9 @@ class CGameLeague : public CMwNod {
     CFastStringInt GetPathAndName() const;
     void CopyFrom(const CGameLeague& other);
     bool ReadFromXml(const TiXmlElement& zone); // false without a name
-    CPlugFileImg* GetLogoImage() const;         // null while it is on its way
+    CPlugFileImg* GetLogoImage() const;         // null if there is none, or none yet
 
-    CFastStringInt Path, Name; // by which managers know it
+    CFastStringInt Path, Name; // managers find the league by both
     CFastStringInt Description;
     CFastString Login;
     u32 OnlinePlayersCount = 0, OnlineHostsCount = 0, MaxServerLevel = 0;

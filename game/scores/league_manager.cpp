@@ -17,14 +17,15 @@ MW_CLASS_TABLE(CGameLeagueManager) = {
     },
 };
 
-// No text holds a character 0, but a name from a file may well hold a '|'.
+// Puts a character 0 between both, because no text contains one. A name from a file may well contain a '|'.
 static CFastStringInt MakeKey(const CFastStringInt& path, const CFastStringInt& name) { return path + u'\0' + name; }
 
 bool CGameLeagueManager::IsCacheExpired() const
 {
     SPackedDateTime now, end = LastUpdate;
     SetPackedTimeLocalNow(now);
-    if (IsPackedTimeZero(LastUpdate) || ComparePackedTimes(now, LastUpdate) < 0) return true; // the clock was set back
+    // There was no update yet, or the clock was set back since.
+    if (IsPackedTimeZero(LastUpdate) || ComparePackedTimes(now, LastUpdate) < 0) return true;
     return !PackedTimeAddMilliseconds(end, CacheDuration) || ComparePackedTimes(end, now) <= 0;
 }
 
@@ -56,7 +57,7 @@ void CGameLeagueManager::BuildIndex()
 
 CGameLeague& CGameLeagueManager::AddOrUpdateLeague(CMwNodRef<CGameLeague> league)
 {
-    if (!m_ByLogin.empty()) m_ByLogin.clear(); // which clears all its buckets, also when there is nothing in them
+    if (!m_ByLogin.empty()) m_ByLogin.clear(); // tested first, because `clear` also goes through empty buckets
     const auto [known, isNew] = m_ByKey.try_emplace(MakeKey(league->Path, league->Name), league.Get());
     if (isNew)
         Leagues.push_back(std::move(league));

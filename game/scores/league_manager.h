@@ -7,8 +7,8 @@
 #include <unordered_map>
 #include <unordered_set>
 
-// The zones that the master server told, kept for a few minutes. An update replaces them by those of its answer, but a
-// zone that was known stays the same object.
+// The zones, or the groups, that the master server has named, kept for a few minutes. An update replaces them by those
+// of its answer, but a zone that was known stays the same object.
 class CGameLeagueManager : public CMwNod {
     MW_CLASS(CGameLeagueManager, CMwNod)
 
@@ -20,12 +20,12 @@ class CGameLeagueManager : public CMwNod {
 
     void BeginUpdate() { m_IsUpdating = true; }
     void AddLeague(CMwNodRef<CGameLeague> league);
-    CGameLeague& AddOrUpdateLeague(CMwNodRef<CGameLeague> league); // the one that is kept
+    CGameLeague& AddOrUpdateLeague(CMwNodRef<CGameLeague> league); // returns the object that is kept
     bool AddLeagueFromXml(const TiXmlElement& zone);
     void EndUpdate();
     bool RemoveLeagueByLogin(const CFastString& login);
 
-    // Null when there is none.
+    // These return null if there is none.
     CGameLeague* FindLeague(const CFastStringInt& path, const CFastStringInt& name) const;
     CGameLeague* FindLeagueByZonePath(std::u16string_view zonePath) const;
     CGameLeague* FindRootLeague() const;
@@ -49,5 +49,5 @@ private:
     FLeagues m_Pending;
     std::unordered_set<const CGameLeague*> m_IsPending;
     std::unordered_map<CFastStringInt, CGameLeague*> m_ByKey;
-    mutable std::unordered_map<CFastString, CGameLeague*> m_ByLogin; // the first with it; empty until somebody asks
+    mutable std::unordered_map<CFastString, CGameLeague*> m_ByLogin; // the first league with each; filled on demand
 };

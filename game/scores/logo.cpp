@@ -19,7 +19,7 @@ CPlugFileImg* GetLogoImage(CSystemData* logo)
     if (!logo->Data) {
         CSystemFid* const file = logo->GetFid(nullptr, nullptr, ClassIdOf<CPlugFileImg>);
         if (file) logo->Data = CSystemArchiveNod::LoadNodFromFid(*file);
-        if (file && !logo->Data) logo->Data = new CMwNod; // damaged: not read again in each frame
+        if (file && !logo->Data) logo->Data = new CMwNod; // so that a damaged file is not read again in each frame
     }
     const bool isImage = logo->Data && logo->Data->IsKindOf(ClassIdOf<CPlugFileImg>);
     return isImage ? static_cast<CPlugFileImg*>(logo->Data.Get()) : nullptr;

@@ -6,6 +6,6 @@
 class CPlugFileImg;
 class CSystemData;
 
-// The picture of a zone, a group or a ranking, named by its address.
+// The picture of a zone, a group or a ranking. It is known by its address.
 CMwNodRef<CSystemData> MakeLogo(const CFastString& url); // null without one
-CPlugFileImg* GetLogoImage(CSystemData* logo);           // null while it is on its way
+CPlugFileImg* GetLogoImage(CSystemData* logo);           // null if there is none, or none yet

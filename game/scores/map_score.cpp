@@ -18,7 +18,7 @@ void SGamePlayerMapScore::Merge(const SGamePlayerMapScore& other)
     const bool isRanked = OfficialRank != kNoScore || OfficialBestRecord != kNoScore;
     SGamePlayerMapScore merged = order > 0 || (order == 0 && !isRanked) ? other : *this;
     merged.Map = Map;
-    merged.BestTime = std::min(BestTime, other.BestTime); // none is the highest number
+    merged.BestTime = std::min(BestTime, other.BestTime); // a missing time is the highest number
     merged.Medal = std::max(Medal, other.Medal);
     merged.IsPending = IsPending || other.IsPending;
     *this = merged;

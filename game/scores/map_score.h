@@ -4,9 +4,9 @@
 #include "game/scores/high_score.h"
 #include "system/packed_date_time.h"
 
-// What a player has reached on a map, and where that places him.
+// What a player has reached on a map, and the player's places in the rankings.
 struct SGamePlayerMapScore {
-    void Merge(const SGamePlayerMapScore& other); // the better result, the newer ranking
+    void Merge(const SGamePlayerMapScore& other); // keeps the better result and the newer ranking
     void Archive(CClassicArchive& archive);
 
     SGameCtnIdentifier Map;

@@ -4,13 +4,13 @@
 #include "game/scores/fetch_state.h"
 #include "game/scores/score_value.h"
 
-// The player's own score of one kind, and his place in each of his zones.
+// The player's own score of one kind, and its place in each of the player's zones.
 class CGamePlayerOfficialScores : public CMwNod {
     MW_CLASS(CGamePlayerOfficialScores, CMwNod)
 
     struct SZone {
         CFastStringInt Zone;
-        CMwNodRef<CGameHighScore> Score; // always there
+        CMwNodRef<CGameHighScore> Score; // never null
     };
 
     CGameHighScore* FindZone(std::u16string_view zone) const;
@@ -30,7 +30,7 @@ private:
     std::vector<SZone> m_Zones;
 };
 
-// His scores in a campaign: skill points, and medals or others by kind.
+// The player's scores in a campaign: skill points, and medals or other points by kind.
 class CGameCampaignPlayerScores : public CMwNod {
     MW_CLASS(CGameCampaignPlayerScores, CMwNod)
 

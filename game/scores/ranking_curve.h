@@ -4,18 +4,20 @@
 
 #include <vector>
 
-// Which rank a number of points gives in a zone, known at some points.
+// Which rank a number of points gives in a zone. The ranks are known for some numbers of points: the keys.
 struct SGameRankingCurve {
     struct SKey {
         float Points = 0;
         u32 Rank = 0;
     };
 
-    u32 RankForPoints(float points) const; // linear between the keys, else as the end; none without keys
-    // Both: true when the curve changed.
-    bool SetPlayerPoints(float points, u32 rank); // with a key of its own
-    bool SetZoneRanking(float points, u32 rank);  // of a key that there is
-    void Archive(CClassicArchive& archive);       // damaged when the keys do not ascend
+    // Interpolates between the keys. Beyond them, the rank is that of the nearest key. Returns 0xFFFFFFFF if there are
+    // no keys.
+    u32 RankForPoints(float points) const;
+    // Both return true if the curve has changed.
+    bool SetPlayerPoints(float points, u32 rank); // adds a key if there is none for these points
+    bool SetZoneRanking(float points, u32 rank);  // only changes a key that exists
+    void Archive(CClassicArchive& archive);       // throws if keys that were read do not ascend
 
     std::vector<SKey> Keys;
 

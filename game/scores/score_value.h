@@ -4,10 +4,10 @@
 
 class CClassicArchive;
 
-// A score that grows here and that the master server has the last word on. It changes when it is committed.
+// A score that is counted here, but about which the master server has the last word. Changes take effect with `Commit`.
 struct SGameScoreValue {
     void Set(u32 value);
-    void Adopt(); // the server's, if it told one
+    void Adopt(); // takes the server's value, if there is one
     void Add(u32 amount);
     void Subtract(u32 amount); // down to 0
     void Commit();

@@ -20,7 +20,7 @@ class CGameCampaignScores : public CMwNod {
     MW_CLASS(CGameCampaignScores, CMwNod)
 
     CMwId CampaignId;
-    bool IsFixed = false; // it has ended
+    bool IsFixed = false; // the campaign has ended
     std::vector<CMwId> Maps;
     CGameZoneScoresList List;
 };
@@ -28,7 +28,7 @@ class CGameCampaignScores : public CMwNod {
 class CGameLadderScores : public CMwNod {
     MW_CLASS(CGameLadderScores, CMwNod)
 
-    bool SetPlayerPoints(std::u16string_view zone, u32 rank, float points); // true when the zone changed
+    bool SetPlayerPoints(std::u16string_view zone, u32 rank, float points); // true if the curve has changed
     bool SetZoneRanking(std::u16string_view zone, u32 rank, float points);
 
     CFastStringInt Name;
@@ -46,20 +46,21 @@ class CGameChallengeScores : public CMwNod {
         void Archive(CClassicArchive& archive);
     };
     const SZone* FindZone(std::u16string_view key) const;
-    bool NeedsUpdate(u32 refreshAge, u32 retryDelay) const; // s
+    bool NeedsUpdate(u32 refreshAge, u32 retryDelay) const; // both in seconds
     struct SPlace {
-        u32 Place, SameRecords; // and how many share it
+        u32 Place, SameRecords; // SameRecords: how many share the place
     };
-    // Nothing without a list. Only the best are listed: behind them all, it is known only when there are no others.
+    // Returns nothing if the zone has no list, or if the place is unknown: only the best players are listed, so that a
+    // place behind them all is known only if the zone has no other players.
     std::optional<SPlace> PlaceRecord(std::u16string_view zone, u32 record) const;
-    u32 FindRecordOf(std::string_view login, std::u16string_view zone) const; // as it is listed
+    u32 FindRecordOf(std::string_view login, std::u16string_view zone) const; // kNoScore if the player is not listed
 
     CFastString ChallengeId;
     CFastStringInt ZoneText;
     u32 Mode = 0;
     bool IsOfficial = false;
     SPackedDateTime FetchDate; // UTC
-    u64 FailureTime = 0;       // as files count it; 0: none. Not stored
+    u64 FailureTime = 0;       // a file time; 0: no failure. Not stored
     std::vector<SZone> Zones;
 };
 
@@ -73,10 +74,12 @@ class CGameCampaignsScoresManager : public CMwNod {
     CGameCampaignScores& GetCampaign(CMwId campaign);
     CGameChallengeScores* FindMap(std::string_view uid) const;
     CGameChallengeScores& GetMap(const CFastString& uid);
-    // Maps that no kept campaign has, and that nobody else holds, go too.
+    // Removes all campaigns except those in `kept`. Maps that belong to no campaign any more go, too, unless other code
+    // holds them.
     void PurgeCampaigns(std::span<const CMwId> kept);
 
-    // The player's own record takes its place in the zones. Without force, only when it changed.
+    // Looks up the place of the player's own record in each of `zones`. Without `force`, only if the record has
+    // changed.
     void ApplyCampaignPlayerScores(CMwId campaign, u32 kind, CGamePlayerOfficialScores& record,
                                    std::span<const CFastStringInt> zones, bool force);
     void ApplyGeneralPlayerScores(CGamePlayerOfficialScores& record, std::span<const CFastStringInt> zones, bool force);

@@ -32,7 +32,7 @@ bool CGameSkillScoreComputer::CompileScript(std::string_view source)
     SScriptCompilationLog log;
     const SScriptCompilationParams params = { .ContextClassId = ClassInfo.ClassId,
                                               .AccessMask = kForThisScript,
-                                              .AllowSuspension = false, // it runs once
+                                              .AllowSuspension = false, // the script has to end in one go
                                               .KeepSource = true,
                                               .EngineLibraries = { "MathLib", "TextLib" },
                                               .FindLibrary = FindCommonScriptLibrary };

@@ -14,9 +14,9 @@ class CGameSkillScoreComputer : public CMwNod {
     CGameSkillScoreComputer();
     ~CGameSkillScoreComputer() override;
 
-    bool CompileScript(std::string_view source); // one with errors leaves none
+    bool CompileScript(std::string_view source); // returns false, and leaves no script, if there are errors
     bool IsCompiled() const { return m_Script != nullptr; }
-    // False, with a score of 0, without a script and when it fails.
+    // Returns false, and a score of 0, if there is no script or if the script fails.
     bool ComputeSkillScore(u32 record, u32 totalPlayers, u32 sameRecordCount, u32 rank, u32 gameMode, u32* score);
 
     void OfferScriptTime(const SPackedDateTime& time);
@@ -33,6 +33,6 @@ private:
     std::unique_ptr<CScript> m_Script;
 };
 
-// Of two records, of which either may be none.
+// Either of the two records may be kNoScore.
 u32 BestOfRecords(u32 a, u32 b);
 s32 RecordDifference(u32 a, u32 b);

@@ -23,14 +23,15 @@ struct SGameZoneScores {
     std::vector<CMwNodRef<CGameHighScore>> BestPlayers = {};
 };
 
-// Zones as the master server's files bring them.
+// The scores of zones, as files of the master server bring them.
 class CGameZoneScoresList {
 public:
     enum class EFile : u8 { Ladder = 1, General = 5, Campaign = 8 };
 
     SGameZoneScores* Find(std::u16string_view key);
     SGameZoneScores& Get(const CFastStringInt& key);
-    // The zones of the file replace those of the same key. False, and nothing changes, when it is damaged.
+    // Reads zones from a file. They replace those with the same keys. Returns false, and changes nothing, if the file
+    // is damaged or of another kind.
     bool ReadFile(EFile kind, std::span<const u8> bytes, const SGameScoreRequest& request, bool* isFixed = nullptr);
     void Archive(CClassicArchive& archive);
 

@@ -36,7 +36,7 @@ CFastString MakeOtherLogin(const CFastString& own, const CFastString& word)
     return own.substr(0, GetLongestLogin(false) - word.size() - 1) + kOtherLogin + word;
 }
 
-// Of the logins that he may have at other addresses.
+// Whether this login is the first among those that a guest has at other addresses.
 static bool IsFirstOf(const CGameNetwork& session, const CFastString& guest, const CFastString& login)
 {
     const auto first = std::ranges::find_if(session.PlayerInfos, [&](const auto& player) {
@@ -82,13 +82,14 @@ static CFastString CheckLogin(const SGameServerLists& lists, const CFastString& 
     return lists.Black.Has(login) ? "You were blacklisted from this server." : "";
 }
 
-// Only their computer's address can keep guests out.
+// Guests can only be banned by the address of their computer.
 CFastString CGameNetwork::CheckJoinRequest(const CNetClientInfo& client, const SGameRequestData& request) const
 {
     if (!IsServer || !ServerInfo) return "Server not ready.";
     const CFastString &own = GetPassword(*ServerInfo, request.Role), &player = ServerInfo->GetPlayerPassword();
     if (request.Role == EGameRole::Referee && own.empty()) return "Referees are not accepted on this server.";
-    const bool isOpenToPlayers = request.Role == EGameRole::Spectator && !player.empty(); // by their password
+    // Spectators may also use the password of the players.
+    const bool isOpenToPlayers = request.Role == EGameRole::Spectator && !player.empty();
     const bool isGuest = IsGuestOfServer(*this, request.Login, client.Remote);
     const CNetGuesses::EResult result =
         isGuest ? CNetGuesses::Right

@@ -10,14 +10,15 @@ class CGameNetPlayerInfo;
 class CGameNetwork;
 enum class EGameRole : u8;
 
-// Guests need neither password nor a clean record. Their logins are no secret: who comes with one from another address
-// is none.
+// Whether a player is on the server's guest list. Guests need no password, and bans of their logins do not count. As
+// everybody can learn their logins, a login counts only from an address that it belongs to.
 bool IsGuestOfServer(const CGameNetwork& session, const CFastString& login, const SSockAddr& address);
 
-bool HasPassword(const CGameNetwork& session, EGameRole role); // that others have to show
+bool HasPassword(const CGameNetwork& session, EGameRole role); // whether players who are no guests need a password
 
-// Guests take no places from others. Where they show a password, that also holds by the login that they have at another
-// address: one for each guest.
+// Whether a player takes no place from others, because the player is a guest. If the server plays outside of the
+// Internet and needs a password, this also holds for a guest who plays from another address, under a login by
+// MakeOtherLogin: one such player for each guest.
 bool HasPlaceOfGuest(const CGameNetwork& session, const CFastString& login, EGameRole role);
 
 // A player whose own login is taken here plays as `login.word`.
@@ -25,9 +26,11 @@ CFastString MakeOtherLogin(const CFastString& own, const CFastString& word);
 
 inline constexpr const char* kAlreadyConnected = "You are already connected to this server.";
 
-// Who has lost his line and comes back before the server knows it. Null: he is new, or somebody else has that login.
+// Finds the record of a player who has lost the connection and comes back before the server has noticed. Null if the
+// player is new, or if somebody else has that login.
 CGameNetPlayerInfo* FindFormerSelf(const CGameNetwork& session, const CFastString& login, const SSockAddr& address);
 
-// One of these will do, and an empty one is none. Who types nothing has not guessed.
+// Checks a password against those that are accepted. If one of these is empty, every password is right. An empty
+// attempt does not count as a guess.
 CNetGuesses::EResult TryServerPassword(const SSockAddr& from, const SMd5& proof,
                                        std::initializer_list<CFastString> passwords);

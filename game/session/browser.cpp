@@ -37,7 +37,7 @@ CMwRoutine CGameServerBrowser::FindServers(SSockAddr destination)
     const u32 last = std::min(first + m_Session.Settings.BroadcastLength, 0xFFFFu);
     std::vector<u32> places{ destination.Ip };
     if (destination.Ip == kBroadcastAddress) {
-        places = ListBroadcastAddresses(); // the general one only goes where the default route leads
+        places = ListBroadcastAddresses(); // the general address reaches only the network of the default route
         places.insert(places.end(), { kBroadcastAddress, kLoopbackAddress }); // also without a network
     }
     for (u32 port = first; port <= last && m_Session.Client; ++port) {
@@ -54,7 +54,7 @@ u32 CGameServerBrowser::AddServerAddress(const SSockAddr& address)
         return each->Address.Ip == address.Ip && (address.Port == 0 || each->Address.Port == address.Port);
     });
     if (known != servers.end()) {
-        (*known)->SetNames({}, (*known)->TitleIdName); // whoever is there by now
+        (*known)->SetNames({}, (*known)->TitleIdName); // another server may be there by now
         return u32(known - servers.begin());
     }
     const CMwNodRef<CGameNetServerInfo> server = m_Session.CreateServerInfo();
@@ -73,7 +73,7 @@ void CGameServerBrowser::AddLanServer(CNetServerInfo& answer)
     const SSockAddr& address = answer.RemoteTcp;
     const bool isKnown = std::ranges::any_of(servers, [&](const auto& each) { return each->Address == address; });
     if (BrowserNow() - m_SearchStart > kSearchTime || isKnown || m_Queries.size() >= kMostQueries) return;
-    // This computer's on another way: two servers here have different ports.
+    // A server on this computer may answer at several addresses. The port tells whether it is the same one.
     const auto isHere = [own = ListHostAddresses()](const SSockAddr& place) {
         return SockAddrIsLoopback(place) || std::ranges::find(own, place.Ip) != own.end();
     };
@@ -118,7 +118,7 @@ void CGameServerBrowser::CancelQuery(const CGameNetServerInfo& server)
     const auto query = std::ranges::find(m_Queries, &server, [](const SQuery& each) { return each.Server.Get(); });
     if (query == m_Queries.end()) return;
     const CMwNodRef<CNetConnection> connection = query->Connection;
-    m_Queries.erase(query); // its end is no news
+    m_Queries.erase(query); // so that the end of this connection is not reported
     if (m_Session.Client) m_Session.Client->Disconnect(connection.Get());
 }
 
@@ -136,7 +136,7 @@ bool CGameServerBrowser::IsQuery(const CNetConnection& connection) const
 void CGameServerBrowser::OnQueryEstablished(CNetConnection& connection)
 {
     CNetFormConnectionAdmin question(ENetAdmin::Value);
-    question.Value = m_Session.Client->GetNow(); // it comes back
+    question.Value = m_Session.Client->GetNow(); // the server sends this value back
     m_Session.Client->Send(question, &connection);
 }
 
@@ -193,7 +193,8 @@ void CGameServerBrowser::UpdateList(CGameNetServerInfo& server, bool isNew)
     auto& shown = m_Session.OnlineServers;
     std::erase_if(shown, [](const auto& each) { return !each; });
     const auto place = std::ranges::find(shown, &server, &CMwNodLink<CGameNetServerInfo>::Get);
-    // Whom the player has joined from an older list may answer, too: the search finds him as another one.
+    // A server that the player has joined from an older list may answer, too. It is not shown again, because the new
+    // search has a record of its own for it.
     const bool isKnown =
         std::ranges::any_of(m_Session.OnlinePlayers, [&](const auto& each) { return each.Get() == &server; });
     const bool isReady = isKnown && m_Session.IsServerInfoReady(server);
@@ -247,7 +248,7 @@ void CGameServerBrowser::ForgetServerToJoin()
     m_ServerToJoin = {};
 }
 
-// Nobody else has the same one, and it tells nothing about the player.
+// A unique id that tells nothing about the player.
 static SSha256 MakePlayerUid(u32 joinCount, const CGameMasterServer* masterServer)
 {
     CFastString text = Format("%.8x", joinCount) + (masterServer ? masterServer->Session : CFastString());

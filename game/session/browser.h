@@ -9,28 +9,30 @@ class CGameNetwork;
 class CNetConnection;
 class CNetServerInfo;
 
-// Finds servers, asks each for its record, and joins the one that the player chooses. What it knows stands in the
-// session: OnlinePlayers and OnlineServers.
+// Finds servers, asks each for its record, and joins the one that the player chooses. The servers that it has found
+// stand in the session, as OnlinePlayers and OnlineServers.
 class CGameServerBrowser {
 public:
     explicit CGameServerBrowser(CGameNetwork& session) : m_Session(session) {}
 
-    // The whole local network, or one address, port after port.
+    // Searches the whole local network or one address, port after port.
     CMwRoutine FindServers(SSockAddr destination = { 0xFFFFFFFF });
-    u32 AddServerAddress(const SSockAddr& address); // its place among OnlineServers; without a port any will do
-    void AddLanServer(CNetServerInfo& answer);      // one that was found
+    // Returns the server's index in OnlineServers. With port 0, a known server at any port will do.
+    u32 AddServerAddress(const SSockAddr& address);
+    void AddLanServer(CNetServerInfo& answer); // a server that the search has found
 
-    // It is the one to join. Kept in touch, the way there and back can be measured until it is forgotten.
+    // Asks the server that the player wants to join. With `staysInTouch` the connection stays open, so that PingServer
+    // can measure the round trip, until ForgetServerToJoin.
     void QueryServer(CGameNetServerInfo& server, bool staysInTouch = false);
-    bool HasReachedServer() const; // its machine has taken the connection, whenever it answers
-    bool PingServer(bool viaTcp);  // false: it is out of reach
+    bool HasReachedServer() const; // its machine has accepted the connection; an answer may still be missing
+    bool PingServer(bool viaTcp);  // false if the server is out of reach
     std::vector<u32> RoundTrips;   // ms
     void ForgetServerToJoin();
     void CancelServerQueries();
-    // Its answer comes to the session. False: it plays another title.
+    // The answer comes to the session. Returns false if the server plays another title.
     bool JoinServer(CGameNetServerInfo& server, EGameRole role, const CFastString& password);
 
-    // What the network says of a connection. False: it is none of the browser's.
+    // Events of connections. These return false if the browser has not made the connection.
     bool IsQuery(const CNetConnection& connection) const;
     void OnQueryEstablished(CNetConnection& connection);
     bool OnQueryAnswered(CNetConnection& connection, u32 time, std::vector<u8> record);
@@ -53,7 +55,7 @@ private:
     CGameNetwork& m_Session;
     std::vector<SQuery> m_Queries;
     CMwNodLink<CGameNetServerInfo> m_ServerToJoin;
-    bool m_StaysInTouch = false; // with that one
+    bool m_StaysInTouch = false; // with m_ServerToJoin
     u32 m_SearchStart = 0;
     u32 m_JoinCount = 0;
 };

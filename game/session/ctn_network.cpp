@@ -65,14 +65,15 @@ CGameCtnNetwork::CGameCtnNetwork(CGameMasterServer* masterServer, CGameCtnApp* a
 }
 CGameCtnNetwork::~CGameCtnNetwork()
 {
-    ModeScript.SetNod(nullptr); // which takes away what players see of it
+    ModeScript.SetNod(nullptr); // removes what players see of it
     FailedMode.SetNod(nullptr);
     CGameCtnNetwork::ShutdownNetwork();
 }
 
 // From the application's start to its end
 
-// What codes from the web have brought counts only until then. Another program that runs may still need what is new.
+// Deletes files that DrovaCodes have downloaded: these count only until the program ends. Files of the last hour stay,
+// because another running program may need them.
 static void EmptyDrovaCodeFolder(CSystemFids& cache)
 {
     constexpr u64 kHour = 3600 * 10'000'000ull;
@@ -154,15 +155,15 @@ void CGameCtnNetwork::ResetSession()
     server.RefreshKind();
 }
 
-// On the Internet the line of the host says how many can play; in the local network there is enough of it.
+// On the Internet, the host's upload rate says how many can play. A local network is fast enough for 32.
 static u32 GetMostPlayers(const CGameNetwork& session)
 {
     constexpr u32 kInLan = 32;
     return IsPlayingOnInternet(session) ? std::min((session.Settings.UploadRate >> 15) * 2 + 8, 255u) : kInLan;
 }
 
-// What the owner has set for his server stays, whoever he has visited meanwhile. Places are as many as the line
-// carries, until somebody says how many.
+// Restores the settings of the player's own server, which visits to other servers may have changed. The number of
+// places follows from the upload rate, unless the player or a tool has set it.
 void CGameCtnNetwork::ResetForMenus()
 {
     CGameCtnNetServerInfo& server = GetCtnServerInfo();
@@ -185,7 +186,7 @@ void CGameCtnNetwork::ResetForMenus()
     LastRace = {};
     MapFile->Forget();
     MapContent->Forget();
-    PlayersUI->Pages.Hide(); // of the last server, or his own
+    PlayersUI->Pages.Hide(); // those of the last server, or of the player's own
     IsInRefereeMode = false;
     SetForcedSpectator(*LocalPlayer, false);
     SetWishSpectator(*this, *LocalPlayer, CurrentGame().IsServer);
@@ -194,7 +195,8 @@ void CGameCtnNetwork::ResetForMenus()
     for (const auto& player : PlayerInfos)
         m_KeptPlayers[player->GetLogin()] = static_cast<CGamePlayerInfo*>(player.Get());
     auto& local = static_cast<CGamePlayerInfo&>(*LocalPlayer);
-    local.PlaysOnInternet = IsPlayingOnInternet(*this); // else nobody there trusts what he shows
+    // Where skins have to be signed, others show those of this player only with this.
+    local.PlaysOnInternet = IsPlayingOnInternet(*this);
     if (CGamePlayerProfile* const profile = CurrentGame().Profile.Get())
         local.FillFromProfile(*profile);
     else
@@ -223,17 +225,18 @@ void CGameCtnNetwork::OnRoundEnded()
 {
     AutoSaveReplay(*this);
     const auto race = NetPlayground ? NetPlayground->MakeReplay(false) : nullptr;
-    if (race && !(LastRace && race->IsNothingToSave())) LastRace = race; // a map that is passed over was no race
+    if (race && !(LastRace && race->IsNothingToSave())) LastRace = race; // a map that was skipped was no race
     const CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
     const CGameCtnChallenge* const map = MapFile->Map.Get();
     if (!profile || !profile->GameStats || !map || !map->Identifier.Id.IsAssigned()) return;
     const u32 seconds = (CMwCmdBufferCore::s_Instance->Timer.NowMs - m_RoundStart) / 1000;
     profile->GameStats->Add({ map->Identifier, map->MapName, { .Times = { .InNetwork = seconds } } });
     profile->GameStats->Refresh();
-    if (App) App->SaveCurrentProfile(); // with what a mode keeps for all players: nobody says when the program ends
+    // This also saves what a mode keeps for all players. It cannot wait, because the program may end at any time.
+    if (App) App->SaveCurrentProfile();
 }
 
-// What others say
+// Messages and events
 
 void CGameCtnNetwork::OnServerInfoUpdated(CGameNetServerInfo&, bool)
 {
@@ -333,7 +336,7 @@ void CGameCtnNetwork::OnVoteEnded(bool hasPassed)
             hasPassed ? u"$0F0" + Translated(u"Vote passed.") : u"$F00" + Translated(u"Vote failed."), true);
 }
 
-// Ballots, seconds and the player's own seat change it.
+// The line changes with the votes, the time that is left, and the player's own seat.
 void CGameCtnNetwork::ShowVoteLine()
 {
     if (!NetPlayground) return;

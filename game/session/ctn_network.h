@@ -32,16 +32,16 @@ struct SKeptSettings;
 //   ctn_players.cpp  who may join, and what happens then
 //   rounds/          from the menus through the rounds and back:
 //     menus.cpp        hosting, or finding a server
-//     joining.h        asking it, and the player
+//     joining.h        asking the server and the player before a game begins
 //     prepare.cpp      the next map, on all machines
 //     map_list.h       which maps are played
 //     map_file.h       their files
-//     map_content.h    what they need besides, and who wears what
+//     map_content.h    what else maps need, and which skins players wear
 //     seats.h          who plays, who watches, and in which team
 //     in_game_menu.h   what players choose while they play
-//     votes.h          and what they decide together
+//     votes.h          what players decide together
 //     questions.h      what players want to know of the server
-//     forms.cpp        what server and players tell each other of all that
+//     forms.cpp        the messages about all of these
 class CGameCtnNetwork : public CGameNetwork, public SGameOnlineGame {
     MW_CLASS(CGameCtnNetwork, CGameNetwork)
 
@@ -52,14 +52,14 @@ class CGameCtnNetwork : public CGameNetwork, public SGameOnlineGame {
     void InitNetwork(CSystemFids* cacheFolder, u64 cacheBytes) override;
     void ShutdownNetwork() override;
 
-    std::optional<SGameServerRequest> Command; // asked for beforehand: the menus do it without the player
+    std::optional<SGameServerRequest> Command; // if set, the menus carry it out without the player
 
     // The steps of the main loop
     CMwRoutineOf<SMenuChoice> MainLoop_Menus() override;
     CMwRoutineOf<SSetUp> MainLoop_SetUp() override;
     CMwRoutineOf<ENext> MainLoop_RoundPrepare(bool isFirst) override;
     CMwRoutineOf<ENext> MainLoop_RoundEnd() override;
-    // Of each kind of game: what players see of a round
+    // Overridden by each kind of game: what players see of a round
     virtual CMwRoutine StartRoundPlayground() { return {}; }
     virtual CMwRoutineOf<ENext> EndRoundPlayground() { return {}; } // Leave: the player has chosen so
     void OnRoundStarted() override;
@@ -72,25 +72,25 @@ class CGameCtnNetwork : public CGameNetwork, public SGameOnlineGame {
 
     std::unique_ptr<CGameInputRelay> InputRelay; // kinds of games may have their own: play/input_relay.h
 
-    CMwNodRef<CGamePlaygroundScript> ModeScript; // while one rules the game
-    CFastStringInt SettingsMode;                 // of the server's script settings, with its title
-    CMwNodRef<CGamePlaygroundScript> FailedMode; // that has ended the last game: its author looks for the fault
+    CMwNodRef<CGamePlaygroundScript> ModeScript; // the script that rules the game, or null
+    CFastStringInt SettingsMode;                 // title and name of the mode that the server's script settings are for
+    CMwNodRef<CGamePlaygroundScript> FailedMode; // has ended the last game by an error, which its author may look for
     const std::unique_ptr<CGameModeServices> OwnModeServices;
-    SGameModeServices* ModeServices; // the own ones; null: no ladder, no teams, no editor
+    SGameModeServices* ModeServices; // OwnModeServices; null: no ladder, no teams, no editor
 
     // Records
     CMwNodRef<CGameNetPlayerInfo> CreatePlayerInfo() override;
     CMwNodRef<CGameNetServerInfo> CreateServerInfo() override;
     CMwNodRef<CGameNetPlayerInfo> FindCachedPlayerInfo(const CFastString& login) override;
-    CGamePlayerInfo* GetKeptPlayerInfo(const CFastString& login, bool create); // also of who was here once
-    void ForgetModeVariables(); // that a mode has declared for any of them
+    CGamePlayerInfo* GetKeptPlayerInfo(const CFastString& login, bool create); // also for players who have left
+    void ForgetModeVariables(); // clears the variables that modes have declared for players
     CGameCtnNetServerInfo& GetCtnServerInfo() const { return static_cast<CGameCtnNetServerInfo&>(*ServerInfo); }
 
     // Who may join, and with which maps
     CFastString CheckJoinRequest(const CNetClientInfo& client, const SGameRequestData& request) const override;
     CFastString CheckPlayer(const CGameNetPlayerInfo& player) const override;
     CFastString CheckMap(const CSystemFid* file) const;      // why players could not fetch it; empty: they can
-    virtual CFastString CheckPlaylist() const { return {}; } // why none of them goes with the server's settings
+    virtual CFastString CheckPlaylist() const { return {}; } // why no map fits the server's settings; empty if one does
 
     // Players come and go
     bool AdmitPlayer(CGameNetPlayerInfo& player) override;
@@ -113,11 +113,11 @@ class CGameCtnNetwork : public CGameNetwork, public SGameOnlineGame {
     bool AcceptFormFromPeer(const CGameNetForm& form) const override;
     bool ShouldRelayForm(const CGameNetForm& form) const override;
 
-    // Votes, and what the host decides by himself: rounds/votes.h
+    // Votes, and decisions that the host takes alone: rounds/votes.h
     void OnVoteEnded(bool hasPassed) override;
     bool RunVotedCommand(const CFastString& name, const std::vector<CFastString>& parameters) override;
     void CastVote(bool isYes);
-    bool RoundMustEnd = false; // whoever plays it looks at this
+    bool RoundMustEnd = false; // read by the code that plays the round
 
     // For the application
     bool IsRunning() const override { return IsInNetworkGame; }
@@ -126,27 +126,30 @@ class CGameCtnNetwork : public CGameNetwork, public SGameOnlineGame {
     CMwRoutineOf<SGameServerScriptSettings> GetScriptSettings() override;
     const CGameAvatar* FindAvatarOfPlayer(const CFastString& login) const override;
 
-    // Set by whoever knows the player's account: adds a server to his favourites, or removes it. False: it did not.
+    // Adds a server to the player's favourites, or removes it. Returns false on failure. Set by the code that knows the
+    // player's account.
     std::function<CMwRoutineOf<bool>(CFastString server, bool adds)> ChangeFavourite;
 
-    // What is around it; null: nothing. Whoever sets these takes them back.
+    // The menus and the playground around this session, or null. The code that sets them must also reset them.
     SGameNetMenus* NetMenus = nullptr;
     SGameNetPlayground* NetPlayground = nullptr;
-    CMwNodRef<CGameCtnReplayRecord> LastRace; // of this game: its player may save it also when the next one runs
+    // The last race of this game. The player may save it even when the next one runs.
+    CMwNodRef<CGameCtnReplayRecord> LastRace;
 
     const std::unique_ptr<CGameMapList> Maps;
-    // What maps wear and play: on own servers what tools have forced upon them, else what the server says.
+    // What replaces the mods, the music and the vehicles of maps: on an own server what its tools have set, else what
+    // the server has told.
     const SGameCtnMapOverrides* GetMapOverrides() const override;
     const std::vector<CMwNodRef<CSystemPackDesc>>* GetToldContents() const override;
     std::shared_ptr<const SGameCtnMapOverrides> ForcedContent, ServerOverrides; // null: none
     const std::unique_ptr<CGameMapExchange> MapFile;
     const std::unique_ptr<CGameMapContent> MapContent;
     const std::unique_ptr<SGameSeatRequest> SeatRequest;
-    std::unordered_map<CFastString, u32> FormerTeams; // of who has left this round, by login
+    std::unordered_map<CFastString, u32> FormerTeams; // the teams of players who have left in this round, by login
     const std::unique_ptr<SGameServerAnswers> ServerAnswers;
-    const std::unique_ptr<SKeptSettings> Kept; // of the owner: tools/kept_settings.h
+    const std::unique_ptr<SKeptSettings> Kept; // the settings of the server's owner: tools/kept_settings.h
     CMwNodRef<CSystemFids> CacheFolder;        // null: nothing is kept
-    CMwNodRef<CGameDownloads> Downloads;       // both while there is a master server
+    CMwNodRef<CGameDownloads> Downloads;       // this and WebResources are null without a master server
     CMwNodRef<CGameWebResources> WebResources;
 
     CGameCtnNetServerInfo::EValidationMode ValidationMode = CGameCtnNetServerInfo::EValidationMode::Top3;
@@ -168,10 +171,11 @@ private:
 
     u32 m_RoundStart = 0; // ms
     CFastStringInt m_VoteLine;
-    std::pmr::unsynchronized_pool_resource m_KeptMemory; // of the map below, in one place: a search stays in the cache
+    // Keeps all entries of the map below in one place, so that a search finds them in the processor's cache.
+    std::pmr::unsynchronized_pool_resource m_KeptMemory;
     std::pmr::unordered_map<CFastString, CMwNodRef<CGamePlayerInfo>> m_KeptPlayers{ &m_KeptMemory }; // by login
 };
 
-// Of the application; null: none.
+// The session of an application, and its downloads. Null if it has none.
 CGameCtnNetwork* GetSession(const CGameApp& app);
 CMwNodRef<CGameDownloads> GetDownloads(const CGameApp& app);

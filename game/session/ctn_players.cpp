@@ -36,7 +36,7 @@
 
 #include <algorithm>
 
-// Players who were here are known when they come back.
+// Records of players. They stay when a player leaves, for the case that the player comes back.
 
 CMwNodRef<CGameNetPlayerInfo> CGameCtnNetwork::CreatePlayerInfo() { return new CGamePlayerInfo; }
 CMwNodRef<CGameNetServerInfo> CGameCtnNetwork::CreateServerInfo() { return new CGameCtnNetServerInfo; }
@@ -45,7 +45,7 @@ CGamePlayerInfo* CGameCtnNetwork::GetKeptPlayerInfo(const CFastString& login, bo
 {
     const CFastString key = NormalizeLogin(login, false);
     const auto known = m_KeptPlayers.find(key);
-    const auto isOther = [&](const CGamePlayerInfo* player) { // on this server he has another login himself
+    const auto isOther = [&](const CGamePlayerInfo* player) { // the local player has another login on this server
         return player == LocalPlayer.Get() && player->GetLogin() != key;
     };
     if (known != m_KeptPlayers.end() && !isOther(known->second.Get())) return known->second.Get();
@@ -79,7 +79,7 @@ CFastString CGameCtnNetwork::CheckJoinRequest(const CNetClientInfo& client, cons
         const CGameCtnNetServerInfo::SPlaces& places = GetCtnServerInfo().Places;
         const bool isPlayer = request.Role == EGameRole::Player;
         const CGameNetPlayerInfo* const former = FindFormerSelf(*this, request.Login, client.Remote);
-        const u32 own = former && former->HasSeat == isPlayer; // he makes room for himself
+        const u32 own = former && former->HasSeat == isPlayer; // the player's former connection makes room
         if (isPlayer && places.Players >= places.MaxPlayers + own) return "There are too many players.";
         if (!isPlayer && places.Spectators >= places.MaxSpectators + own) return "There are too many spectators.";
     }
@@ -101,11 +101,12 @@ CFastString CGameCtnNetwork::CheckPlayer(const CGameNetPlayerInfo& player) const
 CFastString CGameCtnNetwork::CheckMap(const CSystemFid* file) const
 {
     const u32 most = std::min(GameNetTuning.MaxMapSize, CGameCtnNetForm::kMaxMapFile);
-    const bool isTooLong = file && !file->IsInContainer() && file->GetSize() > most; // those of a title are everywhere
+    // All players have the maps of a title.
+    const bool isTooLong = file && !file->IsInContainer() && file->GetSize() > most;
     return isTooLong ? "Map size exceeds the limit." : "";
 }
 
-// Players and the master server hear how many are there; it answers who they are.
+// Tells players and the master server how many players there are. The master server answers who they are.
 static void TellCounts(CGameNetwork& session)
 {
     session.ServerInfo->UpgradeInfoLevel(EServerInfoUpdate::State);
@@ -127,12 +128,13 @@ static bool IsGuest(const CGameNetwork& session, const CGameNetPlayerInfo& playe
     return HasPlaceOfGuest(session, player.GetLogin(), role);
 }
 
-// Several may have been let in for the last place.
+// Places are checked again here, because several players may have been accepted for the last one.
 bool CGameCtnNetwork::AdmitPlayer(CGameNetPlayerInfo& player)
 {
     if (!CGameNetwork::AdmitPlayer(player)) return false;
     m_KeptPlayers[player.GetLogin()] = &static_cast<CGamePlayerInfo&>(player);
-    FindZone(static_cast<CGamePlayerInfo&>(player)); // he has told it; the master server is asked later
+    // The player has told this zone. The master server is asked later.
+    FindZone(static_cast<CGamePlayerInfo&>(player));
     UpdatePlayerCounts();
     MapContent->OnNeedsChanged();
     CountSpectators();
@@ -144,7 +146,7 @@ bool CGameCtnNetwork::AdmitPlayer(CGameNetPlayerInfo& player)
     return hasPlace;
 }
 
-// Guests take no places, nor does a host before whom nobody sits.
+// Guests take no places. Nor does the local player of a server at which nobody plays.
 void CGameCtnNetwork::UpdatePlayerCounts()
 {
     if (!ServerInfo || (IsInNetworkGame && !IsServer)) return; // the server counts
@@ -260,9 +262,10 @@ void CGameCtnNetwork::OnPlayerOnlineInfos(const SGamePlayerOnlineInfos& infos)
     player->Ladder.LadderScore = float(infos.LadderPoints);
     if (player == LocalPlayer.Get() && App) App->Scores->OnLadderRankingsTold();
     if (IsServer && player != LocalPlayer.Get()) {
-        // Until now he has counted his points himself. Who loses some later goes on in his seat.
+        // Until now, the server knew only the points that the player has claimed, so they are checked now. A player who
+        // loses points later may stay.
         const bool isNew = !std::exchange(player->Ladder.IsConfirmed, true);
-        if (isNew && !infos.Name.empty() && infos.Name != player->Name) { // later he may have chosen another one
+        if (isNew && !infos.Name.empty() && infos.Name != player->Name) { // later the player may have changed it
             player->Name = infos.Name;
             player->NetLevel = std::max<u32>(player->NetLevel, kPlayerScores);
             player->MarkChanged();
@@ -281,7 +284,7 @@ void CGameCtnNetwork::OnPlayerOnlineInfos(const SGamePlayerOnlineInfos& infos)
     if (!pack.IsReady()) Downloads->CreatePackDescDataDownload(pack, {});
 }
 
-// Its flag comes from the web.
+// The flag of a zone is downloaded, and may come later.
 static void ShowZone(CGamePlayerInfo& player)
 {
     CPlugFileImg* const flag = player.ZoneLeague && !player.ZoneBitmap ? player.ZoneLeague->GetLogoImage() : nullptr;
@@ -290,7 +293,7 @@ static void ShowZone(CGamePlayerInfo& player)
     player.ZoneBitmap->SetImage(flag);
 }
 
-// Whichever way they came.
+// Tags may have come from the web or from other players.
 void CGameCtnNetwork::LoadReceivedTags()
 {
     for (const auto& each : PlayerInfos) {

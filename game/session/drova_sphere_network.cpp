@@ -17,7 +17,7 @@ MW_CLASS_TABLE(CGameDrovaSphereNetwork) = {
     .ClassId = 0x03011000,
 };
 
-// As the title says, where it has rules of its own.
+// Relays inputs in the way of the title module, if that has its own.
 class CGameDrovaSphereNetwork::CRelay final : public CGameInputRelay {
 public:
     explicit CRelay(CGameDrovaSphereNetwork& session) : CGameInputRelay(session), m_Session(session) {}
@@ -73,22 +73,22 @@ CMwRoutineOf<CGameNetwork::SSetUp> CGameDrovaSphereNetwork::MainLoop_SetUp()
         const CFastStringInt mode = App->Flow->NetworkModeScriptName;
         auto rules = std::make_unique<CModeRules>(*App);
         setUp.IsCancelled = !co_await rules->Begin(mode);
-        if (!setUp.IsCancelled)
-            m_Rules = std::move(rules);
-        else if (!FindScriptFile(*App, u"Modes", mode)) // of a broken one he has read what is wrong
+        if (!setUp.IsCancelled) m_Rules = std::move(rules);
+        // If the script has errors, the player has seen them.
+        else if (!FindScriptFile(*App, u"Modes", mode))
             ErrorText = u"This title has no mode for servers.";
     }
     co_return setUp;
 }
 
-// Without any rules it is over at once, as its guests see by the state of the server.
+// Without any rules, the round is over at once. The other players see that by the state of the server.
 CMwRoutineOf<CGameNetwork::ENext> CGameDrovaSphereNetwork::MainLoop_PlayRound()
 {
     if (TitleModule) return TitleModule->PlayRound();
     return IsHosting && !m_Rules ? CMwRoutineOf<ENext>() : PlayModeRound(this, m_Rules.get());
 }
 
-// Whoever has opened a link twice, as the way to its server takes a while, has been there.
+// While joining takes a while, the player may open the same link again. Such a link is forgotten after the game.
 static void ForgetRepeatedLinks(CGameCtnApp& app)
 {
     constexpr auto kJoin = SGamePendingAction::Join;

@@ -27,6 +27,6 @@ class CGameDrovaSphereNetwork : public CGameCtnNetwork {
 
 private:
     class CRelay;
-    std::unique_ptr<CModeRules> m_Rules; // of the game that is hosted; null: there is no script for it
-    bool m_HasAdvised = false;           // the player, with the first map of this game
+    std::unique_ptr<CModeRules> m_Rules; // the rules of the hosted game; null if it has no script
+    bool m_HasAdvised = false;           // whether this game has shown its tips for players
 };

@@ -35,8 +35,9 @@ void CGameNetFileTransfer::ForgetPlayer(u8 playerId)
 
 static u32 Less(u32 all, u32 taken) { return all - std::min(all, taken); }
 
-// A guest's game comes first: once his line has become slow, little is sent for a while. But a long line is always
-// slow, and all others wait for his skin.
+// Limits what a player sends who has joined another host: the game comes first. When the ping has become worse, little
+// is sent for a while. It is compared with the best ping, because the way to some servers is always long. Something is
+// sent all the same, because all others wait for this player's skin.
 u32 CGameNetFileTransfer::LimitForGame(u32 upload)
 {
     constexpr u32 kShare = 8, kLeast = 2000; // bytes a second
@@ -55,8 +56,8 @@ u32 CGameNetFileTransfer::LimitForGame(u32 upload)
     return m_Pause == 0 ? upload : std::max(upload / kShare, kLeast);
 }
 
-// The game's messages wait for all players then. Where somebody does not wait, the others have slow lines of their own:
-// these alone get their files later.
+// Whether the line of this machine is full: then messages wait for all players. If they wait only for some, these
+// players have slow lines, and only they get their files later.
 static bool IsLineFull(const CGameNetwork& session)
 {
     const auto isWaiting = [](const auto& player) { return player->Connection->GetWaiting().Bytes != 0; };

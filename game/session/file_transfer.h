@@ -14,13 +14,13 @@ class CGameNetFileTransfer : public CNetFileTransfer {
 
     void ForgetPlayer(u8 playerId);
 
-    // Each frame: what the game leaves of the player's rates.
+    // To be called each frame. Transfers get what the game leaves of the player's rates.
     void UpdateBudget();
 
 private:
     u32 LimitForGame(u32 upload);
 
     CGameNetwork& m_Session;
-    u32 m_PauseStart = 0, m_Pause = 0; // ms: the game was late
-    s32 m_UsualPing = -1;              // ms, of this visit: the best
+    u32 m_PauseStart = 0, m_Pause = 0; // ms: when the ping became worse, and for how long little is sent since then
+    s32 m_UsualPing = -1;              // ms: the best one since the player has joined
 };

@@ -37,7 +37,7 @@ bool CGameNetClient::IsServerConnectionEstablished() const
     return main && main->State == CNetConnection::Connected;
 }
 
-// The server may be asked for its record at the same time.
+// The browser may ask the same server for its record at the same time. Messages then belong to the main connection.
 CNetConnection* CGameNetClient::FindConnectionByAddress(const SSockAddr& address) const
 {
     CNetConnection* const main = GetMainConnection();
@@ -82,7 +82,7 @@ void CGameNetClient::OnChallenge(CNetConnection& connection, const CNetConnectCh
     if (m_Signed.Get() == &connection) return;
     const auto& asked = static_cast<const SGameChallengeData&>(*challenge);
     const std::vector<u8>& bytes = asked.Challenge;
-    if (bytes.size() != SGameChallengeData::kSize) return; // it could be something else that is signed here
+    if (bytes.size() != SGameChallengeData::kSize) return; // else a server could get a signature for any other text
     if (!asked.MayBeOf(connection.ServerInfo->HostName))
         return Disconnect(&connection, true, "This server asks in the name of another one.");
     m_Signed = &connection;

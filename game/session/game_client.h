@@ -26,6 +26,6 @@ protected:
 
 private:
     CGameNetwork& m_Session;
-    CMwNodLink<CNetConnection> m_Signed; // a server gets one signature
+    CMwNodLink<CNetConnection> m_Signed; // a server gets only one signature
     CMwNodRef<CMwCmdFastCall> m_Receive, m_Send;
 };

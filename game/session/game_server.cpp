@@ -103,13 +103,13 @@ static bool IsLoginOfPlayer(const CFastString& login)
 {
     CFastString harmless = login;
     MakeLoginHarmless(harmless);
-    const bool isText = ToUtf8(FromUtf8(login)) == login; // lists of logins are written as such
+    const bool isText = ToUtf8(FromUtf8(login)) == login; // files with lists of logins are written in UTF-8
     return isText && harmless == login && !NormalizeLogin(login, false).empty();
 }
 
 bool CGameNetServer::CheckRequest(CNetConnection& connection, const CNetRequestData& request, CFastString* answer)
 {
-    if (request.Kind == 0) return true; // he looks for a server, or brings a notice: no player
+    if (request.Kind == 0) return true; // not a player: a search for servers, or a notice
     if (!CheckIdentityRequest(connection, answer) || request.Kind != SGameRequestData::kKind) return false;
     const auto& player = static_cast<const SGameRequestData&>(request);
     if (player.NetVersion != m_Session.GameVersion)
@@ -117,7 +117,7 @@ bool CGameNetServer::CheckRequest(CNetConnection& connection, const CNetRequestD
     else if (IsOlderBuild(player.ExeBuild, kOldestClientVersion) ||
              IsOlderBuild(player.ExeBuild, GameNetTuning.MinClientBuild))
         *answer = "Please upgrade: your exe version does not match the server version.";
-    else if (!IsLoginOfPlayer(player.Login)) // his record would name somebody else
+    else if (!IsLoginOfPlayer(player.Login)) // the player's record would name somebody else
         *answer = kCorruptedLogin;
     else
         *answer = m_Session.CheckJoinRequest(*connection.ClientInfo, player);
@@ -146,7 +146,8 @@ static std::string_view AsText(const std::vector<u8>& bytes)
     return { reinterpret_cast<const char*>(bytes.data()), bytes.size() };
 }
 
-// The master server has signed that the key is the player's, and he has just used it.
+// A login is proven if the master server has signed that the key belongs to it, and if the player has just used that
+// key.
 static bool IsLoginProven(const SGameRequestData& request, const std::vector<u8>& response,
                           const std::vector<u8>& challenge, const CGameMasterServer* masterServer)
 {
@@ -168,12 +169,13 @@ void CGameNetServer::OnChallengeResponse(CNetRequestData& request, CNetConnectRe
     const auto& player = static_cast<const SGameRequestData&>(request);
     const auto& answer = static_cast<const SGameResponseData&>(response);
     const CFastString refusal = kCorruptedLogin;
-    const std::vector<u8> challenge = std::move(InfoOf(client).Challenge); // it counts once
+    const std::vector<u8> challenge = std::move(InfoOf(client).Challenge); // a challenge counts only once
     const bool isProven = IsLoginProven(player, answer.Response, challenge, m_Session.MasterServer.Get());
     Answer(player, client, isProven ? nullptr : &refusal);
 }
 
-// Whoever was let in holds an id until his record comes, and it may never come.
+// Takes back the id of a player who was let in, but whose record has not come, and ends the connection. The record may
+// never come.
 static void TakeBackId(CGameNetServer& server, SNetServerConnection& client)
 {
     SGameConnectionInfo& info = InfoOf(client);
@@ -183,7 +185,8 @@ static void TakeBackId(CGameNetServer& server, SNetServerConnection& client)
     server.DisconnectClient(client);
 }
 
-// Of a login the newest request counts. Where nobody proves his, others have it, too, and may come in the same moment.
+// Of several requests with the same login, only the newest one counts. Outside of the Internet, all of them count:
+// logins are not proven there, and different players may come with the same one at the same time.
 void CGameNetServer::LimitRequests(const CFastString& login)
 {
     if (!IsPlayingOnInternet(m_Session)) return;
@@ -191,7 +194,8 @@ void CGameNetServer::LimitRequests(const CFastString& login)
         if (InfoOf(*each).OwnsId && InfoOf(*each).Login == login) TakeBackId(*this, *each);
 }
 
-// Of the address that holds most the oldest one: players may share an address, but there are few of them.
+// Finds a connection that can be ended: the oldest one of the address that has most of them, because only few players
+// share an address. Null if each address has only one.
 template <class F> static SNetServerConnectionRef FindSuperfluous(const CGameNetServer& server, F isCounted)
 {
     std::map<u32, std::vector<SNetServerConnectionRef>> counted;
@@ -238,10 +242,11 @@ void CGameNetServer::Answer(const SGameRequestData& request, SNetServerConnectio
     SendAnswer(answer, client);
 }
 
-// Each takes a file handle. Who only has a question is soon gone again; who transfers files needs longer.
+// Limits the connections that are not players', because each takes a file handle. Those that only ask a question have
+// little time. Those that transfer files have more.
 void CGameNetServer::LimitStrangers(SNetServerConnection& client)
 {
-    std::unordered_set<const CNetConnection*> ofPlayers; // through which they exchange files
+    std::unordered_set<const CNetConnection*> ofPlayers; // the connections through which players exchange files
     for (const auto& peer : m_Session.FileTransfer->IPSources)
         if (peer->IsGuest()) ofPlayers.insert(peer->ConnectionFrom.Get());
     const auto isStranger = [&](const SNetServerConnectionRef& each) {
@@ -260,7 +265,7 @@ void CGameNetServer::LimitStrangers(SNetServerConnection& client)
 void CGameNetServer::OnConnected(SNetServerConnection& client)
 {
     if (InfoOf(client).PlayerId == SNetPlayerIdPool::kNone) return LimitStrangers(client);
-    client.Connection->DisconnectDeadline = GetNow() + NetSettings.HandshakeTimeout; // until his record is here
+    client.Connection->DisconnectDeadline = GetNow() + NetSettings.HandshakeTimeout; // unless the player's record comes
     if (m_Session.IsServer) ++m_Session.Statistics.Connections;
     const auto& all = GetClients();
     Players.push_back(*std::ranges::find(all, &client, &SNetServerConnectionRef::get));
@@ -286,18 +291,19 @@ void CGameNetServer::HandleForm(CNetNod& form, SNetServerConnection& client)
         const auto& admin = static_cast<const CNetFormConnectionAdmin&>(form);
         if (admin.Type == ENetAdmin::Value) return AnswerInfoRequest(admin.Value, client);
     }
-    // Whoever tells his friends that he has come leaves at once.
+    // A program that tells its player's friends "I am online" disconnects at once, so this message may arrive after the
+    // end.
     const bool isGreeting =
         form.IsKindOf(ClassIdOf<CGameNetFormBuddy>) && client.Connection->GetStateClass() == CNetConnection::IsEnding;
     if (!isUp && !isGreeting) return CNetServer::HandleForm(form, client);
     try {
         if (!OnFormFromClient(m_Session, form, client)) CNetServer::HandleForm(form, client);
     } catch (const CClassicBufferException&) {
-        DisconnectClient(client); // damaged, or not his to send
+        DisconnectClient(client); // damaged, or not allowed to this client
     }
 }
 
-// They take the server's time: whoever asks for more than a program of his would is sent away.
+// Remote calls take the server's time. A client that makes more of them than a normal program is disconnected.
 bool CGameNetServer::RunRemoteCall(SNetServerConnection& client, const CFastString& request, CFastString* response)
 {
     constexpr u32 kMostBytes = 0x10000;
@@ -324,7 +330,8 @@ void CGameNetServer::OnFormReceived(CNetNod& form, u32 bytes, ENetChannel channe
         m_Session.FileTransfer->AccountReceived(bytes, channel);
 }
 
-// Somebody looks for a server. The time is his: it tells him how long the answer took.
+// Answers a program that looks for servers. `time` is the clock of that program, which gets it back to measure the
+// round trip.
 void CGameNetServer::AnswerInfoRequest(u32 time, SNetServerConnection& client)
 {
     CNetFormConnectionAdmin answer(ENetAdmin::ValueAndPayload);

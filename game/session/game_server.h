@@ -12,27 +12,31 @@
 class CGameNetForm;
 class CGameNetwork;
 
-// What a server knows of whoever is connected.
+// What a server knows about a connected program. That need not be a player's.
 struct SGameConnectionInfo : SNetServerConnection::SData {
     ~SGameConnectionInfo() override
     {
         if (OwnsId) PlayerIds.ReleaseId(PlayerId);
     }
 
-    u8 PlayerId = SNetPlayerIdPool::kNone; // who has none is no player
-    bool OwnsId = false;                   // until a player's record has it
-    EGameRole Role = EGameRole::Spectator; // as what he was let in, whatever he says later
+    u8 PlayerId = SNetPlayerIdPool::kNone; // kNone: the connection is not a player's
+    bool OwnsId = false;                   // until the player's record has taken over the id
+    // The role in which the player was let in. What the player says later does not change it.
+    EGameRole Role = EGameRole::Spectator;
     CFastString Login, ExeBuild;
     SSha256 PlayerUid = {};
-    std::vector<u8> Challenge; // that he has to sign
+    std::vector<u8> Challenge; // the bytes that the player has to sign
     SRpcUser Caller{ .Level = kRpcPlayer };
-    CPace Calls{ 10, 10 };          // remote ones
-    CPace Chat{ 10, 2 };            // lines; nobody types faster
-    CPace Tunnels{ 500, 16 };       // messages to other players: of a relay's tunnel, also while the server loads
-    CPace Transfers{ 1000, 200 };   // messages about files, but what these hold
-    CPace Records{ 400, 10 };       // of himself: two a second, also while the server loads for some minutes
-    std::optional<CMwId> WantedMap; // that he has asked for
-    std::weak_ptr<void> LongAnswer; // on its way to him
+    CPace Calls{ 10, 10 }; // remote calls
+    CPace Chat{ 10, 2 };   // chat lines; nobody types faster
+    // Tunnel messages to other players. A relay sends many, and they pile up while the server loads.
+    CPace Tunnels{ 500, 16 };
+    CPace Transfers{ 1000, 200 }; // messages about files, without those that hold their data
+    // Records of the player. A program sends two a second, and they pile up while the server loads, which may take
+    // minutes.
+    CPace Records{ 400, 10 };
+    std::optional<CMwId> WantedMap;
+    std::weak_ptr<void> LongAnswer; // expires when the answer has been sent
 };
 inline SGameConnectionInfo& InfoOf(const SNetServerConnection& client)
 {
@@ -47,11 +51,11 @@ public:
 
     SNetServerConnectionRef FindPlayer(u8 playerId) const; // null: nobody with that id is connected
     void SendToAll(CNetNod& form, const SNetServerConnection* except = nullptr);
-    // What players ask for may be long: each gets one such answer at a time. False: not now.
+    // Sends a long answer to a player. Returns false if the player is still getting another one.
     bool AnswerAtLength(SNetServerConnection& client, CGameNetForm& form);
-    void Dismiss(SNetServerConnection& client, const CFastString& reason); // once he has got what was sent to him
+    void Dismiss(SNetServerConnection& client, const CFastString& reason); // after sending what still waits
 
-    std::vector<SNetServerConnectionRef> Players; // who was let in
+    std::vector<SNetServerConnectionRef> Players; // all that were let in
     CKnownLogins KnownLogins;
 
 protected:

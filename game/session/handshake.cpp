@@ -10,7 +10,7 @@ constexpr u32 kMaxText = 255, kMinBuild = 10, kMaxBuild = 30;
 
 const SNetHandshake& PlainHandshake()
 {
-    static const SNetHandshake s_Plain = CNetFormConnectionAdmin::s_Handshake; // until the game's is there
+    static const SNetHandshake s_Plain = CNetFormConnectionAdmin::s_Handshake; // as it was before InstallGameHandshake
     return s_Plain;
 }
 
@@ -80,7 +80,7 @@ void InstallGameHandshake()
     CNetFormConnectionAdmin::s_Handshake = { DoRequest, DoAnswer, DoChallenge, DoResponse };
 }
 
-// Behind the mark a digest of the login, then what nobody knows.
+// A challenge is this mark, a digest of the server's login, and random bytes.
 static constexpr std::array<u8, 4> kMarkOfServer = { 'S', 'R', 'V', 1 };
 static constexpr size_t kDigestEnd = 16;
 

@@ -4,14 +4,14 @@
 #include "net/form/connection_admin.h"
 #include "system/crypto/digest.h"
 
-// Who wants to join, and how he proves it.
+// A request to join a game: who wants to join, and the proofs for login and password.
 struct SGameRequestData : CNetRequestData {
     static constexpr u8 kKind = 3; // also of the answer
 
     SGameRequestData() { Kind = kKind; }
 
     CFastString Login;
-    SMd5 PasswordProof = {}; // MakeCheckValue
+    SMd5 PasswordProof = {}; // made by MakeCheckValue
     EGameRole Role = EGameRole::Player;
     CFastString NetVersion, ExeBuild;
     std::vector<u8> PublicKey, LoginCertificate, CertificateSignature;
@@ -26,8 +26,9 @@ struct SGameAnswerData : CNetAnswerData {
     CFastString ExeBuild; // of the server
 };
 
-// The server gives bytes that nobody can know beforehand; they come back signed by the player's own key. They also tell
-// whose server asks: else another one could hand them on to its guests, and be there in their place.
+// The server sends bytes that nobody can know beforehand, and the player signs them with a key of their own. The bytes
+// also name the server. Without that, another server could pass them on to its players, and use their signatures to
+// join here in their names.
 struct SGameChallengeData : CNetConnectChallengeData {
     static constexpr u8 kKind = 1; // also of the response
     static constexpr u32 kSize = 32;
@@ -37,7 +38,7 @@ struct SGameChallengeData : CNetConnectChallengeData {
     std::vector<u8> Challenge;
 
     void Make(const CFastString& server);          // its login
-    bool MayBeOf(const CFastString& server) const; // also where nothing tells: by older programs
+    bool MayBeOf(const CFastString& server) const; // true also for older programs, which do not name the server
 };
 struct SGameResponseData : CNetConnectResponseData {
     SGameResponseData() { Kind = SGameChallengeData::kKind; }
@@ -45,4 +46,4 @@ struct SGameResponseData : CNetConnectResponseData {
     std::vector<u8> Response;
 };
 
-void InstallGameHandshake(); // beside the data of plain connections
+void InstallGameHandshake(); // adds the types above to those of plain connections

@@ -27,12 +27,14 @@ bool CKnownLogins::MayPlayBy(const SNetServerConnection& player, u32 transferKey
     const SGameConnectionInfo& info = InfoOf(player);
     const SLogin* const other = FindOther(info.Login, player.Peer);
     if (const CGameNetPlayerInfo* const here = FindPlayerInfoByLogin(m_Session, info.Login)) {
-        // His line was cut, and he comes back. Copies of his computer have his login, too, but a key of their own.
+        // A player with this login is here already. It may be the same one, who comes back after the connection was
+        // lost. A copy of the whole computer has the same login, but another transfer key.
         const bool isHe = IsPlayingOnInternet(m_Session) || here->TransferKey == transferKey;
         return !other && isHe && m_Session.Server->FindPlayer(here->GetPlayerId()); // the host has no connection
     }
-    // Many have another address each evening, and servers run for weeks. With the login of a guest goes the right to
-    // play without a password: whoever was let in as a player has shown it, or there is none.
+    // Many players get another address each day, and servers run for weeks. So a login becomes free after half a day
+    // without its owner. The login of a guest is worth more: it replaces the password. It becomes free only for
+    // somebody who was let in as a player, who has shown the password, or needs none.
     const bool isFree = !m_Session.Lists->Guests.Has(info.Login) || info.Role == EGameRole::Player;
     return !other || (isFree && m_Session.Server->GetNow() - other->LastSeen > kHalfDay);
 }

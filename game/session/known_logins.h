@@ -8,27 +8,30 @@
 class CGameNetwork;
 struct SNetServerConnection;
 
-// Who has played on a server by which login. All players read all logins. On the Internet each has signed for his;
-// elsewhere it stays with the address of who played first by it. Whoever comes from another one, even himself, needs
-// another login.
+// Which players of a server own which logins. All players can read all logins. On the Internet, players prove that a
+// login is theirs. Elsewhere, a login belongs to the address that has used it first. Everybody who comes from another
+// address, even the same player, needs another login.
 class CKnownLogins {
 public:
     explicit CKnownLogins(const CGameNetwork& session) : m_Session(session) {}
 
-    bool BelongsTo(const CFastString& login, const SSockAddr& address) const;  // or to nobody yet
-    bool MayPlayBy(const SNetServerConnection& player, u32 transferKey) const; // now; the key is in his record
-    u8 TakeId(const CFastString& login, const SSockAddr& address) const;       // his former one, if it is free
-    void Keep(const SNetServerConnection& player); // once his record has come; a mere request reserves no login
+    bool BelongsTo(const CFastString& login, const SSockAddr& address) const; // true also for a login that nobody owns
+    // Whether the player may use the login now. The transfer key stands in the player's record.
+    bool MayPlayBy(const SNetServerConnection& player, u32 transferKey) const;
+    u8 TakeId(const CFastString& login, const SSockAddr& address) const; // the former id if it is free, else another
+    // Call it when the player's record has come. A mere request reserves no login.
+    void Keep(const SNetServerConnection& player);
     void OnDisconnected(const SNetServerConnection& player);
-    void ForgetAddress(const CFastString& login); // unless he is here: whoever comes next by it is he
+    // Gives the login to the next player who comes with it. No effect while its owner is here.
+    void ForgetAddress(const CFastString& login);
 
 private:
     struct SLogin {
-        u8 Id = 0; // scripts keep players also by these
+        u8 Id = 0; // scripts may know a player by this id
         u32 Ip = 0;
         u32 LastSeen = 0; // ms
     };
-    // Who has played by it, from another address. Null: it is his own.
+    // The owner of a login, if that has another address. Null if the login is free, or belongs to this address.
     const SLogin* FindOther(const CFastString& login, const SSockAddr& address) const;
 
     const CGameNetwork& m_Session;

@@ -6,7 +6,7 @@ class CGameNetPlayerInfo;
 class CGameNetwork;
 struct SPlayerPageAnswer;
 
-// Told of what happens in a session: whoever runs the game as a server, and the tools that watch it.
+// Is told what happens in a session: for the code that runs a server, and for tools that watch it.
 class CGameRemoteControlListener {
 public:
     virtual void OnPlayerConnect(const CFastString& /*login*/, bool /*isSpectator*/) {}

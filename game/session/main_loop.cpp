@@ -42,7 +42,7 @@ CShownDialog ShowWait(const CFastStringInt& text)
     return CShownDialog(*dialogs, dialogs->DoWaitMessage({ .Message = text, .Abort = u"Cancel" }));
 }
 
-// What has to happen at the end also happens when the main loop is destroyed before.
+// Runs what has to happen at the end, even if the main loop is destroyed before it gets there.
 template <class T> class CEnding {
 public:
     using FStart = std::function<CMwRoutineOf<T>()>;
@@ -89,7 +89,7 @@ void ReturnToMenus(CGameNetwork& session)
     }
 }
 
-// The other players do not wait for one whose main loop is gone.
+// Leaves the game when the main loop has ended, so that the other players do not wait for this one.
 CMwRoutine LeaveGame(CGameNetwork& session)
 {
     if (session.IsInNetworkGame && session.FileTransfer) ReturnToMenus(session);
@@ -105,7 +105,7 @@ CMwRoutine Host(CGameNetwork& session)
     session.IsInNetworkGame = true;
     session.LocalPlayer->WishSpectator = CurrentGame().IsServer;
     session.LocalPlayer->HasSeat = !CurrentGame().IsServer;
-    session.LocalPlayer->IsReferee = false; // on the last server, perhaps
+    session.LocalPlayer->IsReferee = false; // may still be set from the last server
     EnterSession(session, *session.LocalPlayer, CurrentGame().Profile.Get());
     if (s_IsWarned || !SockAddrIsPrivate(session.Server->Info->LocalTcp) || !IsPlayingOnInternet(session)) co_return;
     co_await AskToConfirm(session,
@@ -129,7 +129,8 @@ CMwRoutine Join(CGameNetwork& session, CGameNetwork::SMenuChoice choice)
     ask();
     ApplyNetRates(session);
     const auto isThere = [&] { return IsInGame(session) && IsServerStateIn(session, kNetAnyGame); };
-    bool hasStoodStill = false; // himself: the server has sent him away for that, and he asks again
+    // Whether this program has stood still. The server has then ended the connection, and the program asks again.
+    bool hasStoodStill = false;
     for (u32 last = Now(); !isThere() && !isCancelled(); co_await NextFrame()) {
         hasStoodStill |= Now() - std::exchange(last, Now()) >= NetSettings.HandshakeTimeout;
         if (!session.IsJoinRefused) continue;
@@ -148,7 +149,7 @@ CMwRoutine Join(CGameNetwork& session, CGameNetwork::SMenuChoice choice)
     session.OnJoinedServer(*session.ServerInfo);
 }
 
-// Nobody waits for the answer, which would keep him out of the race.
+// Shows a message, but does not wait for the answer: that would keep the player out of the race.
 void TellOfMissingUdp(const CGameNetwork& session, std::optional<CShownDialog>* message)
 {
     const CNetConnection* const server = session.Client->GetMainConnection();
@@ -182,7 +183,7 @@ CMwRoutine FetchBlackList(CGameNetwork& session)
     Log(isRead ? "...OK" : "...Failed");
 }
 
-// All have loaded the map. False: the game is over.
+// Waits until the server has begun the next round and this player is part of it. Returns false if the game is over.
 CMwRoutineOf<bool> StartRound(CGameNetwork& session)
 {
     CGameNetPlayerInfo& local = *session.LocalPlayer;
@@ -214,7 +215,9 @@ struct SRoundOfListener {
     }
     ~SRoundOfListener()
     {
-        if (Session.IsHosting) CancelCallVote(Session); // guests hear of it: they may be slower, and in the next vote
+        // Only the host ends a vote, and its message tells the other players. If they ended it themselves, a slow one
+        // could end the next vote.
+        if (Session.IsHosting) CancelCallVote(Session);
         if (Session.Listener) Session.Listener->OnEndRound(Session);
         Session.OnRoundEnded();
     }
@@ -233,7 +236,7 @@ CMwRoutineOf<ENext> PlayRound(CGameNetwork& session)
     co_return next;
 }
 
-// Why the game is over is told in the menus: there it holds up nobody.
+// The reason why the game is over is kept for the menus: a message there holds up nobody.
 CMwRoutineOf<ENext> EndRound(CGameNetwork& session, CEnding<ENext>& roundEnd, bool mustLeave)
 {
     const CFastStringInt reason = std::exchange(session.ErrorText, {});
@@ -265,7 +268,7 @@ CMwRoutine PlayGame(CGameNetwork& session, CGameNetwork::SMenuChoice choice, CEn
         co_await FetchBlackList(session);
 
     SetGameState(session, kNetSetUp, true);
-    co_await NextFrame(); // the others hear of it
+    co_await NextFrame(); // sends the new state to the others
     bool mayPlay = co_await WaitForServer(session, [&] { return IsPlaying(session); });
     if (mayPlay && session.App) session.App->Sounds->PlayInterfaceSound(kStartSound);
     for (bool isFirst = true;; isFirst = false) {
@@ -292,7 +295,7 @@ CMwRoutine PlayGame(CGameNetwork& session, CGameNetwork::SMenuChoice choice, CEn
     }
 }
 
-// From the menus to the menus, as often as the player likes.
+// Plays one game after the other. Each begins and ends in the menus.
 CMwRoutine PlayGames(CGameNetwork& session, CEnding<void>& gameEnd, CEnding<ENext>& roundEnd)
 {
     if (session.MasterServer) session.MasterServer->RequestLiveUpdate(true, false);
@@ -312,7 +315,7 @@ CMwRoutine PlayGames(CGameNetwork& session, CEnding<void>& gameEnd, CEnding<ENex
         session.ServerInfo->ChallengeSequenceNumber = 0;
         ResetLocalPlayer(session);
         const bool isAsked = session.App && session.App->ServerRequest.Kind != SGameServerRequest::None;
-        if (choice.Action == CGameNetwork::EMenuAction::Quit || isAsked) break; // by a tool, a moment ago
+        if (choice.Action == CGameNetwork::EMenuAction::Quit || isAsked) break; // a tool has just asked for something
         session.IsLedByTool = choice.IsOfTool;
         if (choice.Server && choice.Server->TitleIdName != GetCurrentTitleId()) {
             session.ErrorText = isRemembered ? u"Wrong title." : u"";
@@ -353,9 +356,9 @@ CMwRoutine CGameNetwork::MainLoop()
     CEnding<void> gameEnd([this] { return MainLoop_Clean(); }, false);
     CEnding<ENext> roundEnd([this] { return MainLoop_RoundEnd(); }, true);
     if (EnableNetwork(*this, true)) {
-        PublishServerAddress(*this); // he may have signed in since it was enabled
+        PublishServerAddress(*this); // the player may have signed in since the network was enabled
         co_await PlayGames(*this, gameEnd, roundEnd);
     } else
         co_await AskToConfirm(*this, u"Could not initialize the network.");
-    roundEnd.SetDue(false); // nobody has aborted it
+    roundEnd.SetDue(false); // the loop was not destroyed, so no round is left to end
 }

@@ -35,7 +35,7 @@
 #include <algorithm>
 #include <cmath>
 
-// The three ways in which the sides count their bytes.
+// Values that client and server both count, for SumOfSides.
 static constexpr auto kSent = [](const CNetEndpoint& side) { return side.GetSendingRate(); };
 static constexpr auto kReceived = [](const CNetEndpoint& side) { return side.GetReceivingRate(); };
 template <ENetChannel C>
@@ -117,7 +117,7 @@ struct SGameMasterServerSide final : CGameMasterServerSession {
         return logins;
     }
     void OnPlayerOnlineInfos(const SGamePlayerOnlineInfos& infos) override { Session.OnPlayerOnlineInfos(infos); }
-    // The master server gives letters but once: they are in his file before he hears of them.
+    // The master server sends each letter only once. So the profile is saved before the player hears of new ones.
     void OnNewMessages() override
     {
         if (CGamePlayerProfile* const profile = GetOwnProfile()) SavePlayerProfile(*profile);
@@ -232,15 +232,14 @@ void CGameNetwork::ApplyNetworkTuning(const SGameNetTuning& tuning)
     NetSettings = tuning.Network;
     NetTransferParams = tuning.Transfers;
     CNetHttpClient::s_Timeout = tuning.WebTimeout;
-    // The first ones that a title brings stay.
+    // The limits of the first title stay. Later titles do not change them.
     if (!former.MinClientBuild.empty()) GameNetTuning.MinClientBuild = former.MinClientBuild;
     if (!former.MinServerBuild.empty()) GameNetTuning.MinServerBuild = former.MinServerBuild;
 }
 
 bool CGameNetwork::IsServerInfoReady(const CGameNetServerInfo& server) const
 {
-    return server.QuickInfoReceived && server.IsKindValid() &&
-           server.IsServer(); // not one who looks for a game himself
+    return server.QuickInfoReceived && server.IsKindValid() && server.IsServer(); // not a player who looks for a game
 }
 
 void CGameNetwork::OnConnectFailed(const CFastString& reason)
@@ -295,7 +294,7 @@ void CGameNetwork::FindServers()
     m_Search->Start();
 }
 
-// Below 0 there are no votes.
+// A ratio below 0 means that there are no votes.
 u32 CGameNetwork::GetCallVotePercent() const
 {
     return u32(std::floor(std::max(VoteRules.DefaultRatio, 0.f) * 100 + 0.5f));

@@ -47,19 +47,19 @@ struct SGameServerLists;
 struct SRpcUser;
 enum class EServerInfoUpdate : u8;
 
-// Networked games, from the menus through their rounds and back. It is there as long as the application; each kind of
-// game derives its own.
+// A session: networked games, from the menus through their rounds and back. There is one for as long as the application
+// runs. Each kind of game derives a class from this one.
 //
 //   role.h          hosting, joining, and what the session is at the moment
 //   players.h       who is in the game, and who has to go
 //   sending.h       messages to players, by their ids
-//   receiving.h     what comes from them
+//   receiving.h     messages from other machines
 //   admission.cpp   who may join
-//   server_lists.h  who may not
+//   server_lists.h  who may not join, who is a guest, and who is ignored
 //   browser.h       the servers that a player can choose from
-//   main_loop.cpp   one step after the other
-//   visit.h         what the server of somebody else changes for as long as he is there
-//   tools/          what programs beside the game may do
+//   main_loop.cpp   the steps of a game, one after the other
+//   visit.h         what another server changes while the player is there
+//   tools/          methods for programs that control or watch the game
 class CGameNetwork : public CMwNod {
     MW_CLASS(CGameNetwork, CMwNod)
 
@@ -71,8 +71,9 @@ class CGameNetwork : public CMwNod {
     virtual void ShutdownNetwork();
     virtual void ApplyNetworkTuning(const SGameNetTuning& tuning);
 
-    // From the menus to the menus. It ends when the player leaves them, or when the server that he has chosen plays
-    // another title: started again, it goes on there. Destroyed, it ends round and game first.
+    // Shows the menus and plays games, again and again. It ends when the player leaves the menus, or chooses a server
+    // with another title: the application then changes the title and starts it again. If it is destroyed earlier, it
+    // first ends the round and the game.
     CMwRoutine MainLoop();
 
     // The steps of the main loop
@@ -99,21 +100,22 @@ class CGameNetwork : public CMwNod {
     virtual void OnRoundStarted() {}
     virtual void OnRoundEnded() {}
 
-    std::optional<SMenuChoice> PendingJoin; // of another title's server
+    std::optional<SMenuChoice> PendingJoin; // the chosen server, while the application changes to its title
 
     virtual void Tick(); // once a frame, while networking is enabled
 
     // Records
     virtual CMwNodRef<CGameNetPlayerInfo> CreatePlayerInfo() = 0;
     virtual CMwNodRef<CGameNetServerInfo> CreateServerInfo() = 0;
-    virtual CMwNodRef<CGameNetPlayerInfo> FindCachedPlayerInfo(const CFastString& /*login*/) { return {}; } // who left
+    // Null, or the record of a player who has left.
+    virtual CMwNodRef<CGameNetPlayerInfo> FindCachedPlayerInfo(const CFastString& /*login*/) { return {}; }
 
-    // Who may join. The answer is why not; empty: he may.
+    // Who may join. These return the reason for a refusal. An empty one means that the player may join.
     virtual CFastString CheckJoinRequest(const CNetClientInfo& client, const SGameRequestData& request) const;
-    virtual CFastString CheckPlayer(const CGameNetPlayerInfo& player) const; // once more is known of him
+    virtual CFastString CheckPlayer(const CGameNetPlayerInfo& player) const; // when more is known about the player
 
     // Players come and go
-    virtual bool AdmitPlayer(CGameNetPlayerInfo& player); // false: he has to go
+    virtual bool AdmitPlayer(CGameNetPlayerInfo& player); // false: the player has to leave
     virtual void OnPlayerSynchronised(CGameNetPlayerInfo&) {}
     virtual void OnPlayerInfoChanged(CGameNetPlayerInfo& player);
     virtual void OnPlayerDisconnected(CGameNetPlayerInfo& player);
@@ -122,30 +124,31 @@ class CGameNetwork : public CMwNod {
     virtual void OnPlayerBanned(CGameNetPlayerInfo&) {}
     virtual void OnPlayerOnlineInfos(const SGamePlayerOnlineInfos&) {}
     virtual void UpdatePlayingPlayers(CGameNetPlayerInfo& player);
-    virtual void OnScreenAdded(CGameNetPlayerInfo&) {} // that the server can show him something on
+    virtual void OnScreenAdded(CGameNetPlayerInfo&) {} // the server can now show the player something
     virtual void OnScreenRemoved(CGameNetPlayerInfo&) {}
 
     // Servers
     virtual void OnServerInfoUpdated(CGameNetServerInfo&, bool /*isNew*/) {}
-    virtual bool IsServerInfoReady(const CGameNetServerInfo& server) const; // to be shown
+    virtual bool IsServerInfoReady(const CGameNetServerInfo& server) const; // whether lists can show the server
     virtual void OnJoinedServer(CGameNetServerInfo&) {}
     virtual void OnConnectFailed(const CFastString& reason);
     virtual void OnDisconnected(const CFastString& reason);
-    virtual void OnAnswer(const SGameAnswerData& answer); // of the server that let the player in
-    virtual void ReadServerInfoKeepingLocal(CClassicArchive& archive, EServerInfoUpdate kind); // a relay has its own
+    virtual void OnAnswer(const SGameAnswerData& answer); // called with the answer of the server that let the player in
+    // For a relay, which keeps its own rates, and its own setting for votes.
+    virtual void ReadServerInfoKeepingLocal(CClassicArchive& archive, EServerInfoUpdate kind);
     virtual void StartRelay();
 
-    // What players send. True: it is done with, and goes to nobody else.
+    // Messages of players. Returns true if a message is used up, so that nobody else gets it.
     virtual bool OnGameFormReceived(CGameNetForm& form);
-    virtual bool AcceptFormFromPeer(const CGameNetForm&) const { return true; } // for another player
+    virtual bool AcceptFormFromPeer(const CGameNetForm&) const { return true; } // whether it may go to another player
     virtual bool ShouldRelayForm(const CGameNetForm&) const { return true; }
     virtual void OnPlaygroundSyncForm(CGameNetFormPlaygroundSync&, u8 /*sender*/) {}
 
     // Votes: tools/votes.h
-    virtual void OnVoteChanged() {}   // or who may vote
-    virtual void OnGuestsChanged() {} // of the list: they take no places
+    virtual void OnVoteChanged() {}   // also when it changes who may vote
+    virtual void OnGuestsChanged() {} // the guest list has changed, and so the free places
     virtual void OnVoteEnded(bool /*hasPassed*/) {}
-    // True: it was one of the game's own commands, which are no remote methods.
+    // Returns true if this was one of the game's own commands, which are no remote methods.
     virtual bool RunVotedCommand(const CFastString& /*name*/, const std::vector<CFastString>& /*parameters*/)
     {
         return false;
@@ -153,80 +156,81 @@ class CGameNetwork : public CMwNod {
 
     CMwNodLink<CGameCtnApp> App;
     CGameRemoteControlListener* Listener = nullptr;
-    std::unique_ptr<CSystemFile> ServerLog;                  // opened by whoever runs a server: server_log.h
+    std::unique_ptr<CSystemFile> ServerLog;                  // opened by the code that runs a server: server_log.h
     CFastStringInt MapsFolder;                               // where tools may write, ended by '\\'; empty: nowhere
-    CFastString GameName = "TavokGame", GameVersion = "0.0"; // others do not play together
+    CFastString GameName = "TavokGame", GameVersion = "0.0"; // only equal ones play together
     SNetSessionConfig Config;
     struct SSettings {
-        bool AreApplied = false;                           // those of the user; else what follows
+        bool AreApplied = false;                           // true: the user's settings; false: the defaults below
         u32 DownloadRate = 0x100000, UploadRate = 0x10000; // bytes a second
         u32 BroadcastLength = 20;                          // ports beyond the first one where servers are searched
         bool UsesUPnP = false, ForcesLocalAddress = false;
         CFastString ForcedAddress, BlackListUrl;
         bool AllowsUpload = true, AllowsDownload = true;
-        bool AllowsSpectatorRelays = false; // of a server: then its places stay as they are
+        bool AllowsSpectatorRelays = false; // keeps the higher player ids free for relays
     } Settings;
-    CMwNodRef<CGameNetServer> Server; // both are there while networking is enabled, also when only one is used
+    // Client and server exist while networking is enabled, even if only one of them is used.
+    CMwNodRef<CGameNetServer> Server;
     CMwNodRef<CGameNetClient> Client;
     CMwNodRef<CGameMasterServer> MasterServer; // may be null
     CMwNodRef<CGameNetFileTransfer> FileTransfer;
     CMwNodLink<CSystemPackManager> PackManager;
     CMwNodRef<CNetUPnP> UPnP;
-    struct SForcedAddress { // of the settings, where they give a name
+    struct SForcedAddress { // the address in the settings: a number or a host name
         CNetAddressLookup Lookup;
         SSockAddr Address; // as it was last found
     } ForcedAddress;
-    u32 LineTime = 0;                          // ms: when its address, and the router, were last looked after
-    const CMwNodRef<CMwCmdContainer> Commands; // while networking is enabled
+    u32 LineTime = 0;                          // ms: the last check of the own address and the router
+    const CMwNodRef<CMwCmdContainer> Commands; // run while networking is enabled
 
-    // Who is there
-    CMwNodRef<CGameNetServerInfo> ServerInfo; // of the own server, or the one that was joined
+    // Players and servers
+    CMwNodRef<CGameNetServerInfo> ServerInfo; // the own server, or the one that was joined
     CMwNodRef<CGameNetPlayerInfo> LocalPlayer;
     CFastBuffer<CMwNodRef<CGameNetPlayerInfo>> PlayerInfos;    // the local one first
-    CFastBuffer<CMwNodRef<CGameNetPlayerInfo>> PlayingPlayers; // who does not watch
+    CFastBuffer<CMwNodRef<CGameNetPlayerInfo>> PlayingPlayers; // all who do not watch
     const std::unique_ptr<SGameNetMembers> Members;            // what else the session knows of each: players.h
     std::vector<u8> RefereeIds;
     const std::unique_ptr<SGameServerLists> Lists;
     const std::unique_ptr<CGameServerBrowser> Browser;
     CFastBuffer<CMwNodRef<CGameNetServerInfo>> OnlinePlayers;  // all hosts that the browser knows
-    CFastBuffer<CMwNodLink<CGameNetServerInfo>> OnlineServers; // those to choose from
+    CFastBuffer<CMwNodLink<CGameNetServerInfo>> OnlineServers; // the servers that the player can choose from
 
     const std::unique_ptr<CGamePlayersUI> PlayersUI;
     CMwNodRef<CGamePlaygroundUIConfigMgr> UIConfigMgr; // what the players' screens show: play/players_ui.h
     SGameCallVote CallVote;
     SGameVoteRules VoteRules;
-    const std::unique_ptr<CGameTunnel> Tunnel; // of programs beside the game
+    const std::unique_ptr<CGameTunnel> Tunnel; // carries messages of programs beside the game
     const std::unique_ptr<CGameBills> Bills;
-    std::unique_ptr<CGameVisit> Visit;            // while he is on the server of somebody else
+    std::unique_ptr<CGameVisit> Visit;            // null unless the player is on another server
     struct SChat {                                // play/chat.h
         CFastBuffer<CFastStringInt> Texts, Lines; // as typed and as shown, the newest first
         CFastBuffer<u32> Keys;
-        CFastStringInt Draft; // that the player was interrupted in
+        CFastStringInt Draft; // the line that the player has not finished
         u32 DraftCursor = 0;
         const SRpcUser* Router = nullptr; // the tool that decides who sees what players write
-        bool PassesServerLines = false;   // all the same
+        bool PassesServerLines = false;   // with a Router, the server's own lines are passed on without it
     } Chat;
 
-    // What it is at the moment
-    bool IsServer = false;        // hosts a game, or passes one on
-    bool IsHosting = false;       // a game of its own
-    bool IsRelay = false;         // wants to pass one on
-    bool IsInNetworkGame = false; // of its own or of others
+    // The present state
+    bool IsServer = false;        // hosts a game, or relays one
+    bool IsHosting = false;       // hosts a game of its own
+    bool IsRelay = false;         // relays a game, or is going to
+    bool IsInNetworkGame = false; // in a game of its own or of others
     bool IsInSession = false;     // from the set-up to the menus
     bool IsRoundRunning = false;
     bool MayPlay = false;       // the server has said so
-    bool IsJoinRefused = false; // or it failed
+    bool IsJoinRefused = false; // also when the connection has failed
     bool IsQuitting = false;    // the application ends: no more menus
-    bool IsLedByTool = false;   // one has started this game, or joined it: nobody may sit here
-    CFastStringInt ErrorText;   // shown in the menus, by whoever comes back there
+    bool IsLedByTool = false;   // a tool has started or joined this game, so nobody may sit here
+    CFastStringInt ErrorText;   // shown when the player is back in the menus
 
     struct SStatistics {
-        u32 Start = 0; // ms: since it is a server, or none
+        u32 Start = 0; // ms: when it became a server, or stopped being one
         u32 Connections = 0, PlayersLeft = 0, PlaySeconds = 0;
         u32 LastSample = 0, Samples = 0, PlayerSum = 0, PlayerMean = 0;
     } Statistics;
 
-    // What is lost on the way from the server, of late.
+    // The latest losses of messages from the server.
     struct SPacketLoss {
         static constexpr u32 kNoTime = 0xFFFFFFFF;
         std::array<float, 10> Percent = {};
@@ -259,7 +263,7 @@ private:
     float GetLatestEpsilon() const;
     float GetSmoothedEpsilon() const;
     u32 GetHttpRate() const;
-    template <auto Rate> u32 SumOfSides() const; // 0 while there are none
+    template <auto Rate> u32 SumOfSides() const; // 0 while client and server are null
     u32 GetConnectionCount() const;
     u32 GetPendingCount() const;
     u32 GetAcceptRate() const;
@@ -268,10 +272,10 @@ private:
     void ProcessPending();
     void UpdatePacketLoss(u32 now);
 
-    mutable CFastBuffer<CMwNodRef<CSystemPackDesc>> m_PackDescs; // as they were last asked for
-    u32 RecvNetRate = 0, SendNetRate = 0;                        // nobody counts them any more
+    mutable CFastBuffer<CMwNodRef<CSystemPackDesc>> m_PackDescs; // the list that GetPackDescs returned last
+    u32 RecvNetRate = 0, SendNetRate = 0;                        // always 0, kept for tools
     bool m_HasLists = false;
-    u32 m_LastPlayerInfos = 0, m_LastServerInfo = 0; // when they were sent
+    u32 m_LastPlayerInfos = 0, m_LastServerInfo = 0; // ms: when these were last sent
     CMwNodRef<CMwCmdFiber> m_Search;
     const std::unique_ptr<SGameMasterServerSide> m_MasterServerSide;
 };

@@ -19,7 +19,7 @@
 
 namespace {
 
-// His machine has loaded what is played here, as far as it says so itself.
+// Whether the player's machine has loaded what is played here, as far as its own record says.
 bool WasSynchronised(const CGameNetPlayerInfo& player) { return IsSyncState(player.State); }
 
 u8 ReadLevel(CClassicArchive& archive)
@@ -35,7 +35,7 @@ void SkipPlayerInfo(CGameNetwork& session, CClassicArchive& archive, u32 level)
     session.CreatePlayerInfo()->NetArchive(archive, level);
 }
 
-// Nobody else suffers from a record that breaks off.
+// Reads a record and goes back to its start. A damaged record throws here, before anything has changed.
 CMwNodRef<CGameNetPlayerInfo> ReadAhead(CGameNetwork& session, CClassicArchive& archive)
 {
     const u32 start = archive.Buffer->GetPosition();
@@ -55,7 +55,7 @@ CMwNodRef<CGameNetPlayerInfo> ReadNewPlayer(CGameNetwork& session, CClassicArchi
     return player;
 }
 
-// After his record has arrived. False: he is gone.
+// Call it after a player's record has arrived. Returns false if the player is gone.
 bool FollowPlayer(CGameNetwork& session, CGameNetPlayerInfo& player, bool wasSynchronised)
 {
     player.LatestNetUpdate = CMwCmdBufferCore::s_Instance->Timer.NowMs;
@@ -69,13 +69,13 @@ bool FollowPlayer(CGameNetwork& session, CGameNetPlayerInfo& player, bool wasSyn
     return FindPlayerInfoById(session, player.GetPlayerId()) == &player;
 }
 
-// Whatever he says of it himself.
+// The player has the role that the server has agreed to, whatever the record says.
 void ApplyRole(CGameNetPlayerInfo& player, const SGameConnectionInfo& info)
 {
     player.IsReferee = info.Role == EGameRole::Referee;
-    player.HasSeat = info.Role == EGameRole::Player; // he has a seat, whether he plays or watches
+    player.HasSeat = info.Role == EGameRole::Player; // who has a seat keeps it while watching
     player.WishSpectator |= !player.HasSeat;
-    player.IsRelay = player.IsServer = false; // else he would hide
+    player.IsRelay = player.IsServer = false; // else a player could hide as a server
 }
 
 } // namespace
@@ -94,7 +94,8 @@ void ReadPlayerInfoOfClient(CGameNetwork& session, CClassicArchive& archive, SNe
         if (level != kPlayerAll) return;
         if (!session.Server->KnownLogins.MayPlayBy(client, ReadAhead(session, archive)->TransferKey))
             return void(SendAdminMessage(session, kAlreadyConnected, {}, id));
-        // He comes back before his old connection has ended: a login has one entry.
+        // The player comes back before the old connection has ended. The old record goes, because each login has only
+        // one.
         if (const CGameNetPlayerInfo* const former = FindPlayerInfoByLogin(session, info.Login)) {
             const u8 formerId = former->GetPlayerId();
             SendAdminMessage(session, "A new connection has been established.", {}, formerId);
@@ -108,7 +109,8 @@ void ReadPlayerInfoOfClient(CGameNetwork& session, CClassicArchive& archive, SNe
     } else
         player->NetArchive(archive, level);
     ApplyRole(*player, info);
-    // His files come from there, too: he could name anybody's address. At this computer he knows better.
+    // Other players download files from this address, so a player must not be able to name somebody else's. But a
+    // player on this computer knows its address better than the connection, which shows only the loopback address.
     const bool hasAddress = player->Address.Ip >> 24 != 0 && player->Address.Ip != 0xFFFFFFFF;
     if (!hasAddress || !SockAddrIsLoopback(client.Peer)) player->Address.Ip = client.Peer.Ip;
     player->MarkChanged();
@@ -117,7 +119,7 @@ void ReadPlayerInfoOfClient(CGameNetwork& session, CClassicArchive& archive, SNe
         if (!refusal.empty()) return void(SendAdminMessage(session, refusal, {}, id));
     }
     if (isNew) {
-        if (!session.AdmitPlayer(*player)) // somebody was quicker
+        if (!session.AdmitPlayer(*player)) // another player was quicker
             return void(SendAdminMessage(session, "There are too many players.", {}, id));
         SendPlayerInfosTo(session, client);
         SendServerInfo(session, &client);

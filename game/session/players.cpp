@@ -47,7 +47,7 @@ static void Unlist(CGameNetwork& session, const CMwNodRef<CGameNetPlayerInfo>& p
     session.Members->All.erase(player.Get());
 }
 
-// From now on he is shown what others see.
+// Lets a player take part. From now on, the player's screen shows what the others see.
 static void Synchronise(CGameNetwork& session, CGameNetPlayerInfo& player)
 {
     MemberOf(session, player).Sync = SGameNetMember::Synchronised;
@@ -107,7 +107,7 @@ void RemovePlayer(CGameNetwork& session, CGameNetPlayerInfo& player)
     const bool wasAdmitted = MemberOf(session, player).Sync != SGameNetMember::Unknown;
     Unlist(session, held);
     if (wasAdmitted) session.OnPlayerLeft(player);
-    player.SetPlayerId(SNetPlayerIdPool::kNone); // his login stays: lists of former players find him by it
+    player.SetPlayerId(SNetPlayerIdPool::kNone); // the login stays: lists of former players use it
     player.IsReferee = player.WishSpectator = player.ForcedSpectator = false;
     player.Reset();
 }
@@ -149,7 +149,7 @@ static CNetFileTransfer::SPeer ToPeer(const CGameNetwork& session, const CGameNe
         session.IsServer && session.Server ? session.Server->FindPlayer(player.GetPlayerId()) : nullptr;
     CNetConnection* const server = !client && session.Client ? session.Client->GetMainConnection() : nullptr;
     const bool isServer = player.IsServer || player.IsRelay;
-    // A server gives its guests files where they play: what it tells of its address may lead nowhere.
+    // A server's files come from the address where it was joined. The address in its record may lead nowhere.
     return { .Address = server && isServer ? server->ServerInfo->RemoteTcp
                                            : SSockAddr{ player.Address.Ip, player.TransferPort },
              .Key = player.TransferKey,
@@ -214,7 +214,7 @@ void SetPlayerReferee(CGameNetwork& session, CGameNetPlayerInfo& player, bool is
     if (u32& count = session.ServerInfo->RefereesCount; isReferee || count != 0) count += isReferee ? 1 : -1;
 }
 
-// Who has to go
+// Removing players
 
 bool KickPlayer(CGameNetwork& session, CGameNetPlayerInfo& player, const CFastStringInt& detail)
 {

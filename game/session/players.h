@@ -11,32 +11,33 @@ class CGameNetwork;
 class CGamePlayerProfile;
 struct SNetServerConnection;
 
-// What a session knows of a player besides his record.
+// What a session knows about a player besides the player's record.
 struct SGameNetMember {
     enum ESync : u8 { Unknown, Admitted, Synchronised } Sync = Unknown;
-    bool IsPending = false;     // what has changed is made known to all when the frame comes to it
+    bool IsPending = false;     // ProcessPendingPlayers lets the player take part
     u32 JoinTime = 0;           // ms
-    bool HearsOfBuddies = true; // who come online
+    bool HearsOfBuddies = true; // is told when buddies come online
     u32 TimeSyncCount = 0, LastTimeSync = 0;
-    bool IsAnnounced = false; // to the local player
+    bool IsAnnounced = false; // the local player was told that this one has joined
 };
 struct SGameNetMembers {
     std::unordered_map<const CGameNetPlayerInfo*, SGameNetMember> All;
-    bool TellsOfBuddies = true; // any of them
+    bool TellsOfBuddies = true; // false: no player is told
 };
 SGameNetMember& MemberOf(CGameNetwork& session, const CGameNetPlayerInfo& player);
 
-// Null for nobody, and for what stands for the server or for all.
+// Null if there is no such player, and for the ids that mean the server or all players.
 CGameNetPlayerInfo* FindPlayerInfoById(const CGameNetwork& session, u8 id);
 CGameNetPlayerInfo* FindPlayerInfoByLogin(const CGameNetwork& session, const CFastString& login);
 
-// Who plays at this machine. He looks as his profile says now. Where others play, too, he waits until he has what is
-// played; alone he takes part at once. Each game begins with this, also for who is still there from the last one.
+// Players at this machine. Each game begins with EnterSession, also for a player who is still there from the last one.
+// The player gets the looks of the profile. In a network game, the player takes part when the map has been loaded; else
+// at once.
 void EnterSession(CGameNetwork& session, CGameNetPlayerInfo& player, CGamePlayerProfile* profile);
-void LeaveSession(CGameNetwork& session, CGameNetPlayerInfo& player); // the local one makes room, and may come back
+void LeaveSession(CGameNetwork& session, CGameNetPlayerInfo& player); // the local player can come back
 void SetLocalPlayer(CGameNetwork& session, CMwNodRef<CGameNetPlayerInfo> player);
 
-// Who plays elsewhere
+// Players at other machines
 void AddNetPlayer(CGameNetwork& session, const CMwNodRef<CGameNetPlayerInfo>& player, u8 id);
 void RemovePlayer(CGameNetwork& session, CGameNetPlayerInfo& player); // never the local one
 
@@ -44,19 +45,20 @@ void ForgetPlayers(CGameNetwork& session); // all of them
 void ProcessPendingPlayers(CGameNetwork& session);
 void OnPlayerConnectionClosed(CGameNetwork& session, u8 id); // on a server
 
-// What a client of this server tells about himself, and what the server tells about others. Damaged records throw.
+// The record that a client sends about its own player, and those that the server sends about the others. Damaged
+// records throw.
 void ReadPlayerInfoOfClient(CGameNetwork& session, CClassicArchive& archive, SNetServerConnection& client);
 void ReadPlayerInfos(CGameNetwork& session, CClassicArchive& archive);
 
-bool IsWatching(const CGameNetPlayerInfo& player); // as he wishes, or has to
-// He watches, whether he wants to or not. Players of other machines are theirs to change.
+bool IsWatching(const CGameNetPlayerInfo& player); // by choice, or because the player has to
+// Makes a player watch, or ends that. No effect on players at other machines, which decide for themselves.
 void SetForcedSpectator(CGameNetPlayerInfo& player, bool isForced);
 
 // Referees
 void SetPlayerReferee(CGameNetwork& session, CGameNetPlayerInfo& player, bool isReferee);
 
-// A server sends players away. The texts tell them why.
+// A server removes players. The texts tell them why.
 bool KickPlayer(CGameNetwork& session, CGameNetPlayerInfo& player, const CFastStringInt& detail);
 bool BanPlayer(CGameNetwork& session, CGameNetPlayerInfo& player, const CFastStringInt& reason);
 void DisconnectPlayer(CGameNetwork& session, u8 id);
-void DisconnectAllPlayers(CGameNetwork& session); // also who is just coming in
+void DisconnectAllPlayers(CGameNetwork& session); // also those who are just joining

@@ -43,22 +43,23 @@ static void LearnOwnAddress(CGameNetwork& session, const CNetConnection& connect
         known.Ip = own.Ip;
 }
 
-// From a client
+// Handles a client's message about files, or passes it on to the player that it is for.
 static void TakeTransferForm(CGameNetwork& session, CNetFileTransferForm& form, const SNetServerConnection& sender)
 {
     if (form.Kind != CNetFileTransferForm::Data && !InfoOf(sender).Transfers.Take(session.Server->GetNow())) return;
     const u8 target = form.DestPlayerId;
-    const bool isPlayer = InfoOf(sender).PlayerId != SNetPlayerIdPool::kNone; // for him it is passed on
-    if (isPlayer) form.SenderPlayerId = InfoOf(sender).PlayerId; // who gets the answers, and whom it counts for
+    const bool isPlayer = InfoOf(sender).PlayerId != SNetPlayerIdPool::kNone; // only players' messages are passed on
+    // The sender gets the answers, and the transfer counts for the sender.
+    if (isPlayer) form.SenderPlayerId = InfoOf(sender).PlayerId;
     if (!session.IsServer || !isPlayer || target == CNetFileTransferForm::kNoPlayer ||
         target == session.LocalPlayer->GetPlayerId())
         return session.FileTransfer->OnFormReceived(form, *sender.Connection);
-    if (form.Kind == CNetFileTransferForm::Data) return; // players send it by connections of their own
+    if (form.Kind == CNetFileTransferForm::Data) return; // players send each other file data over direct connections
     if (const SNetServerConnectionRef client = session.Server->FindPlayer(target))
         session.Server->SendForm(*client, form);
 }
 
-// Programs beside the game write to one player at a time, and little.
+// Programs beside the game may only write to one player at a time, in short messages, and not too often.
 static bool MayPassOn(CGameNetwork& session, const CGameNetForm& form, SNetServerConnection& sender)
 {
     if (!form.IsKindOf(ClassIdOf<CGameNetFormTunnel>)) return true;
@@ -121,7 +122,6 @@ bool OnFormFromClient(CGameNetwork& session, CNetNod& form, SNetServerConnection
     return true;
 }
 
-// From a server
 bool OnFormFromServer(CGameNetwork& session, CNetNod& form, CNetConnection& connection)
 {
     LearnOwnAddress(session, connection);
@@ -237,7 +237,7 @@ void OnAdminFormReceived(CGameNetwork& session, CGameNetFormAdmin& form, SNetSer
     case CGameNetFormAdmin::Bill:
         if (isFromServer) session.Bills->TakeBill(archive);
         break;
-    case CGameNetFormAdmin::BillAnswer: // also from here
+    case CGameNetFormAdmin::BillAnswer: // also from this machine
         if (session.IsServer && !isFromServer)
             session.Bills->TakeAnswer(archive, client ? InfoOf(*client).Login : session.LocalPlayer->GetLogin());
         break;

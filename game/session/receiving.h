@@ -8,13 +8,14 @@ class CNetConnection;
 class CNetNod;
 struct SNetServerConnection;
 
-// What other computers send to a session. Damaged messages, and those that are not the sender's to send, throw a
-// CClassicBufferException: server and client then end that connection. False: it is the network's own business.
+// These handle messages from other computers. Damaged messages, and those that the sender may not send, throw a
+// CClassicBufferException: server and client then end the connection. They return false for messages that the network
+// layer handles itself.
 bool OnFormFromClient(CGameNetwork& session, CNetNod& form, SNetServerConnection& client);
 bool OnFormFromServer(CGameNetwork& session, CNetNod& form, CNetConnection& connection);
 
-// Without a client: from the server, or from here.
+// `client` is null for messages from the server, and from this machine.
 void OnAdminFormReceived(CGameNetwork& session, CGameNetFormAdmin& form, SNetServerConnection* client);
 
-// A player's record that is longer could not be passed on.
+// The longest record of a player that can still be passed on.
 constexpr u32 kMaxPlayerInfosSize = 60000;

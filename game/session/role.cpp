@@ -39,7 +39,7 @@ static bool IsConnectedToMasterServer(const CGameNetwork& session)
 
 static void RouteRemoteCalls(CGameNetwork& session, bool toServer)
 {
-    // Who hosts the game needs no login.
+    // The host itself needs no login.
     const auto runHere = [](u32 handle, const CFastString&, const CFastString& request) {
         SRpcUser host{ .Level = kRpcSuperAdmin };
         CFastString response;
@@ -53,7 +53,7 @@ static void RouteRemoteCalls(CGameNetwork& session, bool toServer)
     });
 }
 
-// Each time the server looks which address the computer has by now, unless it was told one.
+// Opens the ports, or opens them again. The server then looks up the computer's address, unless the settings name one.
 static bool OpenPorts(CGameNetwork& session, EPorts ports)
 {
     SNetSessionConfig config = session.Config;
@@ -77,7 +77,8 @@ static bool StartSides(CGameNetwork& session, EPorts ports)
     return false;
 }
 
-// For whoever plays with him. A guest would take them from a host behind the same router.
+// Asks the router to forward the ports of this server. Only servers ask: any other player could take the ports from a
+// server behind the same router.
 static void MapPorts(CGameNetwork& session, bool on, bool isRenewal = false)
 {
     if (!session.Server || !session.Settings.UsesUPnP || (on && !session.UPnP->Init()) || !session.UPnP->IsAvailable())
@@ -98,7 +99,7 @@ bool EnableNetwork(CGameNetwork& session, bool on, EPorts ports)
 {
     if (on == bool(session.Client)) {
         const bool isDone = !on || OpenPorts(session, ports);
-        if (!isDone) OpenPorts(session, EPorts::Any); // files come all the same
+        if (!isDone) OpenPorts(session, EPorts::Any); // downloads work with any ports
         return isDone;
     }
     ClearChatHistory(session);
@@ -126,7 +127,7 @@ bool EnableNetwork(CGameNetwork& session, bool on, EPorts ports)
     return true;
 }
 
-// A few more than there are places, for those who come while others leave.
+// The last id for players. There are a few more ids than places, for players who come while others leave.
 static u8 GetLastPlayerId(const CGameNetwork& session)
 {
     if (!session.Settings.AreApplied) return PlayerIds.kLastOffered;
@@ -220,7 +221,7 @@ void ResetLocalPlayer(CGameNetwork& session)
 void LeaveServer(CGameNetwork& session)
 {
     CGameNetServerInfo& server = *session.ServerInfo;
-    if (session.Client) session.Client->Disconnect(nullptr, false); // he knows why
+    if (session.Client) session.Client->Disconnect(nullptr, false); // the player knows why
     session.Lists->Banned.clear();
     session.Lists->Ignored.Clear();
     if (session.Tunnel->Pipe) session.Tunnel->Reset();
@@ -276,7 +277,7 @@ static void TakeForcedAddress(CGameNetwork& session)
     if (found && found->Ip != 0) session.ForcedAddress.Address = *found;
 }
 
-// Where others reach the server, as far as this machine knows.
+// The address at which others reach the server, as far as this machine knows.
 static SSockAddr FindPublicAddress(const CGameNetwork& session)
 {
     const SSockAddr& own = session.Server->Info->LocalTcp;
@@ -318,11 +319,11 @@ static void Publish(CGameNetwork& session)
     transfer.PlayerUId = local.GetPlayerId();
 }
 
-// A name may lead elsewhere by now.
+// Looks up the address in the settings: a host name may lead elsewhere by now.
 static void AskForForcedAddress(CGameNetwork& session)
 {
     if (HasForcedAddress(session)) session.ForcedAddress.Lookup.Start(session.Settings.ForcedAddress);
-    TakeForcedAddress(session); // at once where it is no name
+    TakeForcedAddress(session); // a numeric address is there at once
 }
 
 void PublishServerAddress(CGameNetwork& session)
@@ -332,7 +333,7 @@ void PublishServerAddress(CGameNetwork& session)
     Publish(session);
 }
 
-// False: it was told one, or still has the one that it had.
+// Returns false if the settings name an address, or if the present one is still right.
 static bool TakeNewAddress(CGameNetwork& session)
 {
     CNetServerInfo& info = *session.Server->Info;
@@ -351,7 +352,7 @@ void StayReachable(CGameNetwork& session)
     const u32 now = CMwCmdBufferCore::s_Instance->Timer.NowMs;
     if (now - session.LineTime >= (hasLine ? kRenewal : kRetry)) {
         session.LineTime = now;
-        const bool isRenewal = !TakeNewAddress(session); // else routers keep the ports for the former one
+        const bool isRenewal = !TakeNewAddress(session); // for a new address, the router gets new entries
         if (session.IsServer) MapPorts(session, true, isRenewal);
         AskForForcedAddress(session);
     }
@@ -360,7 +361,7 @@ void StayReachable(CGameNetwork& session)
     if (session.IsServer && IsConnectedToMasterServer(session)) session.MasterServer->RequestLiveUpdate(true, true);
 }
 
-// What is played
+// The state of the game
 
 void SetGameState(CGameNetwork& session, u32 state, bool isRunning)
 {

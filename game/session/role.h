@@ -6,35 +6,38 @@ class CGameNetwork;
 class CGameNetServerInfo;
 class CMwCmdBufferCore;
 
-// From the program's start on, and anew before each visit to the network menus. Routers and other players know the
-// usual ports: who plays alone leaves them to a server on his computer.
+// Routers and other players know the usual ports. A player who plays alone takes any others, and leaves the usual ones
+// to a server on the same computer.
 enum class EPorts { Any, Usual };
+// Called when the program starts, and again before each visit to the network menus.
 bool EnableNetwork(CGameNetwork& session, bool on, EPorts ports = EPorts::Usual); // false: no port is free
 void SetIsServer(CGameNetwork& session, bool on);
 void SetHosting(CGameNetwork& session, bool on);
 void LeaveHosting(CGameNetwork& session);
-void OfferPlayerIds(const CGameNetwork& session); // as many as the server has places by now
+void OfferPlayerIds(const CGameNetwork& session); // offers as many ids as the server has places by now
 void LeaveServer(CGameNetwork& session);
-void ResetLocalPlayer(CGameNetwork& session); // for another game
+void ResetLocalPlayer(CGameNetwork& session); // prepares the player for another game
 void ApplyNetRates(CGameNetwork& session);
 void PublishServerAddress(CGameNetwork& session);
-// Each frame: the line gets another address, a name leads elsewhere, and the router forgets the ports.
+// To be called each frame. Keeps this machine reachable when its address changes, when a host name leads elsewhere, or
+// when the router forgets the ports.
 void StayReachable(CGameNetwork& session);
 
-// What is played, as all machines know it.
+// The state of the game, as all machines know it.
 void SetGameState(CGameNetwork& session, u32 state, bool isRunning);
 bool IsServerStateIn(const CGameNetwork& session, u32 mask);
-bool IsSyncState(u32 state); // its machine has loaded what is played
+bool IsSyncState(u32 state); // a machine in this state has loaded what is played
 bool IsSynchronised(const CGameNetwork& session);
 
 bool IsInGame(const CGameNetwork& session);  // hosts one, or is connected to one
 bool IsPlaying(const CGameNetwork& session); // and may take part
-CFastString GetCurrentTitleId();             // servers of others have to wait until the application has changed it
+// To join a server with another title, the application has to change this one first.
+CFastString GetCurrentTitleId();
 bool IsLanMode(const CGameNetwork& session);
-bool IsServerPrivate(const CGameNetwork& session);     // it is in this network, and may name addresses there
+bool IsServerPrivate(const CGameNetwork& session); // the server is in the local network, and may name addresses there
 bool IsPlayingOnInternet(const CGameNetwork& session); // logins are proven
 bool IsRelayReady(const CGameNetwork& session);
 
-// The program was busy for so long that the clocks of others would be set wrong by it.
+// Whether the program was busy for so long that its messages would set the clocks of others wrong.
 bool IsLate(const CMwCmdBufferCore& core);
 void NoteTimeSync(CGameNetwork& session, u8 playerId);

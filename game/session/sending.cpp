@@ -41,7 +41,8 @@ bool SendGameFormToAll(CGameNetwork& session, CGameNetForm& form)
 
 void SendToReferees(CGameNetwork& session, CGameNetForm& form)
 {
-    std::vector<SNetServerConnectionRef> referees; // who cannot follow is sent away, and leaves the list of players
+    // A list of its own, because a player who cannot follow is disconnected and leaves the list of players.
+    std::vector<SNetServerConnectionRef> referees;
     for (const auto& player : session.PlayerInfos)
         if (const auto client = player->IsReferee ? session.Server->FindPlayer(player->GetPlayerId()) : nullptr)
             referees.push_back(client);
@@ -64,7 +65,7 @@ bool SendGameForm(CGameNetwork& session, CGameNetForm& form, u8 target, bool isF
     if (target == CGameNetForm::kToReferees) return SendToReferees(session, form), false;
     if (const SNetServerConnectionRef client = session.Server->FindPlayer(target))
         return session.Server->SendForm(*client, form), false;
-    // Who is not among the players of a relay may be on its server.
+    // A player who is not connected to this relay may be connected to its server.
     const bool isElsewhere = IsRelayReady(session) && !PlayerIds.IsInRange(target);
     return isElsewhere && form.IsKindOf(ClassIdOf<CGameNetFormTunnel>) && session.Client && session.Client->Send(form);
 }
@@ -92,7 +93,8 @@ bool SendAdminMessage(CGameNetwork& session, const CFastString& text, const CFas
     const SNetServerConnectionRef client = session.Server ? session.Server->FindPlayer(playerId) : nullptr;
     if (!client) return false;
     CGameNetFormAdmin form(CGameNetFormAdmin::Message);
-    constexpr size_t kLongestText = 1021; // else the whole message would be refused: a mark comes before it
+    // A mark comes before the text. With a longer text, the receiver would refuse the message.
+    constexpr size_t kLongestText = 1021;
     const CFastString told = ToUtf8(detail);
     form.Payload.Write(text, FromUtf8(told.substr(0, GetFittingUtf8(told, kLongestText))));
     session.Server->SendForm(*client, form);
@@ -104,7 +106,6 @@ bool SendAdminMessage(CGameNetwork& session, const CFastString& text, const CFas
 
 namespace {
 
-// One player's entry in a message.
 void WriteEntry(CClassicBufferMemory& buffer, CGameNetPlayerInfo& player, u32 level)
 {
     CClassicArchive archive(buffer, CClassicArchive::Writes);
@@ -112,7 +113,7 @@ void WriteEntry(CClassicBufferMemory& buffer, CGameNetPlayerInfo& player, u32 le
     player.NetArchive(archive, level);
 }
 
-// Players with their entries as they were last written. Who leaves while they are sent has an empty one.
+// Players whose entries have just been written to their buffers. The entry of a player who leaves meanwhile is empty.
 using FEntries = std::vector<CMwNodRef<CGameNetPlayerInfo>>;
 
 void AddEntry(FEntries& entries, const CMwNodRef<CGameNetPlayerInfo>& player, u32 level)
@@ -123,7 +124,7 @@ void AddEntry(FEntries& entries, const CMwNodRef<CGameNetPlayerInfo>& player, u3
     entries.push_back(player);
 }
 
-// Each message holds few enough for others to take it.
+// Divides the entries into messages that are small enough for others to accept.
 std::vector<FEntries> Divide(const FEntries& players)
 {
     std::vector<FEntries> messages;
@@ -166,7 +167,8 @@ void SendLocalPlayerInfo(CGameNetwork& session, u32 level)
 
 void SendPlayerInfosTo(CGameNetwork& session, SNetServerConnection& client)
 {
-    // What is written here is as new as it gets, but others still have to hear of it.
+    // The entries written here are up to date, but `Changed` stays set, because the other players still need the
+    // changes.
     FEntries others;
     for (const auto& player : session.PlayerInfos)
         if (player->GetPlayerId() != InfoOf(client).PlayerId) AddEntry(others, player, kPlayerAll);
@@ -184,7 +186,7 @@ void SendChangedPlayerInfos(CGameNetwork& session)
         player->NetLevel = kPlayerState;
         if (player == session.LocalPlayer) session.UpdatePlayingPlayers(*player);
     }
-    // Nobody gets his own entry. The others' messages are written once for all.
+    // Players do not get their own entries. All who have no entry in a message get the same copy of it.
     for (const FEntries& entries : Divide(changed)) {
         std::vector<SNetServerConnectionRef> others(session.Server->Players);
         for (const auto& player : entries) {

@@ -8,24 +8,24 @@ class CGameNetPlayerInfo;
 class CGameNetwork;
 struct SNetServerConnection;
 
-// Messages go to a player's id, to the server, to all or to the referees: game/session/messages/game_form.h. What is
-// meant for this very machine arrives at once.
+// Messages go to the id of a player, to the server, to all or to the referees: game/session/messages/game_form.h.
+// Messages for this machine are handled at once.
 
-// False: nobody took it.
+// Returns true if the message was used up here, or sent to the server.
 bool SendGameForm(CGameNetwork& session, CGameNetForm& form, u8 target, bool isFromServer = false);
 bool SendGameFormToServer(CGameNetwork& session, CGameNetForm& form);
-void SendToReferees(CGameNetwork& session, CGameNetForm& form);    // of a server, whoever says it
+void SendToReferees(CGameNetwork& session, CGameNetForm& form);    // only on a server; does not change the sender
 bool SendGameFormToAll(CGameNetwork& session, CGameNetForm& form); // from the server
 
 bool SendAdminForm(CGameNetwork& session, CGameNetFormAdmin& form); // to the server
 bool SendAdminFormTo(CGameNetwork& session, CGameNetFormAdmin& form, u8 playerId);
-// Tells a player why he has to go, and sends him away. False: he is not there.
+// Tells a player the reason, then ends the connection. Returns false if the player is not there.
 bool SendAdminMessage(CGameNetwork& session, const CFastString& text, const CFastStringInt& detail, u8 playerId);
 
 // Records of players and of the server
 void SendLocalPlayerInfo(CGameNetwork& session, u32 level);
-void SendPlayerInfosTo(CGameNetwork& session, SNetServerConnection& client);        // but his own
+void SendPlayerInfosTo(CGameNetwork& session, SNetServerConnection& client);        // all but the player's own
 void SendChangedPlayerInfos(CGameNetwork& session);                                 // of a server, to all
 void SendServerInfo(CGameNetwork& session, SNetServerConnection* client = nullptr); // null: its changes, to all
-// As messages tell how much of a server's record they hold, and back.
+// Converts a level to the number that messages have for it, and back.
 constexpr u8 SwapInfoLevel(u8 level) { return level == 2 || level == 3 ? u8(5 - level) : level; }

@@ -8,10 +8,10 @@
 class CClassicArchive;
 class CSystemFid;
 
-// Logins, each once, in the order in which they came.
+// A set of logins. They stay in the order in which they came, until one is removed.
 class CGameLoginList {
 public:
-    bool Add(const CFastString& login); // false: it is there
+    bool Add(const CFastString& login); // false if the login is there already
     bool Remove(const CFastString& login);
     bool Has(const CFastString& login) const;
     void Clear();
@@ -22,7 +22,7 @@ private:
     std::unordered_set<CFastString> m_Known;
 };
 
-// One that outlives the program, in a file that its users write too.
+// A list of logins that is stored in a file. Users may edit the file, too.
 class CGameLoginFile : public CGameLoginList {
 public:
     CGameLoginFile(const char* kind, const char* remark) : Kind(kind), Remark(remark) {}
@@ -31,14 +31,16 @@ public:
     enum EResult { Damaged, NoList, Read };
     EResult AddFromXml(const CFastString& text, CFastString* error = nullptr);
 
-    // An empty name is the usual one, or that of the last file to save. The list stays as it was when a file cannot be
-    // read.
+    // With an empty name, Load takes the usual file, and Save the last one that was loaded. If a file cannot be read,
+    // the list stays as it was.
     bool Load(const CFastStringInt& fileName, CFastString* error);
     bool Save(const CFastStringInt& fileName, CFastString* error);
-    // From one start of the program to the next. Another program of the same folder changes its own logins.
+    // These keep the list from one start of the program to the next. Another program may use the same file, so only the
+    // changes that this one has made are written.
     void LoadUsual();
-    void SaveUsual(); // while it is in use, unless that would destroy what could not be read
-    // That of another file, and what has changed since it was loaded: neither file is written over by that.
+    void SaveUsual(); // does nothing if another list is in use, or if the file could not be read
+    // For the kept settings of a server. Reads or writes a list that came from another file: its name, and the logins
+    // with all changes since. So neither that file nor the usual one is overwritten by the changes.
     void ArchiveOther(CClassicArchive& archive);
 
 private:
@@ -54,11 +56,11 @@ private:
     bool m_IsReadable = true;
 };
 
-// Whom a server lets in, or does not hear.
+// The players whom a server accepts without a password, refuses, or ignores in the chat.
 struct SGameServerLists {
     CGameLoginFile Black{ "black", "format:" };
     CGameLoginFile Guests{ "guest", "format" };
-    CGameLoginList Ignored; // in the chat
+    CGameLoginList Ignored; // players whose chat lines are ignored
 
     struct SBan {
         SSockAddr Address;

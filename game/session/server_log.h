@@ -5,6 +5,6 @@
 class CGameNetPlayerInfo;
 class CGameNetwork;
 
-// What happens on a server, a line each, for whoever runs it and has opened its log.
+// Writes a line to the server's log, if the code that runs the server has opened one.
 void LogServerLine(CGameNetwork& session, std::string_view prefix, std::string_view text,
                    const CGameNetPlayerInfo* player = nullptr);

@@ -2,7 +2,7 @@
 
 class CGameCtnApp;
 
-// Games over the network, and all that comes from the web, from the application's start to its end. In between its main
-// loop runs CGameNetwork::MainLoop whenever the player wants to play with others; that has ended before this does.
-void StartNetwork(CGameCtnApp& app); // after SetConfig, with the menus
+// These start and end all that needs the network: games with others, and downloads. In between, the application runs
+// CGameNetwork::MainLoop whenever the player wants to play with others. That loop has to end before EndNetwork.
+void StartNetwork(CGameCtnApp& app); // call it after SetConfig, when there are menus
 void EndNetwork(CGameCtnApp& app);

@@ -2,22 +2,22 @@
 
 #include "game/session/network.h"
 
-// A title may bring rules of its own for networked games. It is asked whenever there is one.
+// A title can bring rules of its own for networked games. The session calls this module at each step, if there is one.
 class SGameTitleModule {
 public:
-    virtual CMwRoutineOf<bool> SetUp() = 0; // true: there will be no game
+    virtual CMwRoutineOf<bool> SetUp() = 0; // true: the game is cancelled
     virtual CMwRoutineOf<CGameNetwork::ENext> PlayRound() = 0;
     virtual CMwRoutine Clean() = 0;
-    virtual bool OnGameForm(CGameNetForm& form) = 0; // true: it goes to nobody else
+    virtual bool OnGameForm(CGameNetForm& form) = 0; // true if the message is used up
     virtual void OnPlayerAdded(CGameNetPlayerInfo& player) = 0;
     virtual void OnPlayerRemoved(CGameNetPlayerInfo& player) = 0;
 
-    // What players do, as all machines hear of it: play/input_relay.h
+    // How the inputs of players get to all machines: play/input_relay.h
     virtual void RelayRecords(u32 now) = 0;
     virtual void SendLocalRecord(u32 now) = 0;
     virtual u32 GetRecordSize() const = 0;
     virtual u32 GetCaptureSize() const = 0;
-    bool RelaysInputs = false; // all of that by itself; else only the sizes are its own
+    bool RelaysInputs = false; // if false, only the two sizes count
 
 protected:
     ~SGameTitleModule() = default;

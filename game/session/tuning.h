@@ -3,18 +3,18 @@
 #include "net/form/session_config.h"
 #include "net/transfer/params.h"
 
-// What titles and the master server may set differently.
+// Values that titles and the master server can change.
 struct SGameNetTuning {
     float ClockThreshold = 2500, ClockSmoothing = 0.8f;
     u32 ClockLookahead = 4000;
-    u32 RelayDelay = 1000; // ms: by so much the players of a relay are behind
+    u32 RelayDelay = 1000; // ms by which the players of a relay are behind
     u32 PlayerInfosPerForm = 10;
     u32 TimeSyncInterval = 300; // ms
     u32 SearchInterval = 10;    // ms, between the ports of a search
     u32 BarrierTimeOut = 15000,
-        BarrierExcuse = 4000;  // ms, of modes: from then on nobody, or who only watches, is awaited
+        BarrierExcuse = 4000;  // ms for which modes wait: for all players, and for those who need not answer
     u32 MaxMapSize = 0x100000; // bytes that each player has to fetch
-    u32 MapWait = 75000;       // ms, for that
+    u32 MapWait = 75000;       // ms in which players have to fetch it
     CFastString MinClientBuild, MinServerBuild;
 
     // For all that the program does on the network
@@ -22,11 +22,11 @@ struct SGameNetTuning {
     SNetFileTransferParams Transfers;
     u32 WebTimeout = 30000;                          // ms
     bool HasQueue = true, HasQueueToRegister = true; // players wait in line where the master server is busy
-    bool HasQueueOnce = true;                        // and not again when they come back
+    bool HasQueueOnce = true;                        // players who come back do not wait again
 };
 inline SGameNetTuning GameNetTuning;
 
-// Only as many characters count as the oldest build has that may still take part.
+// Compares only as many characters as `oldest` has.
 inline bool IsOlderBuild(std::string_view build, std::string_view oldest)
 {
     return build.substr(0, oldest.size()) < oldest;

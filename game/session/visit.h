@@ -6,18 +6,19 @@
 class CGameNetServerInfo;
 class CGameNetwork;
 
-// The player is on somebody's server. What that tells is written over the record of his own one, and it sets the game
-// clock. With the end of the visit both are his again.
+// A visit to somebody else's server. What that server tells overwrites the record of the player's own server, and it
+// sets the game clock. The end of the visit restores both.
 class CGameVisit {
 public:
     CGameVisit(CGameNetwork& session, const CGameNetServerInfo& server);
     CGameVisit(const CGameVisit&) = delete;
     ~CGameVisit();
 
-    void TellMasterServer(); // where he is: his friends may follow
+    void TellMasterServer(); // tells where the player is, so that friends can follow
 
-    // Somebody has his login there: a copy of his computer, or he himself at another address, which nothing proves. So
-    // he has another one until he leaves. True: he may ask again.
+    // Gives the player another login until the visit ends, because the server knows somebody else by the own one: a
+    // copy of this computer, or the same player at another address, which nothing proves. Returns true if the player
+    // can ask again.
     bool TakeAnotherLogin();
     void OnSentAway(const CFastString& reason);
 
@@ -26,9 +27,9 @@ public:
 
 private:
     CGameNetwork& m_Session;
-    std::vector<u8> m_Own; // what his own server is like
+    std::vector<u8> m_Own; // the record of the player's own server
     CFastString m_OwnLogin, m_LoginThere;
-    SSockAddr m_Place; // where he plays
+    SSockAddr m_Place; // the address of this machine in the server's network
     bool m_IsLoginTaken = false;
     u32 m_OtherLogins = 0;
 };

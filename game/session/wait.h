@@ -9,8 +9,8 @@
 
 class CGameNetwork;
 
-// How long somebody has waited, asked each frame. While this program stood still itself it has waited for nobody: what
-// has come meanwhile is still to be read.
+// How long something has been waited for. Get has to be called each frame. If this program itself stands still, that
+// time hardly counts, because what has arrived meanwhile is still to be read.
 class CWaitedTime {
 public:
     u32 Get()
@@ -24,7 +24,7 @@ private:
     u32 m_Last = CMwCmdBufferCore::s_Instance->Timer.NowMs, m_Waited = 0;
 };
 
-// Waits until it holds; false when that takes too long.
+// Waits until `holds` returns true. Returns false if that takes longer than `time`, in ms.
 inline CMwRoutineOf<bool> WaitUntil(std::function<bool()> holds, u32 time = 0xFFFFFFFF)
 {
     CWaitedTime waited;
@@ -35,14 +35,14 @@ inline CMwRoutineOf<bool> WaitUntil(std::function<bool()> holds, u32 time = 0xFF
     co_return true;
 }
 
-// What another machine has to do first is waited for as long as the line to it stands: after a while the player may
-// cancel. False: he has, or the line is gone.
+// Waits for another machine, as long as the connection stands. After a while, the player can cancel. Returns false if
+// the player has done so, or if the connection is lost.
 CMwRoutineOf<bool> WaitForServer(CGameNetwork& session, std::function<bool()> isDone);
 
-// A message that the player confirms before the game goes on. Where a tool leads it, nobody has to.
+// Shows a message and waits until the player has confirmed it. If a tool leads the game, it does not wait.
 CMwRoutine AskToConfirm(const CGameNetwork& session, CFastStringInt text);
 
-// Whether something has stood still for so long that nobody waits for it any more.
+// Tells when something has made no progress for so long that nobody should wait for it any more.
 class CStandstill {
 public:
     explicit CStandstill(u32 patience = 30000) : m_Patience(patience) {} // ms

@@ -60,7 +60,8 @@ static constexpr struct {
     { &SDrovaTitleDesc::Mod, &CGameDrovaTitle::ModFid },
 };
 
-// Files of the title's own folder stand beside its descriptor, where that looks for them first.
+// Adds the files that the title uses. Those in the title's own folder stand beside its descriptor in the pack, because
+// the title looks for them there first.
 static void AddFilesOfTitle(const CGameDrovaTitle& title, CSystemFid& descriptor, STitleContents* into)
 {
     CPackContents* const contents = &into->OfTitle;
@@ -69,7 +70,7 @@ static void AddFilesOfTitle(const CGameDrovaTitle& title, CSystemFid& descriptor
         const bool isOwn = file && file->Folder && own->IsAncestorOrSelfOf(*file->Folder);
         contents->Add(file, isPublic, isVisible, isOwn ? own : elsewhere);
     };
-    // What the title looks like is seen before its files are installed.
+    // Everybody may see what the title looks like before its files are installed.
     CSystemFids* const images = UserFolders().GetFolder(SSystemStdFolders::kOfUser, kImagesFolder);
     add(&descriptor, true, true, own);
     if (title.SkinnedBoxCase)
@@ -78,7 +79,7 @@ static void AddFilesOfTitle(const CGameDrovaTitle& title, CSystemFid& descriptor
     for (const auto& [name, member] : kNamedFiles) {
         CSystemFid* const file = (title.*member).Fid.Get();
         add(file, false, false, nullptr);
-        // Where it is missing there may be that of the base.
+        // If the named file is missing, the title may use that of its base instead.
         const CFastStringInt& named = title.Descriptor.*name;
         if (!named.empty() && !(file && EqualsNoCase(file->FileName, PathGetFileName(named))))
             into->Missing.push_back(named);
@@ -86,7 +87,7 @@ static void AddFilesOfTitle(const CGameDrovaTitle& title, CSystemFid& descriptor
     if (const auto& campaign = title.GeneratedCampaign)
         for (u32 i = 0; i < campaign->GetMapCount(); ++i)
             if (const CGameCtnChallengeInfo* const map = campaign->GetMapByGlobalIndex(i))
-                contents->Add(map->GetFid(), false, false); // the campaign knows where they stand
+                contents->Add(map->GetFid(), false, false); // the campaign expects the maps there
     for (const auto& music : title.MusicFids) add(music.Fid.Get(), false, true, nullptr);
 }
 
@@ -118,7 +119,7 @@ bool LoadPackContentsFromXml(CSystemFid& file, CGameDrovaTitle::List known, STit
     AddFilesOfTitle(*title, file, contents);
     AddListedFiles(items, contents);
     for (CPackContents* const files : { &contents->OfTitle, &contents->Extra })
-        files->DropMissing(); // folders still list what somebody holds
+        files->DropMissing(); // a folder also lists deleted files that are in use
     contents->Campaign = title->GeneratedCampaign;
     if (contents->Campaign) contents->CampaignFile = title->SoloCampaignFid.Fid;
     return true;

@@ -9,18 +9,19 @@ class CPackContents {
 public:
     struct SEntry {
         CMwNodRef<CSystemFid> File;
-        CMwNodRef<CSystemFids> Folder; // its name in the pack counts from there
+        CMwNodRef<CSystemFids> Folder; // the path in the pack counts from there
         bool IsPublic = false;         // others may see it before they have the pack
         bool IsVisible = false;        // in lists
 
         bool operator==(const SEntry&) const = default;
     };
 
-    // Without a folder, that of the user: the file will stand where it stands now. False for files of others, and for
-    // what is the user's alone, whatever names it: settings, profiles with their passwords, caches.
+    // Adds a file of the user. Without `folder` its path counts from the user's folder, so that it will stand where it
+    // stands now. Returns false for files from elsewhere, and for what is private, even if a descriptor names it:
+    // settings, profiles with their passwords, caches.
     bool Add(CSystemFid* file, bool isPublic, bool isVisible, CSystemFids* folder = nullptr);
     bool Holds(const CSystemFid& file) const { return m_Places.contains(&file.GetMaster()); }
-    void DropMissing(); // that have gone from the disk since, and are nowhere else
+    void DropMissing(); // files that do not exist any more
     void Clear();
 
     const std::vector<SEntry>& Get() const { return m_Entries; }
@@ -35,12 +36,12 @@ private:
 // All that belongs to a title, as its descriptor says.
 struct STitleContents {
     SDrovaTitleDesc Desc;
-    CPackContents OfTitle, Extra;         // what it is made of; what its author has added
-    std::vector<CFastStringInt> Missing;  // that the descriptor names
+    CPackContents OfTitle, Extra;         // files of the title itself; files that its author has added
+    std::vector<CFastStringInt> Missing;  // files that the descriptor names
     CMwNodRef<CGameCtnCampaign> Campaign; // made of a folder of maps, until the title has a file for it
     CMwNodRef<CSystemFid> CampaignFile;
 };
 
-// Known: the titles that it may be based on.
+// `known`: the titles that this one may be based on.
 bool LoadPackContentsFromXml(CSystemFid& file, CGameDrovaTitle::List known, STitleContents* contents,
                              CFastString* error);

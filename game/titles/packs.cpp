@@ -19,7 +19,7 @@
 
 bool IsTitlePack(const CPlugFilePack& pack) { return pack.Header.UsageSubDir == "TitlePack"; }
 
-// Read anew: what was loaded before may have the content of a former file.
+// Reads a pack or an archive anew, because what was loaded before may have the content of a former file.
 static CMwNodRef<CPlugFileFidContainer> Open(CSystemFid& file)
 {
     const u32 classId = file.GetContentClassId();
@@ -38,14 +38,14 @@ static CGamePacks::FPack OpenPack(CSystemFid& file)
                                                                       : nullptr;
 }
 
-// Nobody else changes the player's settings and profiles.
+// Returns whether packs may replace a file. The player's settings and profiles are closed to them.
 static bool IsOpenToPacks(const CSystemFid& file)
 {
     const CSystemFids& closed = CSystemEngine::s_Instance->GetUserFolder()->GetOrCreateFolderByPath(u"Config\\");
     return !file.Folder || !closed.IsAncestorOrSelfOf(*file.Folder);
 }
 
-// Among the user's files: where the pack says, or as it names them.
+// Installs the files of a pack among those of the user: below `place`, or right in the user's folder if that is empty.
 static bool InstallForUser(CPlugFilePack& pack, std::string_view place,
                            const std::function<bool(const CSystemFid&)>& mayHide)
 {
@@ -91,7 +91,7 @@ void CGamePacks::ScanAndInstall()
         if (pack->Header.TitleId.empty() || best[pack->Header.TitleId] == pack.Get()) Add(pack);
 }
 
-// Null for a file on the disk, and for one of a title.
+// Returns the installed pack that holds a file. Null for a file on the disk, and for one of the open title.
 const CPlugFilePack* CGamePacks::FindPackOf(const CSystemFid& file) const
 {
     const CSystemFid* const container = file.IsInContainer() ? file.GetLoader()->GetContainerFid() : nullptr;
@@ -103,7 +103,8 @@ CPlugFilePack* CGamePacks::Add(FPack pack)
 {
     const CSystemEngine& system = *CSystemEngine::s_Instance;
     if (IsOfData(*pack)) return nullptr;
-    // What was downloaded may have the name of a pack that the user has made.
+    // The path names the folder of the pack, too, because a downloaded pack may have the name of one that the user has
+    // made.
     const CFastStringInt titles = u":temp:\\Titles\\" + pack->Fid->GetMaster().Folder->DirName + u'\\';
     const auto isNewer = [&](const CSystemFid& file) {
         const CPlugFilePack* const other = FindPackOf(file);
@@ -117,7 +118,7 @@ CPlugFilePack* CGamePacks::Add(FPack pack)
 
 CGamePacks::FPack CGamePacks::Read(CSystemFid& file)
 {
-    FPack pack = new CPlugFilePack; // what is loaded already stays as it is
+    FPack pack = new CPlugFilePack; // an object that is loaded already stays as it is
     const bool isPack = IsClassIdKindOf(file.GetContentClassId(), ClassIdOf<CPlugFilePack>) && pack->LoadFromFid(file);
     return isPack && !IsOfData(*pack) ? pack : nullptr;
 }
@@ -128,8 +129,8 @@ bool IsFromStorage(const CSystemFid& file, const CPlugFilePack& pack)
     return EqualsNoCase(file.FileName, Widen(BytesToHex(checksum)) + u".Pack.Kvz");
 }
 
-// Of the versions of a title from there only the last one stays, but for those of a title that runs. Others may give
-// their packs the same name.
+// Deletes the former versions of a title that have come from the online storage, unless a title is running. Only packs
+// by the same author are versions, because others may give their titles the same id.
 static void DeleteFormerVersions(CGamePacks& packs, const CSystemFid& last, const CPlugFilePack::SHeader& header)
 {
     const bool isWhole = !header.TitleId.empty() && (header.Flags & CPlugFilePack::kImpostor) == 0;
@@ -153,7 +154,8 @@ CPlugFilePack* CGamePacks::Install(CSystemFid& file, FPack pack)
     return installed;
 }
 
-// One whose file was written anew no longer has it: then the folder of its content tells.
+// Finds the pack that was installed from `file`. A pack whose file was written anew has lost its Fid: then the name of
+// the folder with its content tells.
 static auto IsOf(const CSystemFid& file)
 {
     return [&file = file.GetMaster()](const CGamePacks::FPack& pack) {
@@ -168,7 +170,7 @@ bool CGamePacks::IsInstalled(const CSystemFid& file) const { return std::ranges:
 
 bool CGamePacks::Uninstall(const CSystemFid& file)
 {
-    // A base stays open as it was, until its title is closed.
+    // The pack of a base title stays open as it was, until the title is closed.
     if (!m_OpenTitle.empty() && IsOf(file)(m_OpenTitle.front())) CloseTitle();
     return std::erase_if(m_Packs, IsOf(file)) != 0;
 }
@@ -213,9 +215,9 @@ std::vector<CSystemFid*> CGamePacks::GetHiddenFiles() const
     return files;
 }
 
-// Data.
+// Data files of titles.
 
-// The older titles have data under the names of the games that they were.
+// The older titles were games of their own, and their data still has the names of these games.
 static std::string_view GetProductName(std::string_view title)
 {
     const auto begins = [title](std::string_view text) { return EqualsNoCase(title.substr(0, text.size()), text); };
@@ -259,7 +261,7 @@ std::vector<CSystemFid*> CGameTitleData::Install(std::string_view title, std::sp
 {
     std::vector<CSystemFid*> files;
     CSystemFids* const data = CSystemEngine::s_Instance->GetFolderByPath(u":data:");
-    if (title.empty() || !data) return files; // all names begin with nothing
+    if (title.empty() || !data) return files; // an empty title would match all names
     for (CSystemFid* const file : FindDataFiles(title, folders)) {
         const auto container = Open(*file);
         if (!container) continue;

@@ -6,8 +6,8 @@
 
 inline constexpr s32 kPacksFolder = 24; // of the user: game/user_folders.h
 
-// The packs that the game has installed: their files stand where those of the user do. Titles have a folder of their
-// own each, and only one at a time has its content among the user's files, too.
+// The packs that the game has installed: their files stand where those of the user do. Each title has a folder of its
+// own instead. Only the title that is open also has its content among the user's files.
 class CGamePacks {
 public:
     using FPack = CMwNodRef<CPlugFilePack>;
@@ -16,19 +16,21 @@ public:
     CGamePacks(const CGamePacks&) = delete;
     ~CGamePacks() { UninstallAll(); }
 
-    // In the place of all others, what lies in the folders for packs: of several packs of one title the newest, and one
-    // that only tells of it where there is no other. Of a file that several hold the newest counts, too.
+    // Replaces all installed packs by those in the folders for packs. Of several packs of one title only the newest is
+    // installed. One that only shows the title counts if there is no other. If several packs hold the same file, that
+    // of the newest pack counts.
     void ScanAndInstall();
     static FPack Read(CSystemFid& file); // null for what is no pack, and for one of the game's own data
-    CPlugFilePack* Install(CSystemFid& file, FPack pack); // that was read of it
+    CPlugFilePack* Install(CSystemFid& file, FPack pack); // `pack` was read from `file`
     bool IsInstalled(const CSystemFid& file) const;
-    bool Uninstall(const CSystemFid& file); // false: it was not
+    bool Uninstall(const CSystemFid& file); // false: it was not installed
     void UninstallAll();
     const std::vector<FPack>& Get() const { return m_Packs; } // the last one installed comes last
 
-    // Its own pack, then those of the titles that it is based on: of files of one name the first is taken. The content
-    // of the former title goes. False when one of them cannot be read: nothing is open then. What the user has at the
-    // same place is hidden meanwhile, but for files on the disk of the title's author, who is at work on them.
+    // Opens a title and closes the former one. `files` are the title's own pack, then those of the titles that it is
+    // based on: if several hold a file of one name, the first pack counts. Returns false if one of them cannot be read,
+    // and then no title is open. Files of the user at the same places are hidden meanwhile, but not the files on the
+    // disk of the title's author, who is at work on them.
     using FIsUser = std::function<bool(const CFastString& login)>;
     bool OpenTitle(std::span<CSystemFid* const> files, const FIsUser& isUser = {});
     void CloseTitle() { m_OpenTitle.clear(); }
@@ -43,16 +45,18 @@ private:
     std::vector<FPack> m_OpenTitle;
 };
 bool IsTitlePack(const CPlugFilePack& pack);
-bool IsFromStorage(const CSystemFid& file, const CPlugFilePack& pack); // the online one: it is named after its content
+// The online storage names files after their content.
+bool IsFromStorage(const CSystemFid& file, const CPlugFilePack& pack);
 
-// What the program has of a title besides: packs and archives, told by their names. As fine as the user wants it, and
-// of several files of one name the latest.
+// Further data of a title: packs and archives that are found by their names. Takes the level of detail that the user
+// wants, and the latest of several files of one name.
 class CGameTitleData {
 public:
     CGameTitleData() = default;
     CGameTitleData(const CGameTitleData&) = delete;
 
-    std::vector<CSystemFid*> Install(std::string_view title, std::span<CSystemFids* const> folders); // what has come
+    // Returns the files that have come.
+    std::vector<CSystemFid*> Install(std::string_view title, std::span<CSystemFids* const> folders);
     void Uninstall() { m_Containers.clear(); }
 
 private:

@@ -14,7 +14,9 @@ class CGameStation : public CGameNod {
     CFastStringInt GetTitleDisplayText(CGameDrovaTitle::List titles) const;
 
     std::shared_ptr<SGameStationDesc> Desc;
-    bool PrefersOwnPack = false; // the player has given up the newer one: next time he plays what he has
+    // The newer pack of the title did not come, or the player has cancelled it: next time the title is played as it is
+    // here.
+    bool PrefersOwnPack = false;
     u32 EventsUnread = 0;
     u32 TotalInstalls = 0, TotalCurrentPlayers = 0, CurMedals = 0, TotalMedals = 0;
 };

@@ -159,8 +159,9 @@ CSystemFids* FindFolder(CSystemFids& folder, std::u16string_view name) { return 
 CSystemFids* ParentOf(const CSystemFid& fid) { return fid.Folder; }
 CSystemFids* ParentOf(const CSystemFids& folder) { return folder.Parent; }
 
-// What a descriptor names: in the title's folder, then among what players have of that kind, then in the user's folder,
-// where without a title's folder only the kind's own counts.
+// Finds what a descriptor names: in the title's folder, then among the files of that kind that the user and the game
+// have, then in the user's folder. There, without a title's folder or a kind, only what lies right in the title's
+// folder or the kind's counts.
 template <class T>
 T* Resolve(T* (*find)(CSystemFids&, std::u16string_view), std::u16string_view name, CSystemFids* titleFolder, s32 kind)
 {
@@ -223,7 +224,7 @@ void CGameDrovaTitle::SetupFromDesc(const SDrovaTitleDesc& desc, SPack pack, CSy
 void CGameDrovaTitle::ResolveDescFiles()
 {
     if (!HasPackAuthor) return;
-    if (BaseTitle) BaseTitle->ResolveDescFiles(); // it has perhaps never been loaded
+    if (BaseTitle) BaseTitle->ResolveDescFiles(); // its files have perhaps never been looked for
     const CMwNodRef<CGameDrovaTitle> base = BaseTitle ? BaseTitle : CMwNodRef<CGameDrovaTitle>(new CGameDrovaTitle);
     const auto inherit = [&](auto... members) { ((this->*members = base.Get()->*members), ...); };
     const auto find = [&](FileRef Self::*member, std::u16string_view name, CSystemFids* titleFolder, s32 kind) {

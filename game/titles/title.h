@@ -10,8 +10,8 @@
 
 class CGameCtnCampaign;
 
-// A game in a box: menus, maps, modes and music under one name. It has its own file, or comes from the descriptor in a
-// folder; what that leaves open is as in the title that it is based on.
+// A complete game: menus, maps, modes and music under one name. It has a file of its own, or is made from the
+// descriptor in a folder. What the descriptor leaves open is taken from the title that it is based on.
 class CGameDrovaTitle : public CGameNod {
     MW_CLASS(CGameDrovaTitle, CGameNod)
 
@@ -20,16 +20,16 @@ class CGameDrovaTitle : public CGameNod {
 
     void OnArchiveRead() override { RootTitleIdText = GetTitleId(); }
 
-    // The pack that the title came in; none for one on the disk.
+    // The pack that the title came in. Empty for a title on the disk.
     struct SPack {
         CMwNodRef<CSystemFid> Fid = {};
         SGameCtnAuthorInfo Author = {};
         SSha256 Checksum = {};
         bool IsImpostor = false; // it shows the title, but has none of its content
     };
-    // Known: the titles that it may be based on.
+    // `known`: the titles that this one may be based on.
     void SetupFromDesc(const SDrovaTitleDesc& desc, SPack pack, CSystemFids* folder, List known);
-    void ResolveDescFiles(); // again when the files of its pack are there
+    void ResolveDescFiles(); // call it again when the files of its pack are there
 
     static CFastStringInt GetTitleDisplayText(CMwId id, List known);
     static bool CompareTitles(const CGameDrovaTitle& a, const CGameDrovaTitle& b); // a stands before b in lists
@@ -40,8 +40,8 @@ class CGameDrovaTitle : public CGameNod {
 
     CFastStringInt Name, Desc;
     CFastString Url;
-    CFastString RootTitleIdText; // of the title that all others below are based on
-    CFastString CollectionGroup; // that lists show it in
+    CFastString RootTitleIdText; // of the last title in the chain of base titles
+    CFastString CollectionGroup; // the group in which lists show the title
     s32 SortIndex = 0;
     CMwNodRef<CGameSkinnedNod> SkinnedBoxCase, SkinnedLogosStyle, SkinnedStyleSheet;
     FileRef LogosFid;
@@ -67,7 +67,7 @@ class CGameDrovaTitle : public CGameNod {
     SDrovaTitleDesc Descriptor;
     CMwNodRef<CGameDrovaTitle> BaseTitle;
     CMwNodRef<CSystemFids> TitleFolder;
-    CMwNodRef<CGameCtnCampaign> GeneratedCampaign; // of a folder of maps, when the title has no campaign's file
+    CMwNodRef<CGameCtnCampaign> GeneratedCampaign; // made of a folder of maps if the title has no campaign file
     CMwNodRef<CSystemFids> GeneratedCampaignFolder;
 
 private:

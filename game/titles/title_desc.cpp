@@ -9,17 +9,17 @@
 #include <algorithm>
 
 namespace {
-constexpr char kTitleRoot[] = "drovasphere_title", kPackRoot[] = "drovaspherepack"; // the latter of old packs
+constexpr char kTitleRoot[] = "drovasphere_title", kPackRoot[] = "drovaspherepack"; // old packs have the latter
 
-// Valid UTF-8 is what this program writes; others wrote a character in each byte.
+// Reads a path. This program writes valid UTF-8; others wrote a character in each byte.
 CFastStringInt ReadPath(const TiXmlElement* element, const char* attribute, u32 flags)
 {
     const char* const text = element ? element->Attribute(attribute) : nullptr;
     return text && *text ? PathSanitize(FromForeignText(text), flags | kPathSeparators) : CFastStringInt();
 }
 
-// An element whose children hold the fields, read or written: the fields stand in one list for both. One that is
-// missing when read clears them.
+// An element whose children hold fields. The same calls read or write them, so that one list of fields serves for both.
+// Reading a missing child clears its field.
 class CDescElement {
 public:
     CDescElement(TiXmlElement* element, bool isReading) : m_Element(element), m_IsReading(isReading) {}
@@ -180,7 +180,7 @@ bool WriteTitleDescXml(CSystemFid& fid, const SDrovaTitleDesc& desc, FTitlePackF
     if (const std::unique_ptr<CClassicBuffer> old = fid.OpenForReading()) {
         former.resize(old->GetSize());
         if (!old->ReadAll(former.data(), u32(former.size()))) return false;
-        if (!former.empty() && !document.LoadFromMemory(former)) return false; // a slip of its author, who can mend it
+        if (!former.empty() && !document.LoadFromMemory(former)) return false; // a mistake that its author can correct
     }
     TiXmlElement* root = document.RootElement();
     if (!root) root = document.LinkEndChild(new TiXmlElement(kTitleRoot))->ToElement();
@@ -202,7 +202,7 @@ bool WriteTitleDescXml(CSystemFid& fid, const SDrovaTitleDesc& desc, FTitlePackF
     CClassicBufferMemory text;
     const auto isSame = [](char a, u8 b) { return u8(a) == b; };
     if (document.SaveToBuffer(text) && std::ranges::equal(former, text.Bytes, isSame))
-        return true; // its date tells when its author changed it
+        return true; // the date of the file tells when its author has changed it
     CFastString error;
     return XmlSaveFid(document, fid, &error);
 }

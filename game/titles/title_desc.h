@@ -31,7 +31,7 @@ struct SDrovaTitleDesc {
     bool operator==(const SDrovaTitleDesc&) const = default;
 };
 
-// What else a pack shall hold, below the user's folder.
+// A file or folder that a pack shall hold, too. Its path counts from the user's folder.
 struct STitlePackItem {
     CFastStringInt Path;
     bool IsPublic = false, IsInternal = false;
@@ -44,7 +44,7 @@ struct STitlePackItems {
 
 bool ReadTitleDescXml(const CSystemFid& fid, SDrovaTitleDesc* desc, CFastString* error,
                       STitlePackItems* items = nullptr);
-// What others wrote into the file stays, and so does a file that cannot be read. Files take the place of those listed
-// there.
+// Writes a descriptor into its file, and keeps whatever else others wrote there. Returns false if the file cannot be
+// written, or read: then it stays as it is. `files` take the place of those that are listed there.
 using FTitlePackFiles = std::optional<std::span<const STitlePackItem>>;
 bool WriteTitleDescXml(CSystemFid& fid, const SDrovaTitleDesc& desc, FTitlePackFiles files = {});

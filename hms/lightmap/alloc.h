@@ -16,6 +16,6 @@ class CHmsLightMapAlloc : public CMwNod {
     u32 Cols = 0, Rows = 0;
     u32 UsedBlockCount = 0; // counted by the light map
     std::array<u32, 2> OutsideBlockCount{};
-    CFastBuffer<u32> CellX, CellW; // of each column
-    CFastBuffer<u32> CellY, CellH; // of each row
+    CFastBuffer<u32> CellX, CellW; // the start and width of each column
+    CFastBuffer<u32> CellY, CellH; // the start and height of each row
 };

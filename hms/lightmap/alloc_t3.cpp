@@ -12,7 +12,7 @@
 namespace {
 
 using SBlocks = std::span<const SHmsLightMapBlock>;
-using SPlaces = std::vector<SRectPackTree<u32>::SRect>; // by block
+using SPlaces = std::vector<SRectPackTree<u32>::SRect>; // one for each block
 
 constexpr u32 kBorder = 1; // around each surface, so that filtering takes no light from its neighbours
 constexpr u32 kSmallestSide = 2 * kBorder + 2;
@@ -22,7 +22,7 @@ u32 WholeTexels(float texels) { return u32(std::nearbyint(ClampReal(texels - 0.5
 
 std::vector<u32> LargestFirst(const CFastRadixSort& sorter) { return { sorter.Ranks.rbegin(), sorter.Ranks.rend() }; }
 
-// By z, then y, then x, then area: this order decides between blocks of equal size.
+// Sorts the blocks by z, then y, then x, then area. This order decides between blocks of equal size.
 CFastRadixSort SortByPosition(SBlocks blocks)
 {
     CFastRadixSort sorter;
@@ -36,7 +36,7 @@ CFastRadixSort SortByPosition(SBlocks blocks)
     return sorter;
 }
 
-// In metres, less for a block of lower density. Nothing for a rectangle that is none.
+// Returns the size of a block in metres, less for a block of lower density. Returns 0 if the block has no valid area.
 GmVec2 GetExtent(const SHmsLightMapBlock& block, EHmsLightMapSet set)
 {
     if (!block.PreLight) return {};
@@ -50,8 +50,8 @@ bool HasRoomFor(size_t blockCount, SHmsAtlasSize atlas)
            blockCount <= u64(atlas.Width / kSmallestSide) * (atlas.Height / kSmallestSide);
 }
 
-// The largest of a power of two in texels that has no more than that many; twice as high as wide, or square. A larger
-// one only where small blocks need more than their share.
+// Returns the largest atlas whose number of texels is a power of two and not above `texelCount`. The atlas is square,
+// or twice as high as wide. It is larger only if `blockCount` blocks of the smallest size would not fit otherwise.
 SHmsAtlasSize GetAtlasFor(float texelCount, size_t blockCount)
 {
     const u32 side = std::clamp(WholeTexels(std::sqrt(texelCount)), 1u, kLargestSide);
@@ -91,7 +91,7 @@ struct SSurfaces {
         Order = LargestFirst(sorter);
     }
 
-    // The share of that many texels per square metre at which the largest block fits by itself.
+    // Returns the share of `density`, in texels per square metre, at which the largest block fits by itself.
     float GetHighestShare(float density, SHmsAtlasSize atlas) const
     {
         const GmVec2 texels = Extents[Order[0]] * std::sqrt(density);
@@ -137,7 +137,7 @@ std::optional<SPlaces> TryPackFixed(std::span<const SHmsAtlasSize> sizes, std::s
     return places;
 }
 
-// From the middle of its first texel to that of its last.
+// Returns the transform onto `place`, from the middle of its first texel to the middle of its last one.
 GmScaleOffset2 GetSpriteTransform(const SRectPackTree<u32>::SRect& place, float side)
 {
     const auto scale = [side](u32 texels) { return float(texels - 1) / side; };
@@ -182,13 +182,13 @@ CMwRoutine CHmsLightMapAllocT3::AllocateWithScale(SBlocks blocks, CFastRadixSort
         Size = GetAtlasFor(TotalLmSurfaceMeter * (WantedTexelByMeter * WantedTexelByMeter), blocks.size());
     if (!HasRoomFor(blocks.size(), Size)) co_return;
 
-    // The search is for a share of the texels per square metre that would fill the atlas without a gap.
+    // The search tries shares of `gapless`: that many texels per square metre would fill the atlas without a gap.
     float gapless = float(Size.Width) * float(Size.Height) / TotalLmSurfaceMeter;
     if (!IsRealValid(gapless)) gapless = 0;
     float low = surfaces.GetHighestShare(gapless, Size), high = low;
     u32 attempts = 0;
     std::optional<SPlaces> best;
-    for (; !best; ++attempts) { // at share 0 all have the smallest size, for which there is room
+    for (; !best; ++attempts) { // at a share of 0 all blocks have the smallest size, for which there is room
         co_await slice.YieldWhenDue();
         high = low;
         low = high > FLT_MIN ? high * 0.9f : 0;
@@ -226,7 +226,7 @@ void CHmsLightMapAllocT3::AllocateFixedBlocks(SBlocks blocks, CFastRadixSort& so
     }
     sorter.SortNat32(areas);
     std::vector<u32> order = LargestFirst(sorter);
-    while (!order.empty() && areas[order.back()] == 0) order.pop_back(); // they have no sprites
+    while (!order.empty() && areas[order.back()] == 0) order.pop_back(); // such blocks have no sprites
 
     const u32 tightest = WholeTexels(std::sqrt(float(totalArea) + 0.5f) * 1.01f) + 1;
     for (u32 side = std::max(tightest, longest); side <= kLargestSide && !IsAllocated; ++side) {

@@ -7,32 +7,33 @@
 
 // A receiver that asks for a rectangle of an atlas.
 struct SHmsLightMapBlock : SHmsLightMapReceiver {
-    u8 Density = 255;  // its share of the atlas's texels per metre, in 255ths
-    u64 WriteTime = 0; // of its solid
+    u8 Density = 255;  // the block gets `Density` / 255 of the atlas's texels per metre
+    u64 WriteTime = 0; // the write time of its solid
 };
 
-// Packs blocks of different sizes into one atlas and tells their constants where they lie. The order in which the
-// blocks are given does not matter.
+// Packs blocks of different sizes into one atlas, and writes the place of each into its `Constants`. The order in which
+// the blocks are given does not matter.
 class CHmsLightMapAllocT3 {
 public:
     enum class EMode : u32 {
-        FixedAtlas,    // the surfaces, as fine as they fit into MapSize
-        WantedDensity, // their second coordinates, in an atlas that is sized for WantedTexelByMeter
-        FixedBlocks,   // sprites: the solids that have them tell their size, and the atlas grows until all fit
+        FixedAtlas,    // packs the surfaces into an atlas of `MapSize`, as finely as they fit
+        WantedDensity, // packs them by their second coordinates, into an atlas that is sized for `WantedTexelByMeter`
+        FixedBlocks,   // packs sprites, whose size is that of their solid's `PreLight`; the atlas grows until all fit
     };
     struct SRequest {
         EMode Mode = EMode::FixedAtlas;
-        EHmsLightMapQuality Quality = EHmsLightMapQuality::Default; // how long the density is searched
+        EHmsLightMapQuality Quality = EHmsLightMapQuality::Default; // limits the search for the best density
         u32 MapSize = 2048;
         float WantedTexelByMeter = 8;
     };
 
-    // Constants are written only at the very end: they, the slice and the allocator must live as long as the routine.
+    // The `Constants` of the blocks are written only at the very end. They, `slice` and the allocator must live as long
+    // as the routine.
     CMwRoutine AllocateBlocks(std::vector<SHmsLightMapBlock> blocks, SRequest request, SHmsYieldOnTimeOut& slice);
-    bool AllocateBlocksSync(std::vector<SHmsLightMapBlock> blocks, const SRequest& request); // answers IsAllocated
+    bool AllocateBlocksSync(std::vector<SHmsLightMapBlock> blocks, const SRequest& request); // returns `IsAllocated`
 
-    // Of the last allocation.
-    bool IsAllocated = false; // not when even the smallest rectangles find no room; no block is changed then
+    // The result of the last allocation.
+    bool IsAllocated = false; // false if even the smallest rectangles find no room; no block is changed then
     SHmsAtlasSize Size{ 2048, 2048 };
     float TotalLmSurfaceMeter = 0;
     float WantedTexelByMeter = 0, TexelByMeter = 0;

@@ -4,27 +4,27 @@
 
 // Arithmetic over the light that renderers hand back: images with four reals, or half reals, for each texel.
 
-bool HoldsReals(const CPlugFileImg& image); // in system memory
+bool HoldsReals(const CPlugFileImg& image); // false if the image is not in system memory
 float HalfToReal(u16 half);
 
 using SRealTexel = std::array<float, 4>; // red, green, blue, alpha
 SRealTexel GetRealTexel(const CPlugFileImg& image, u32 x, u32 y);
 
-void AddScaled(CPlugFileImg& sum, const CPlugFileImg& image, float weight); // but alpha, which is added as it is
+void AddScaled(CPlugFileImg& sum, const CPlugFileImg& image, float weight); // alpha is added without `weight`
 void ScaleImage(CPlugFileImg& image, float factor);                         // alpha stays
 
-// One bounce more: the sum becomes (sum + Scale * image) * Weight. An alpha of 0 is taken over. Answers the image's
-// largest alpha.
+// Adds one more bounce of light: `sum` becomes (sum + Scale * image) * Weight. Where the alpha of `sum` is 0, the alpha
+// of `image` takes its place. Returns the largest alpha of `image`.
 struct SHmsBounceWeights {
     float Scale = 1, Weight = 1;
 };
 float AccumulateBounce(CPlugFileImg& sum, const CPlugFileImg& image, SHmsBounceWeights weights);
 
-// From light without bounds to the bytes that light maps are kept in.
+// Converts light without an upper bound into the bytes in which light maps are stored.
 struct SHmsToneMapping {
     u8 Map(float light) const;
 
-    u32 Mode = 0; // 3: cut off at MaxHDR; others approach it
+    u32 Mode = 0; // 3: linear up to MaxHDR; other modes flatten towards it
     bool IsSrgb = false;
     float MaxHDR = 1;
 };

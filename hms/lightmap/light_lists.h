@@ -2,8 +2,8 @@
 
 #include "plug/file/file_img.h"
 
-// Which lights reach each texel of the atlas. A computation adds a few lights at a time and keeps the strongest; what
-// shaders read are lists of their numbers, each stored once.
+// Records which lights reach each texel of the atlas. A computation adds a few lights at a time, and each texel keeps
+// the strongest ones. Shaders read lists of the lights' numbers. Equal lists are stored once.
 class CHmsLightLists {
 public:
     static constexpr u32 kMaxPerTexel = 8;
@@ -11,15 +11,16 @@ public:
 
     CHmsLightLists(u32 width, u32 height, u32 perTexel = kMaxPerTexel);
 
-    // An image with the strengths of up to four lights as its red, green, blue and alpha.
+    // `strengths` is an image that holds the strengths of up to four lights as red, green, blue and alpha.
     void AddLights(const CPlugFileImg& strengths, u32 firstLight, u32 count);
 
-    // A texel's list begins in that column and row of its page. The last two lights are in descending order, or the
-    // same one twice: there it ends. A texel without light has (255, 255) and page 0, which is no list.
+    // The list of a texel begins in the column and the row that `Places` holds for it, on the page that `Pages` holds.
+    // It ends with the first two lights that are in descending order or equal. A texel without light has the place
+    // (255, 255) and page 0, where no list begins.
     struct SResult {
-        CMwNodRef<CPlugFileImg> Strengths; // the eight of each texel as two colours, one behind the other
-        CMwNodRef<CPlugFileImg> Places;    // two bytes for each texel,
-        CMwNodRef<CPlugFileImg> Pages;     // and one; a single texel when there is but one page
+        CMwNodRef<CPlugFileImg> Strengths; // the eight of each texel, as the colours of two layers
+        CMwNodRef<CPlugFileImg> Places;    // two bytes for each texel
+        CMwNodRef<CPlugFileImg> Pages;     // one byte for each texel; a single texel if there is only one page
         std::vector<u16> Lists;
         u32 PageCount = 0; // a power of two
     };

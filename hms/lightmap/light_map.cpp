@@ -25,10 +25,11 @@ constexpr u32 kLevel = 3; // the one generation of devices that computes light m
 
 bool IsDeviceRecent() { return SPlugDeviceLevel::GetCurrent().Major >= kLevel; }
 
-// A solid that was prepared for baked light without being cut into tiles takes one.
+// A solid that was prepared for baked light without being cut into tiles takes one block.
 u32 CountBlocks(const CPlugSolid& solid) { return std::max(solid.PreLightGenTileCountU, solid.PreLight ? 1u : 0u); }
 
-// The ground around a map. Materials have no name but that of their file.
+// Returns whether a model uses the material "Warp", like the ground around a map. Materials have no name but that of
+// their file.
 bool UsesWarpMaterial(CPlugTree& root)
 {
     return std::ranges::any_of(root.GetHierarchy(), [](const CPlugTree* node) {
@@ -191,7 +192,7 @@ CHmsLightMap::SCacheSize CHmsLightMap::GetCacheByteSize() const
     if (const auto small = SmallCacheData.lock()) {
         size.Diffuse = u32(small->Diffuse.size());
         size.Bump = u32(small->Bump.size());
-        // One that was never saved does not know its whole size.
+        // A small cache that was never saved does not know its whole size.
         size.Other = small->ByteSize - std::min(small->ByteSize, size.Diffuse + size.Bump);
     }
     if (SmallCacheTest) {

@@ -12,7 +12,7 @@ class CHmsLightMapContainer;
 struct SHmsLightMapCacheSmall;
 
 // The baked light of one scene: the parameters and the resources of the passes that compute it, and the corpora that
-// receive it. Its file holds no results, those go into caches. The passes themselves take a renderer.
+// receive it. Its file holds no results, because those go into caches. The passes themselves need a renderer.
 class CHmsLightMap : public CHmsVPackerLightMap {
     MW_CLASS(CHmsLightMap, CMwNod)
 
@@ -21,8 +21,8 @@ class CHmsLightMap : public CHmsVPackerLightMap {
 
     enum class ELightingChanged : u32 {
         NotYet,
-        Done,      // a receiver more or less makes the cache that of another scene
-        Untracked, // corpora leave the packer only to come back
+        Done,      // if a receiver now comes or goes, the cache belongs to another scene
+        Untracked, // meanwhile corpora leave the packer only to come back
     };
     struct SPassBitmaps {
         BitmapRef Lighting, ExtraLighting;
@@ -43,8 +43,8 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     // In which images the light is kept.
     enum class EForm : u32 {
         Single,
-        Directional, // one for each of three directions
-        Compact,     // their mean, and how they share it
+        Directional, // one image for each of three directions
+        Compact,     // the mean of the three, and the share of each
     };
     enum class EResult : u32 { LightMap, Compact, Harmonics };
 
@@ -54,8 +54,8 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     void CollectDependencies(const CSystemFidParameters& source, CSystemFidParameters& used,
                              std::vector<SFidDependency>&) override;
 
-    // What the user's settings and his device allow. Without settings there are no light maps, without a renderer none
-    // is computed.
+    // What the player's settings and device allow. Without settings there are no light maps. Without a renderer, none
+    // are computed.
     static inline const CSystemConfigDisplay* s_Display = nullptr;
     static EHmsLightMapQuality QualityFromConfig();
     static bool IsDisplayLightMapEnabled();
@@ -63,13 +63,13 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     static void ApplyDisplayLoadParameters(CSystemFidParameters& parameters, const SHmsLightMapCacheKey& key);
     static bool CanUseLevel(u32 level, bool needsExtraCaps);
 
-    u32 GetLevel() const { return Param.IsHdr ? 3 : 2; } // the generation of devices that it is made for
+    u32 GetLevel() const { return Param.IsHdr ? 3 : 2; } // the generation of devices that this light map is made for
     bool CanComputeOnDevice(const CHmsZone* zone) const override;
     bool IsComputeAllowed() const;
     bool IsReadyToCompute(u32 count) const;
     bool AreLightIndexMapsComplete() const;
     bool IsOnlyIndirectDir0() const { return Param.IsOnlyIndirectDir0(); }
-    bool UsePeeledIndirect() const; // light from other surfaces, layer by layer
+    bool UsePeeledIndirect() const; // whether light from other surfaces is gathered layer by layer
     EForm GetForm() const
     {
         return !Param.IsBump ? EForm::Single : Param.SkipTyTz ? EForm::Compact : EForm::Directional;
@@ -81,37 +81,38 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     void AddReceiver(CHmsCorpus& corpus) override;
     void RemoveReceiver(CHmsCorpus& corpus) override;
     bool HasPlaceFor(const CHmsCorpus& corpus) const override;
-    void SetUpLayer(CPlugTree&, const GmIso4&, u32) override {} // nothing is kept of what has no place
+    void SetUpLayer(CPlugTree&, const GmIso4&, u32) override {} // no light is stored for nodes without a place
     std::optional<u32> SampleImage(GmVec2 uv) const override;
     u64 GetMostRecentSolidTime(bool isEnabled) const;
 
-    // Places the receivers in the atlases: as a stored result has them, or anew. The answer is false when there is
-    // nothing to place, no room, or a receiver that has moved since.
+    // Places the receivers in the atlases: as in the stored result `cache`, or anew if that is null or holds no places.
+    // `result` becomes false if there is nothing to place, if there is no room, or if a receiver has moved since.
     CMwRoutine UpdateMapping(CMwNodRef<CHmsLightMapCache> cache, u32 mapSize, CFastStringInt* stepText, bool* result);
     void LayoutShBlocks(const CHmsLightMapCache* cache, u32 mapSize);
     void ResetAllocation();
     float GetTexelDensity() const; // per metre; 0 before the blocks are placed
 
-    // Results are kept in containers, one for each key; a new one replaces the old one only when it is whole. Where a
-    // function asks whether it checks solids, a result older than one of them does not serve.
+    // Results are stored in containers. Of those with the same key the newest counts, and a container is written only
+    // when it is complete. With `checksSolids`, a result does not count if one of the solids is newer.
     void SetCacheLocation(CSystemFids* folder, const SHmsLightMapCacheKey* key, CSystemFids* compactFolder,
                           std::weak_ptr<SHmsLightMapCacheSmall> smallCache);
     static bool HasCachedLightMap(const SHmsLightMapCacheKey& key, CSystemFids& folder, EHmsLightMapQuality quality);
     std::optional<EHmsLightMapQuality> GetStoredQuality() const;
     bool IsCacheValid(bool checksSolids, EHmsLightMapQuality quality) const;
-    bool SaveCache(EResult kind, CHmsLightMapCache* description = nullptr); // harmonics have none
-    bool SaveCacheIfReady(); // for a map that has a new key, since it was saved
+    bool SaveCache(EResult kind, CHmsLightMapCache* description = nullptr); // harmonics need no `description`
+    bool SaveCacheIfReady(); // stores the shown light for a map that got a new key when it was saved
     bool LoadCache(bool checksSolids);
-    void ShowComputed(); // the light in the targets, which could not be saved
+    void ShowComputed(); // shows the light in the targets, after SaveCache has failed
     static CFastString GetCacheFileName(u32 index, bool isCompact);
 
-    // Both show a stored result if they can, and answer at once without a renderer. The second one computes the light
-    // where none is stored, from frame to frame; whoever waits for it may lower the quality, to have it soon.
+    // Both functions show a stored result if they can, and both return at once if there is no renderer. The second one
+    // computes the light if none is stored, which takes many frames. Meanwhile its caller may lower `quality`, to get a
+    // result soon.
     struct SComputeOut {
-        float Progress = 0; // to 1
+        float Progress = 0; // from 0 to 1
         CFastStringInt ErrorText, StepText;
         std::unique_ptr<SHmsLayerSet> OverlaySet; // what the screen shows until the caller drops it
-        bool ShadowsReduced = false;              // they are off now
+        bool ShadowsReduced = false;              // the renderer's shadows are off now
     };
     bool ComputeLightingFromCache(bool checksSolids, EHmsLightMapQuality quality, bool acceptsSmallCache,
                                   bool callerCanCompute);
@@ -119,22 +120,22 @@ class CHmsLightMap : public CHmsVPackerLightMap {
                                                         bool checksSolids, const EHmsLightMapQuality& quality,
                                                         bool acceptsSmallCache);
 
-    // The same with the small cache of the map.
+    // The same for the small cache, which the map carries in its own file.
     bool IsSmallCacheValid(bool checksSolids, EHmsLightMapQuality quality, u64 time = 0) const;
     bool RestoreFromSmallCache(bool checksSolids, u64 time = 0);
-    void BuildSmallCache(); // from the stored result; without codecs it stays as it is
-    // For choosing its codecs.
-    void RefreshFromCache(); // shows the other one of both
+    void BuildSmallCache(); // fills the small cache from the stored result; without codecs the cache stays as it is
+    // For developers who choose the codecs of small caches.
+    void RefreshFromCache(); // changes between the full cache and the small one
     void BuildSmallCacheTest();
-    bool StepDebugView(s32 step);    // of the mean light,
-    bool StepDebugViewAlt(s32 step); // and of all
+    bool StepDebugView(s32 step);    // goes through the codecs for the mean light
+    bool StepDebugViewAlt(s32 step); // goes through the codecs for the shares of the three directions
 
-    // For whoever looks into the bounces of light: a computation stores what there was after each.
+    // For looking into the bounces of light: with `KeepsBounces`, a computation stores the light after each of them.
     bool KeepsBounces = false;
     void SaveBounce(u32 bounce, std::span<const CMwNodRef<CPlugFileImg>> images, const CPlugFileImg* sprites);
-    void ShowBounce(std::optional<u32> bounce); // none, or one that is not stored: the computed light
+    void ShowBounce(std::optional<u32> bounce); // shows the computed light if `bounce` is none, or is not stored
 
-    SCacheSize GetCacheByteSize() const; // of the one in use
+    SCacheSize GetCacheByteSize() const; // of the cache in use
     SCacheTexts DescribeCache() const;
 
     CHmsLightMapParam Param;
@@ -146,7 +147,7 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     struct SLightDirect {
         struct SLight {
             CMwNodRef<GxLight> Light;
-            GmIso4 Location; // it shines along z
+            GmIso4 Location; // the light shines along z
             GmBoxAligned Reach;
         };
         std::vector<SLight> Suns, Spots, Balls; // one sun at most
@@ -154,32 +155,33 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     SLightDirect GetLocalLights(GmBoxAligned* receiverBox, CHmsCorpusLight::ERadius radius);
     std::vector<GmVec3> Directions, SunDiscDirections, AreaSamples;
     SHmsLightMapProgress Progress;
-    void PrepareLightIndexMaps(); // for no lamps at all
+    void PrepareLightIndexMaps(); // fills them for a scene without lamps
     u32 TileCountX = 1, TileCountY = 1, TileX = 0, TileY = 0;
-    u32 ShCoefCount = 0; // 0 unless it is at the harmonics
+    u32 ShCoefCount = 0; // 0 unless harmonics are being computed
     SHmsYieldOnTimeOut YieldOnTimeOut;
 
-    // Those with blocks, those of them that probes light, and those with sprites.
+    // `Receivers` have blocks in the atlas. `ReceiversFlagged` are those of them whose light is also computed as
+    // spherical harmonics. `ReceiversSecond` have sprites.
     CHmsLightMapReceivers Receivers, ReceiversFlagged, ReceiversSecond;
     ELightingChanged LightingChanged = ELightingChanged::NotYet;
-    u32 SceneryStamp = 0; // another one after each corpus that comes or goes
+    u32 SceneryStamp = 0; // changes with each corpus that comes or goes
 
     // Where the results are kept.
     SHmsLightMapCacheKey MapKey;
     CMwNodRef<CSystemFids> CacheRoot, CompactCacheRoot;
     u32 CacheRootByteSize = 0;
-    CMwNod* CacheProvider = nullptr; // a renderer's
+    CMwNod* CacheProvider = nullptr; // the renderer's viewport
     ECacheMode CacheMode = ECacheMode::Full;
-    CMwNodRef<CHmsLightMapCache> LoadedCache;             // the description of the result under that key
-    CMwNodRef<CHmsLightMapCacheSH> LoadedCacheSH;         // and of its harmonics
-    std::weak_ptr<SHmsLightMapCacheSmall> SmallCacheData; // the map's
-    CMwNodRef<CHmsLightMapCacheSmallTest> SmallCacheTest; // given: its variants are shown in place of that
+    CMwNodRef<CHmsLightMapCache> LoadedCache;             // describes the result that is stored under `MapKey`
+    CMwNodRef<CHmsLightMapCacheSH> LoadedCacheSH;         // describes its harmonics
+    std::weak_ptr<SHmsLightMapCacheSmall> SmallCacheData; // belongs to the map
+    CMwNodRef<CHmsLightMapCacheSmallTest> SmallCacheTest; // if set, its variants are shown in place of the small cache
     bool ValueRange = false;                              // the light reaches further than usual
-    static inline bool s_IsSingleImage = false;           // for renderers, of the light that is shown
+    static inline bool s_IsSingleImage = false;           // tells renderers whether the shown light is a single image
 
-    // What the passes draw into,
+    // What the passes draw into.
     BitmapRef LightMap;
-    CMwNodRef<CPlugFileImg> ScratchImage; // a copy of that in eight bits, once there is light in it
+    CMwNodRef<CPlugFileImg> ScratchImage; // a copy of the shown light in eight bits, or null
     CMwNodRef<CPlugBitmapArray> DirTargets;
     CMwNodRef<CPlugFileImg> CompactAvgImage, CompactIntensImage;
     BitmapRef ProbeInput;               // where the zone's probes stand, for the peeled light
@@ -189,7 +191,7 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     std::array<BitmapRef, 6> LightIndexMaps;
     std::array<FileRef, 2> SourceBitmapFiles; // where several lights add up
 
-    // and what they draw with.
+    // What the passes draw with.
     std::array<FileRef, 10> PassShaders; // by the kind of pass
     std::array<FileRef, 8> PassShadersVariant, PassShadersVariant2;
     FileRef IndirectFile;
@@ -220,8 +222,9 @@ private:
 
     std::vector<BitmapRef> GetShownTargets() const;
 
-    std::shared_ptr<CHmsLightMapContainer> m_Container, m_ShContainer;           // under the key
-    std::vector<std::pair<BitmapRef, CMwNodRef<CPlugFileImg>>> m_ComputedImages; // while a bounce is shown
+    std::shared_ptr<CHmsLightMapContainer> m_Container, m_ShContainer; // the files that are stored under `MapKey`
+    // The computed light, which is kept here while a bounce is shown.
+    std::vector<std::pair<BitmapRef, CMwNodRef<CPlugFileImg>>> m_ComputedImages;
     std::optional<u32> m_ShownBounce;
-    CMwNodRef<CHmsLightMapCache> m_ShownCache; // perhaps of another key
+    CMwNodRef<CHmsLightMapCache> m_ShownCache; // describes the shown light; its key may differ from `MapKey`
 };

@@ -68,7 +68,7 @@ CFastStringInt GetBounceName(const SHmsLightMapCacheKey& key, u32 bounce)
                                             FromUtf8(Format("Bounce%02u", bounce)));
 }
 
-constexpr u32 kSmoothFilter = 2; // which a computation switches off
+constexpr u32 kSmoothFilter = 2; // the filter that a computation switches off
 
 void ShowStored(CPlugBitmap& bitmap, const CMwNodRef<CPlugFileImg>& image)
 {
@@ -88,7 +88,7 @@ bool HoldsTargets(const CPlugBitmapArray* array, size_t count)
                        [](const auto& bitmap) { return bool(bitmap); });
 }
 
-// Black, in the size that it had.
+// Makes the bitmap black, in the size that it had.
 void ClearBitmap(CPlugBitmap& bitmap)
 {
     const SPlugImgLayout old = bitmap.Image ? bitmap.Image->Layout() : SPlugImgLayout();
@@ -202,7 +202,7 @@ bool CHmsLightMap::IsShCacheValid() const
            (LoadedCacheSH && LoadedCacheSH->IsValid(Param.AllocT3SH.get()) && LoadedCacheSH->TileEdge == kShTileEdge);
 }
 
-// Null for an image that does not belong to the sprites as they lie now.
+// Returns null if the stored image does not fit the present layout of the sprites.
 CMwNodRef<CPlugFileImg> CHmsLightMap::LoadStoredSprites() const
 {
     const CMwNodRef<CPlugFileImg> image = m_Container->LoadImage(kSpriteName);
@@ -257,7 +257,7 @@ bool CHmsLightMap::SaveHarmonics()
     writer.AddDescription(*description);
     for (size_t i = 0; const BitmapRef& target : PassBitmaps.ShTargets->Bitmaps) {
         const CPlugFileImg* const image = ImageOf(target);
-        if (i != 0 && !(image && image->IsInSystemMemory())) break; // the first has room for all coefficients
+        if (i != 0 && !(image && image->IsInSystemMemory())) break; // the first image has room for all coefficients
         writer.AddImage(GetShName(i++), image);
     }
     const CFastStringInt name = CHmsLightMapContainer::MakeFileName(*LoadedCache);

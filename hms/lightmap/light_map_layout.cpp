@@ -20,7 +20,7 @@ CMwRoutine CHmsLightMap::UpdateMapping(CMwNodRef<CHmsLightMapCache> cache, u32 m
     if (stepText) *stepText = CClassicI18n::s_Instance.Translate(u"Update mapping");
     Param.MapSize = cache ? cache->MapSize : mapSize;
 
-    // They hold what the layout is about to write to, if their corpora leave meanwhile.
+    // These copies keep alive what the layout is about to write to, even if their corpora leave meanwhile.
     const auto receivers = Receivers.GetBlocks<CHmsLightMapReceivers::SReceiver>();
     if (cache && cache->Mapping.IsUsable()) {
         *result = cache->Mapping.Apply(std::vector<SHmsLightMapReceiver>(receivers.begin(), receivers.end()));

@@ -21,7 +21,7 @@ void SkipFile(CClassicArchive& archive)
     archive.DoFid(&dropped);
 }
 
-// Each new kind of pass brought new chunks for these two.
+// Each new kind of pass brought new chunks for DoPassShaders and DoVariants.
 void DoPassShaders(CHmsLightMap& map, CClassicArchive& archive, u32 kindCount)
 {
     DoFiles(archive, std::span(map.PassShaders).first(kindCount));

@@ -17,9 +17,12 @@ using SPosition = SHmsLightMapMapping::SPosition;
 
 constexpr u32 kVersionWithAreas = 1, kVersionWithBytes = 2, kVersionSorted = 3;
 constexpr int kCompressionLevel = 9;
-constexpr u32 kMostEntries = 1 << 20; // what an atlas of 4096 x 4096 has room for; compressed, billions are as small
+// As many as an atlas of 4096 x 4096 has room for. Without a limit, a small file could claim billions of them, because
+// its blocks are compressed.
+constexpr u32 kMostEntries = 1 << 20;
 
-// The box takes the middle of the 16 bits, so that what has left it by a little still has a position of its own.
+// Puts the box into the middle of the 16-bit range, so that a receiver slightly outside the box still has a position of
+// its own.
 struct SQuantiser {
     SQuantiser(const GmVec3& min, const GmVec3& max)
     {
@@ -48,7 +51,7 @@ struct SQuantiser {
     GmVec3 Scale, Offset, Step;
 };
 
-// Negative when the first sorts before the second, 0 when they are at most a step apart on every axis.
+// Returns a negative number if `a` sorts before `b`, and 0 if they are at most one step apart on every axis.
 int Compare(const SPosition& a, const SPosition& b)
 {
     for (u32 axis : { 2, 1, 0 })
@@ -56,7 +59,7 @@ int Compare(const SPosition& a, const SPosition& b)
     return 0;
 }
 
-// By z, then y, then x, then area.
+// Sorts by z, then y, then x, then area.
 template <class T> std::vector<T> Sorted(const std::vector<T>& items)
 {
     CFastRadixSort sort;
@@ -87,8 +90,9 @@ std::vector<SPlaced> Place(std::span<const SHmsLightMapReceiver> receivers, cons
     return Sorted(placed);
 }
 
-// Points of which the nearest is asked for and taken time and again; of those as near the first one counts. They lie
-// halved by position, and so do their halves: the middle of each range stands for the range.
+// Finds the nearest of many points, which are taken away one after the other. Of equally near points it finds the
+// first. The points are divided into halves by their position, and so is each half: the node in the middle of a range
+// describes the whole range.
 class CPointTree {
 public:
     template <class T>
@@ -121,7 +125,7 @@ private:
         SPosition Position = {};
         u32 Index = 0;
         bool IsTaken = false;
-        u32 FirstLeft = kNone; // of the range, and what is left of it lies between these
+        u32 FirstLeft = kNone; // the first point left in the range; all that are left lie between `Min` and `Max`
         SPosition Min = {}, Max = {};
     };
 
@@ -152,7 +156,7 @@ private:
         }
     }
 
-    // After the halves.
+    // Describes a range anew. Its halves must be up to date already.
     void Measure(size_t begin, size_t end)
     {
         const size_t middle = (begin + end) / 2;
@@ -169,7 +173,7 @@ private:
         }
     }
 
-    // All ranges that hold the node, the smallest first.
+    // Measures all ranges that contain the node at `place`, the smallest first.
     void MeasureFrom(size_t begin, size_t end, size_t place)
     {
         const size_t middle = (begin + end) / 2;
@@ -178,7 +182,7 @@ private:
         Measure(begin, end);
     }
 
-    // No node of the range is nearer.
+    // Returns a lower bound for the distance: no node of the range is nearer.
     SNearest GetBound(size_t begin, size_t end, const SPosition& position) const
     {
         if (begin == end) return { std::numeric_limits<float>::infinity(), kNone };
@@ -204,13 +208,14 @@ private:
     }
 
     std::vector<SNode> m_Nodes;
-    std::vector<size_t> m_Places; // by index
+    std::vector<size_t> m_Places; // where the node of each index is in `m_Nodes`
     const SQuantiser& m_Quantiser;
 };
 
-// Pairs them off as if always the nearest two were next. Two that are the nearest of each other can go at once,
-// whatever the others do. They are found by going on to the nearest of the nearest; what led there is still true
-// afterwards.
+// Gives entries to receivers as if the nearest pair of all were taken again and again. A receiver and an entry that are
+// the nearest of each other can be paired at once, whatever the others do. Such a pair is found by a chain, which leads
+// from a receiver to its nearest entry, from there to the nearest receiver, and so on. What is left of the chain is
+// still true after the pair has been taken away.
 template <class Assign>
 void AssignNearest(const std::vector<SPlaced>& receivers, const std::vector<SEntry>& available,
                    const SQuantiser& quantiser, const Assign& assign)

@@ -7,18 +7,18 @@ struct SPlugPreLight;
 
 // A corpus that gets baked light.
 struct SHmsLightMapReceiver {
-    GmRect GetSolidRect(EHmsLightMapSet set) const; // what its solid uses of those coordinates
-    float GetArea() const;                          // of the first, in square metres
+    GmRect GetSolidRect(EHmsLightMapSet set) const; // the part of the coordinates `set` that its solid uses
+    float GetArea() const;                          // by the first set of coordinates, in square metres
 
     CHmsSolidVisCst_Static* Constants;
     const SPlugPreLight* PreLight; // of its solid, which may have none
     GmVec3 Position;
 };
 
-// Remembers where each receiver lay in the atlas, by its position in the world. So a stored light map serves again
-// after the objects of the scene were loaded in another order or moved a little.
+// Remembers where each receiver lay in the atlas, by its position in the world. This way a stored light map can be used
+// again after the objects of the scene were loaded in another order or moved a little.
 struct SHmsLightMapMapping {
-    using SPosition = std::array<u16, 3>; // in steps of the box
+    using SPosition = std::array<u16, 3>; // in steps along the box
     struct SEntry {
         SPosition Position{};
         float Area = 0; // only where it has to tell neighbours apart
@@ -27,7 +27,8 @@ struct SHmsLightMapMapping {
 
     bool IsUsable() const { return Atlas.Width != 0 && Atlas.Height != 0 && !Entries.empty(); }
     void Build(std::span<const SHmsLightMapReceiver> receivers, SHmsAtlasSize atlas);
-    // Gives the receivers their rectangles, those that moved the nearest ones left. True when none has moved.
+    // Gives the receivers their rectangles. Receivers that have moved get the nearest rectangles that are left. Returns
+    // true if none has moved.
     bool Apply(std::span<const SHmsLightMapReceiver> receivers, EHmsLightMapSet set = EHmsLightMapSet::First) const;
     void Archive(CClassicArchive& archive);
 
@@ -35,5 +36,5 @@ struct SHmsLightMapMapping {
     SHmsAtlasSize Atlas;
     GmVec3 BoxMin, BoxMax; // around the receivers' positions
     std::vector<SEntry> Entries;
-    CFastBuffer<u8> Bytes; // only carried along
+    CFastBuffer<u8> Bytes; // in small caches: the brightest channel of each block
 };

@@ -2,7 +2,8 @@
 
 #include "core/nod.h"
 
-// How renderers turn the texels of any light map into light: the mood that was made or loaded last has set it.
+// How renderers turn the texels of any light map into light. The mood that was created or loaded last has set these
+// values.
 struct SHmsLightMapShadeConstants {
     float Scale = 1, Param = 1;
     float Bypass = 0; // 1 when the light map is to have no effect

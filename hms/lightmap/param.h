@@ -4,16 +4,17 @@
 #include "hms/lightmap/alloc_t3.h"
 #include "hms/lightmap/quality.h"
 
-// All that one computation of light maps is told. The light map that it is part of stores what files keep of it.
+// The parameters of one computation of light maps. The light map that contains them also stores those that files keep.
 class CHmsLightMapParam : public CMwNod {
     MW_CLASS(CHmsLightMapParam, CMwNod)
 
     enum EOnlyIndirectDir0Mode : s32 { kNever, kByDay, kAlways };
 
-    // Chooses switches and sample counts by the parameters of a load, and notes in the target those that it has read.
+    // Chooses switches and sample counts by the load parameters in `source`, and notes in `target` which of them it has
+    // read.
     void SetFromLoadParameters(const CSystemFidParameters& source, CSystemFidParameters& target, bool threeDirTargets,
                                bool withLightIndex);
-    bool IsOnlyIndirectDir0() const; // the first directional light gives only its bounces
+    bool IsOnlyIndirectDir0() const; // whether the first directional light counts only through its bounces
     u32 GetAmbientSampleCount(EHmsLightMapQuality quality) const;
 
     CMwNodRef<CHmsLightMapMood> Mood;
@@ -28,16 +29,16 @@ class CHmsLightMapParam : public CMwNod {
     // The samples.
     u32 LAmbQ = 32, LDirQ = 25, LPntQ = 25; // for the ambient, each directional and each point light
     u32 SsaaFactor = 3;                     // per axis
-    bool UpperHemisphereOnly = false;       // directions are folded up
-    bool SunDiscDownward = false;           // those within the sun's disc are folded down
+    bool UpperHemisphereOnly = false;       // sample directions that point down are mirrored upwards
+    bool SunDiscDownward = false;           // those within the sun's disc that point up are mirrored downwards
     bool IsAmbientHeavy = false;            // more than 3072 ambient samples
 
     // The light.
     bool IsNight = false;
     EOnlyIndirectDir0Mode OnlyIndirectDir0Mode = kNever;
     bool UseAltLightColor = true;
-    u32 ShWindowKind = 1;         // over the spherical harmonics of a light's colour; 0: none
-    u32 ComputeTimeSeconds = 250; // the scene's clock stands there meanwhile
+    u32 ShWindowKind = 1;         // the window over the spherical harmonics of a light's colour; 0: none
+    u32 ComputeTimeSeconds = 250; // the time at which the scene's clock stands during a computation
 
     // The passes.
     bool AmbientDomePassFlag = false, DirectPassFlag = true;
@@ -46,9 +47,9 @@ class CHmsLightMapParam : public CMwNod {
     bool ComputeLightIndex = false;
 
     // The result.
-    bool IsBump = false;   // it knows where the light comes from
-    bool SkipTyTz = false; // but in the compact form, without the three directional targets
-    u32 BumpNorm = 1;      // those are combined by 1/3; 0: by its root
+    bool IsBump = false;   // the result knows from where the light comes
+    bool SkipTyTz = false; // the compact form, without the three directional targets
+    u32 BumpNorm = 1;      // the sum of these targets is scaled by 1/3; 0: by the root of 1/3
     bool IsHdr = false;
     bool AmbDirOccAsRedGreen = false; // ambient and directional occlusion in place of a colour
     bool IsSpriteLDirInAlpha = false;

@@ -15,7 +15,7 @@ class CHmsLightProbeGrid : public CMwNod {
     u32 CountX = 0, CountY = 0, CountZ = 0;
     std::array<float, 12> Frame{};
     u32 ShOrder = 3;
-    u32 FloatsPerProbe = 27; // three colours for each of ShOrder squared
+    u32 FloatsPerProbe = 27; // three colour channels for each of ShOrder squared coefficients
     u32 ProbeCount = 0;
     CFastBuffer<float> Coefs;
     s32 Option0 = 32;

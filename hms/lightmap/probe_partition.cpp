@@ -41,7 +41,7 @@ SLevel GetCoarser(const SLevel& fine)
     return { counts, Scaled(fine.CellSize, ToReals(ratio)), ratio, Scaled(fine.Span, ratio) };
 }
 
-// A coarse cell whose fine ones are all open stands for them.
+// If all fine cells within a coarse cell are open, the coarse cell takes their place.
 void MergeOpenCells(SLevel& fine, SLevel& coarse)
 {
     std::ranges::fill(coarse.Cells, kOpenCell);

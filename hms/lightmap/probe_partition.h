@@ -25,7 +25,7 @@ class CHmsLightProbePartition : public CMwNod {
 
         GmNat3 Counts;
         GmVec3 CellSize;
-        GmNat3 Ratio{ 1, 1, 1 }, Span{ 1, 1, 1 }; // a cell in those of the next finer level, and of the finest
+        GmNat3 Ratio{ 1, 1, 1 }, Span{ 1, 1, 1 }; // a cell's size in cells of the next finer level, and of the finest
         std::vector<u32> Cells = {};
     };
     struct SProbe {
@@ -33,7 +33,7 @@ class CHmsLightProbePartition : public CMwNod {
         u32 Flags; // a bit for each open face (+x, -x, +y ...), then the three sizes of its cell in 8 bits each
         std::array<u8, 3> Corner; // like the sizes in cells of the finest level
     };
-    // A column of cells against a wall, and the direction in which that lies.
+    // A column of cells against a wall, and the direction in which the wall lies.
     struct SSide {
         u32 x, yFrom, yTo, z;
         s32 DirX, DirZ;
@@ -43,8 +43,8 @@ class CHmsLightProbePartition : public CMwNod {
 
     bool Setup(const SDescription& description);      // false, and no cells, unless each count is from 1 to 255
     bool BuildProbes(std::span<const u8> occupancy);  // false unless there is a kind for each cell; x runs fastest
-    void AddSideProbes(std::span<const SSide> sides); // but for those outside the grid
-    void SetShOrder(u32 order);                       // makes room for the light of the probes there are
+    void AddSideProbes(std::span<const SSide> sides); // ignores sides outside the grid
+    void SetShOrder(u32 order);                       // makes room for the light of the present probes
 
     CHmsZone& Zone;
     GmVec3 Origin;

@@ -6,7 +6,7 @@
 #include <list>
 #include <unordered_map>
 
-// Corpora that get baked light, in the order of their coming. One leaves as fast as it came, also out of thousands.
+// The corpora that get baked light, in the order in which they were added. Removing one is fast, even among thousands.
 class CHmsLightMapReceivers {
 public:
     struct SReceiver : SHmsLightMapBlock {
@@ -15,13 +15,13 @@ public:
         GmBoxAligned Box; // in the world
         u32 Kind = 0;     // how many blocks it takes
         bool IsWarp = false;
-        bool IsPlaced = false; // in the atlas: not one that came since the last computation
+        bool IsPlaced = false; // in the atlas; false for one that was added after the last computation
     };
 
     CHmsLightMapReceivers() = default;
     CHmsLightMapReceivers(const CHmsLightMapReceivers&) = delete;
 
-    void Add(SReceiver receiver); // in place of that of the same corpus
+    void Add(SReceiver receiver); // replaces an older one of the same corpus
     void Remove(const CHmsCorpus& corpus);
     void MarkPlaced(const CHmsCorpus& corpus);
     template <class Block> std::vector<Block> GetBlocks() const { return { m_List.begin(), m_List.end() }; }

@@ -16,7 +16,7 @@
 
 namespace {
 
-constexpr u32 kLitBySphericalHarmonics = 3; // of a shader's kinds of sprites
+constexpr u32 kLitBySphericalHarmonics = 3; // one of the kinds of sprites that a shader can have
 constexpr float kSmallestSize = 1e-6f;
 constexpr GmVec4 kNothing = { 0, 0, 0, -1e20f };
 
@@ -50,7 +50,7 @@ void Show(CPlugBitmap& bitmap, SHmsAtlasSize size, EPlugImgFormat format, const 
     bitmap.SetChanged();
 }
 
-// Along a side of one texel there is nothing to choose.
+// Sets the texture coordinates to 0 along each side of the block that has only one texel.
 void FlattenCoords(CPlugVisualSprite& sprites, const CPlugShader& shader, const SMaps::SBlock& block)
 {
     const CPlugBitmapApply* const sampler = GetBakedLightSampler(shader);

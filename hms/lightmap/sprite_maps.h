@@ -6,7 +6,8 @@
 class CHmsLightMapReceivers;
 class CPlugBitmap;
 
-// Where in the world each texel of the sprites' atlas gathers its light. A sprite has its size as w; a box has its
-// radius, below 0, and the reciprocals of its half extents in the second image. The boxes are listed too, if wanted.
+// Fills `positions` with the places in the world where the texels of the sprites' atlas gather their light. The fourth
+// value is the size of a sprite, or the negative radius of a box. `extents` gets the reciprocals of the half extents of
+// the boxes. `boxes`, if given, gets the boxes themselves.
 void BuildSpritePointMaps(SHmsAtlasSize atlas, const CHmsLightMapReceivers& receivers, CPlugBitmap& positions,
                           CPlugBitmap& extents, std::vector<GmBoxAligned>* boxes = nullptr);

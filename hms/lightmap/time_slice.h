@@ -5,14 +5,14 @@
 #include <chrono>
 #include <coroutine>
 
-// How long a computation may keep the engine's thread before it waits for the next frame: to be asked between any two
-// pieces of work, by co_await slice.YieldWhenDue().
+// Limits how long a computation keeps the engine's thread before it waits for the next frame. Between any two pieces of
+// work, the computation calls `co_await slice.YieldWhenDue()`.
 struct SHmsYieldOnTimeOut {
     using Clock = std::chrono::steady_clock;
 
     void Restart() { Start = Clock::now(); }
     bool IsTimeOut() const { return Clock::now() - Start > std::chrono::milliseconds(300); }
-    // After an error at once, for whoever drives the computation has to decide how it goes on.
+    // Returns true at once after an error, because the code that drives the computation has to decide how it goes on.
     bool ShouldYield() const { return RenderErrorCount != 0 || (!IsSafeMode && IsTimeOut()); }
 
     struct SYield {

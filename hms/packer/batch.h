@@ -2,20 +2,20 @@
 
 #include "hms/packer/object.h"
 
-// Objects of one cell and one shader, drawn as one mesh with an entry for each. The mesh is written when somebody
-// reads it, so that objects come and go without a vertex being moved.
+// Objects of one cell and one shader, drawn as one mesh with an entry for each. The mesh is written only when it is
+// read, so that objects can be added and removed without moving a vertex.
 class SHmsVPackerBatch {
 public:
-    explicit SHmsVPackerBatch(const SHmsVPackerObject& model); // empty, for objects like that one
+    explicit SHmsVPackerBatch(const SHmsVPackerObject& model); // an empty batch for objects like `model`
 
     bool CanTake(const SHmsVPackerObject& object) const;
     void Add(SHmsVPackerObject& object);
     void Remove(SHmsVPackerObject& object);
-    void MarkChanged() { m_IsWritten = false; } // an object's place in the light map, for instance
-    void UpdateVisibility();                    // after that of an object has changed
-    void SetShader(CPlugShader& shader);        // in place of that of all its objects
+    void MarkChanged() { m_IsWritten = false; } // call it when, say, an object's place in the light map has changed
+    void UpdateVisibility();                    // call it when an object was shown or hidden
+    void SetShader(CPlugShader& shader);        // draws all objects with this shader
 
-    // Those that stand in for levels of detail come last, and are not drawn.
+    // The objects of nodes with levels of detail come last. The batch does not draw them.
     std::vector<SHmsVPackerObject*> GetEntries() const;
     u32 GetDrawnEntryCount() const { return u32(m_Drawn.size()); }
     bool IsEmpty() const { return m_Drawn.empty() && m_OfLodNodes.empty(); }
@@ -24,7 +24,7 @@ public:
     const CPlugShader& GetShader() const { return *m_Tree->Shader; }
     bool IsSplit() const { return m_IsSplit; }
 
-    // The first word of each of its visual's sub-visuals says whether that entry is visible.
+    // In the tree's visual, the first word of each sub-visual says whether that entry is visible.
     CPlugTree& GetTree();
     GmBoxAligned GetBox() { return GmBoxAligned(GetTree().BBox).Transform(m_Location); }
 

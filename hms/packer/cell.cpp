@@ -1,6 +1,6 @@
 #include "hms/packer/cell.h"
 
-// The last one fills the gap.
+// Removes the first element whose projection is `key`. The last element fills the gap.
 template <class T, class Key, class Projection = std::identity>
 static void RemoveFirst(std::vector<T>& list, const Key* key, Projection projection = {})
 {
@@ -21,7 +21,7 @@ void CHmsVPackerCell::Pack(SHmsVPackerObject& object)
         if (SHmsVPackerBatch* batch = FindBatch(object)) return batch->Add(object);
         if (SHmsVPackerObject* partner = FindPartner(object)) return NewBatch(object, *partner);
     }
-    object.Batch = nullptr; // it may come from another grid
+    object.Batch = nullptr; // it may still name a batch of the former grid
     SingleObjects.push_back(&object);
 }
 

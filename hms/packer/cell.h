@@ -18,7 +18,8 @@ struct CHmsVPackerCell : GmOctreeCell {
 
     bool IsInUse() const override;
 
-    // Into the first batch that takes it, else into a new one with the first single object that it can merge with.
+    // Puts the object into the first batch that takes it, otherwise into a new batch with the first single object that
+    // it can merge with. If there is none, it becomes single.
     void Pack(SHmsVPackerObject& object);
     void Unpack(SHmsVPackerObject& object);
     void AddLodNode(SHmsVPackerLodNode& node);
@@ -27,10 +28,10 @@ struct CHmsVPackerCell : GmOctreeCell {
     std::vector<std::unique_ptr<SHmsVPackerBatch>> Batches;
     std::vector<SHmsVPackerObject*> SingleObjects;
     std::vector<SHmsVPackerLodNode*> LodNodes;
-    float LargestLodDistance = 0; // beyond it, all of them show their coarsest level
+    float LargestLodDistance = 0; // beyond it, all LodNodes show their coarsest level
     std::vector<SLightBallLoc> BallLights;
     std::vector<SLightSpotLoc> SpotLights;
-    GmBoxAligned LightBox; // around what its lights and all lights below reach
+    GmBoxAligned LightBox; // around all that the lights here and in the cells below reach
 
 private:
     SHmsVPackerBatch* FindBatch(const SHmsVPackerObject& object) const;

@@ -18,26 +18,27 @@ struct SHmsVPackerLodNode {
     bool IsMoving = false;
 };
 
-// A node of the scenery that shows something, as it was when it was packed.
+// A node of the scenery that has a visual, as it was when it was packed.
 struct SHmsVPackerObject {
-    enum EVertexSpace : u32 { kAnySpace, kFixed, kPlaneY, kOther }; // in which the shader wants its vertices
+    enum EVertexSpace : u32 { kAnySpace, kFixed, kPlaneY, kOther }; // the space in which the shader expects vertices
 
     EVertexSpace GetVertexSpace() const { return EVertexSpace(Shader->RenderFlags2.VertexSpace); }
     bool NeedsOwnSpace() const { return GetVertexSpace() == kFixed || GetVertexSpace() == kOther; }
     bool IsPackable() const;
-    // With a mesh of that many vertices, which stands there and is like that object's.
+    // Returns true if the object fits into a mesh at `location` that has `vertexCount` vertices and was made for
+    // objects like `other`.
     bool CanMergeWith(const SHmsVPackerObject& other, const GmIso4& location, u32 vertexCount) const;
 
     CMwNodRef<CPlugTree> Tree;
     CMwNodRef<CPlugVisual> Visual;
     CMwNodRef<CPlugShader> Shader;
     CHmsCorpus* Corpus = nullptr;
-    GmIso4 Location, ParentLocation; // in the world, with and without the node's own
+    GmIso4 Location, ParentLocation; // in the world, with and without the node's own location
     GmBoxAligned Box;
     u32 VertexCount = 0;
     bool HasLightMapCoords = false;
     bool IsVisible = true;
-    bool IsMoving = false; // by a function: no mesh can stand for it, and its place is good for the moment of packing
-    SHmsVPackerLodNode* LodNode = nullptr; // of whose coarsest level it is part
-    SHmsVPackerBatch* Batch = nullptr;     // none: it is single
+    bool IsMoving = false; // by a function: it cannot be merged, and Location holds only for the moment of packing
+    SHmsVPackerLodNode* LodNode = nullptr; // the node whose coarsest level it belongs to, if any
+    SHmsVPackerBatch* Batch = nullptr;     // null if it is single
 };

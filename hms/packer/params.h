@@ -6,14 +6,14 @@
 
 // How a game sets up the packer for a map.
 struct SHmsVPackerParams {
-    GmNat3 Powers;    // of two: the cells along each axis
-    GmBoxAligned Box; // which they divide
+    GmNat3 Powers;    // the number of cells along each axis, as powers of two
+    GmBoxAligned Box; // the box that is divided into these cells
     EHmsVertexLighting VertexLighting = EHmsVertexLighting::None;
     bool ForcesVertexLighting = false;
     float ColorVertexMin = 0, ColorVertexMax = 1;
-    CHmsVPackerLightMap* LightMap = nullptr; // none leaves the one that is there
+    CHmsVPackerLightMap* LightMap = nullptr; // null keeps the present one
 
-    // Only kept, for the game and for renderers.
+    // The packer only keeps these, for the game and for renderers.
     GmNat3 CellSize = {};
     GmBoxAligned SecondBox = {};
     bool Flag = false;

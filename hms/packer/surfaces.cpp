@@ -12,7 +12,8 @@ struct SHit {
     GmVec2 Weights = {}; // of its second and third corner
 };
 
-// For a point on the triangle's plane. Solved in the two axes across which the triangle is widest.
+// Returns the weights of a point on the triangle's plane, or nothing if it lies outside the triangle. Solved in the two
+// axes in which the triangle is widest.
 std::optional<GmVec2> FindWeights(const CPlugSolid_HmsData& mesh, const SPlugSolidHmsTriangle& triangle, GmVec3 point)
 {
     constexpr float kLargestWeight = 100000, kTolerance = 0.0001f;
@@ -32,7 +33,7 @@ std::optional<GmVec2> FindWeights(const CPlugSolid_HmsData& mesh, const SPlugSol
     return GmVec2{ u, v };
 }
 
-// True when the mesh has a nearer triangle than that of the hit.
+// Replaces the hit if the mesh has a nearer triangle, and returns true if so.
 bool ImproveHit(SHit& hit, const CPlugSolid_HmsData& mesh, const GmVec3& point, const GmVec3& reach)
 {
     bool isImproved = false;

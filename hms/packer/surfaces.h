@@ -4,19 +4,20 @@
 #include "core/gm/gm_box_tree.h"
 #include "core/nod.h"
 
-// Finds where in the light map the light lies that falls on the scenery near a point.
+// Finds the place in the light map that lights the scenery near a point.
 class CHmsVPackerSurfaces {
 public:
-    // Of the triangles above or below which the point lies, the nearest. False when none is nearer than the distance.
+    // Finds the nearest of the triangles above or below which the point lies. Returns false if none is nearer than
+    // `maxDistance`.
     bool FindNearestSurface(GmVec2* uv, const GmVec3& point, float maxDistance, GmVec3* position = nullptr) const;
-    // A point without one gets (-1, -1), and its position stays as it is.
+    // Does the same for many points. A point without such a triangle gets (-1, -1), and its position stays as it is.
     void FindNearestSurfaces(std::span<GmVec2> uvs, std::span<const GmVec3> points, float maxDistance,
                              std::span<GmVec3> positions = {}) const;
 
 protected:
     static constexpr u32 kLeafSize = 2;
 
-    void SetSurfaces(std::span<CHmsCorpus* const> corpora); // those of them that have a place in the light map
+    void SetSurfaces(std::span<CHmsCorpus* const> corpora); // takes those that have a place in the light map
     bool HasSurfaces() const { return !m_Instances.empty(); }
 
 private:

@@ -19,14 +19,14 @@ bool UsesEngineDefine(const CPlugShader& shader, std::string_view name)
     return shader.GetVertexProgram() && shader.GetVertexProgram()->UsesEngineDefine(name);
 }
 
-// Shadows on a surface with one side need them too.
+// Shadows on one-sided surfaces need normals too.
 bool NeedsNormals(const CPlugShader& shader)
 {
     return shader.GetVertexRequirements() & VertexFormatBit(Normal) ||
            (shader.RenderFlags2.ShadowRecvGrps & 1 && !shader.RenderFlags.IsDoubleSided);
 }
 
-// Of a usage whose values have that size.
+// Copies the values of `usage` if they have the size of T.
 template <class T> void CopyValues(const CPlugVisual& visual, EPlugVertexUsage usage, const SPlugVertexData& data)
 {
     const auto from = visual.FindVertexData<T>(usage);
@@ -40,7 +40,7 @@ void CopyUsage(const CPlugVisual& visual, EPlugVertexUsage usage, const SPlugVer
     CopyValues<GmVec2>(visual, usage, data);
     CopyValues<GmVec3>(visual, usage, data);
     CopyValues<GmVec4>(visual, usage, data);
-    const auto colors = visual.FindVertexData<GmVec4>(usage); // records hold them as floats
+    const auto colors = visual.FindVertexData<GmVec4>(usage); // vertex records hold colours as floats
     const auto words = data.As<u32>();
     for (u32 i = 0; i < std::min(colors.Count, words.Count); ++i) words[i] = PackColor(colors[i]);
 }
@@ -105,7 +105,7 @@ void CHmsVPackerVertexLighting::ApplyVertexLitShader(CPlugTree& node)
 {
     CPlugShader* const shader = node.GetShader();
     CPlugShader* const lit = shader ? &GetVertexLitShader(*shader) : nullptr;
-    if (lit != shader) node.Shader = lit; // else the tree goes on to follow its material
+    if (lit != shader) node.Shader = lit; // otherwise the tree still follows its material
 }
 
 void CHmsVPackerVertexLighting::PrepareVertexLitStreams(CPlugTree& node)
@@ -148,7 +148,7 @@ CMwNodRef<CPlugVisual> CHmsVPackerVertexLighting::GetVertexLitCopy(CPlugVisual& 
     return instance;
 }
 
-// The baked light takes the place of the first colour, which may live on as the second.
+// Baked light takes the place of the first colour, which may be kept as the second one.
 CMwNodRef<CPlugVertexStream> CHmsVPackerVertexLighting::DeriveStream(const CPlugVisual& visual,
                                                                      const CPlugShader& shader,
                                                                      const SShaderCacheEntry* entry) const
@@ -169,7 +169,7 @@ CMwNodRef<CPlugVertexStream> CHmsVPackerVertexLighting::DeriveStream(const CPlug
     return stream;
 }
 
-// In the last stream, for the first one is shared with other nodes.
+// Writes into the last stream, because the first one is shared with other nodes.
 void CHmsVPackerVertexLighting::FillVertexColor(CPlugVisual& visual, const GmVec4& color)
 {
     if (visual.VertexStreams.empty()) return;

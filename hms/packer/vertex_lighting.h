@@ -6,8 +6,9 @@
 #include <deque>
 #include <unordered_map>
 
-// As a map's collection asks for it.
-enum class EHmsVertexLighting : u32 { None, Modulated, Plain }; // by the colours that the vertices had, or not
+// How light in the vertices of scenery is used, as the map's collection asks for it.
+// Modulated lighting is combined with the colours that the vertices had, Plain lighting is not.
+enum class EHmsVertexLighting : u32 { None, Modulated, Plain };
 
 // Scenery may carry its light in its vertices: baked, or because it shines by itself. Its nodes then get a variant of
 // their shader that reads those colours, and a visual with a stream that holds them.
@@ -16,7 +17,7 @@ public:
     struct SShaderCacheEntry {
         CMwNodRef<CPlugShader> Source, Substitute;
         bool HasAmbient = true;
-        u32 Tech4Mode = 0; // of a program of that technique: 2 when it reads all three colours, else 1
+        u32 Tech4Mode = 0; // for programs of technique 4: 2 if they read all three colours, otherwise 1
         u32 Format = 0;    // what the substitute needs of the vertices
     };
     struct SColorRange {
@@ -25,14 +26,14 @@ public:
 
     EHmsVertexLighting GetVertexLighting() const { return m_Mode; }
 
-    CPlugShader& GetVertexLitShader(CPlugShader& shader); // itself when it needs no substitute, or can have none
+    CPlugShader& GetVertexLitShader(CPlugShader& shader); // `shader` itself if it needs no substitute or has none
     const SShaderCacheEntry* FindShaderCacheEntry(const CPlugShader& substitute) const;
     void ApplyVertexLitShader(CPlugTree& node);
     void PrepareVertexLitStreams(CPlugTree& node);
-    // Of triangles. All copies of a visual share one stream, in which the first colour is left free.
+    // Copies a visual of triangles. All copies of a visual share one stream, which has no first colour.
     CMwNodRef<CPlugVisual> GetVertexLitCopy(CPlugVisual& visual, const CPlugShader& shader,
                                             const SShaderCacheEntry* entry);
-    static void FillVertexColor(CPlugVisual& visual, const GmVec4& color); // the one that it shines with
+    static void FillVertexColor(CPlugVisual& visual, const GmVec4& color); // the colour that it shines with
 
     static inline SColorRange GlobalVertexColorRange = { 0, 1 };
 
@@ -55,5 +56,5 @@ private:
     std::unordered_map<const CPlugVisual*, SCopy> m_Copies;
 };
 
-// The shader of the same file with these parameters on top of those it was loaded by. Null when that fails.
+// Loads the shader's file again, with `parameters` on top of those it was loaded with. Returns null if that fails.
 CMwNodRef<CPlugShader> ReloadShaderWithParams(const CPlugShader& shader, const CSystemFidParameters& parameters);

@@ -9,18 +9,18 @@
 
 #include <unordered_set>
 
-// What queries found to draw, each tree once. It holds until the packer changes.
+// The trees that queries found to draw, each of them once. They are valid until the packer changes.
 class CHmsVPackerOutput {
 public:
     struct SRecord {
         CPlugTree* Tree;
         GmIso4 Location;
         CHmsCorpus* Corpus;
-        u32 DrawnEntryCount; // of a batch
+        u32 DrawnEntryCount; // 0 if Tree is not the mesh of a batch
     };
 
     const std::vector<SRecord>& GetRecords() const { return m_Records; }
-    bool Add(const SRecord& record); // false for a tree that is there
+    bool Add(const SRecord& record); // returns false if the tree is there already
     void Clear();
 
 private:
@@ -32,12 +32,13 @@ private:
 // drawn in place of hundreds. A corpus stays as it was added, however its item changes or moves.
 class CHmsZoneVPacker : public GmLooseOctree, public CHmsVPackerVertexLighting, public CHmsVPackerSurfaces {
 public:
-    enum class EShadowCasters : u32 { None, All, Some, Unknown }; // among the items; unknown before the first
+    // Which items cast shadows. Unknown before the first item is packed.
+    enum class EShadowCasters : u32 { None, All, Some, Unknown };
     struct SPickRecord {
         CHmsCorpus* Corpus;
         CPlugTree* Tree;
         GmIso4 Location;
-        u32 Entry = kNoPlace; // of a batch
+        u32 Entry = kNoPlace; // which object, if Tree is the mesh of a batch
     };
     using BallLights = std::vector<CHmsVPackerCell::SLightBallLoc>;
     using SpotLights = std::vector<CHmsVPackerCell::SLightSpotLoc>;
@@ -49,60 +50,62 @@ public:
     CHmsZone* GetZone() const { return m_Zone; }
     void SetParams(const SHmsVPackerParams& params); // the grid stays
     const SHmsVPackerParams& GetParams() const { return m_Params; }
-    void SetLightMap(CHmsVPackerLightMap* lightMap); // not one that the device cannot show
+    void SetLightMap(CHmsVPackerLightMap* lightMap); // ignores one that the device cannot compute
     CHmsVPackerLightMap* GetLightMap() const { return m_LightMap.Get(); }
-    // A new grid for all that is here, by default just around the objects.
+    // Replaces the grid for all that is packed here. By default the new one lies just around the objects.
     void Build(const GmNat3& powers, const GmBoxAligned* box = nullptr);
 
-    // An item with a callback for its updates is no scenery: it is told so instead.
+    // An item with a callback for its updates is not packed: it stops being static instead.
     void AddCorpus(CHmsCorpus& corpus);
     void RemoveCorpus(CHmsCorpus& corpus);
-    void SetSolidObjectsVisible(const CHmsItem& item, bool isVisible); // for renderers; queries name them all the same
-    void AddLight(CHmsCorpusLight& light);                             // balls and spots only
+    // For renderers. Queries find hidden objects all the same.
+    void SetSolidObjectsVisible(const CHmsItem& item, bool isVisible);
+    void AddLight(CHmsCorpusLight& light); // balls and spots only
     void RemoveLight(const CHmsCorpusLight& light);
 
     std::vector<CHmsVPackerCell*> GetCells() const; // those of the grid, then the outside one
     std::span<const SHmsVPackerObject> GetObjects(const CHmsCorpus& corpus) const; // GetKey tells the cell of a tree
     SHmsVPackerUsage GetUsage() const;
 
-    // For whoever has changed where baked light lies, or the SplitIndex of objects: merged meshes take over what they
-    // show of that solid, or of all.
+    // Call these when you have changed where baked light lies, or the SplitIndex of objects. They update what merged
+    // meshes show of `solid`, or of all solids.
     void UpdateLightMapUVs(const CPlugSolid* solid = nullptr);
     void FillObjectIndexStream(const CPlugSolid* solid = nullptr);
-    void SetProbeShOrder(bool isFirst); // by which shaders read the light of probes, where they have the choice
+    void SetProbeShOrder(bool isFirst); // how shaders with the parameter ProbeSH_Order read the light of probes
 
-    // The filter is for the shaders. The bounds grow by what is added to the output, and are cleared with it.
+    // `filter` applies to the shaders. `bounds` grows by what is added to the output, and is cleared with it.
     void QueryAll(CHmsVPackerOutput& output, SHmsVIdFilter filter, GmBoxAligned* bounds = nullptr);
     void QueryBox(bool clearsOutput, CHmsVPackerOutput& output, const GmBoxAligned& box, SHmsVIdFilter filter,
                   GmBoxAligned* bounds = nullptr);
     void QueryCone(bool clearsOutput, CHmsVPackerOutput& output, const GmCone& cone, SHmsVIdFilter filter,
                    GmBoxAligned* bounds = nullptr);
-    // Adds those that have all these bits among their flags, and come that near to the box.
+    // Adds the lights that have all bits of `flags` and reach the box. `radius` says which of their radii counts.
     void QueryLights(BallLights& balls, SpotLights* spots, const GmBoxAligned& box, u32 flags,
                      CHmsCorpusLight::ERadius radius) const;
 
-    // Of what lies in the grid, and of the light map's surfaces. Both last until corpora come or go.
+    // BuildPickList() covers what lies in the grid, BuildSurfaces() what has a place in the light map. Both results
+    // last until the scenery or the light map changes.
     void BuildPickList();
     void BuildSurfaces();
     void ClearPickCaches();
     std::vector<SPickRecord> PickList;
     GmBoxTree PickTree;
-    // False without a light map, or a surface that near.
+    // Returns false if there is no light map that has light, or no surface within `maxDistance`.
     bool GetLightMapColorAt(GmColor* color, const GmVec3& point, float maxDistance, GmVec3* position = nullptr) const;
 
-    SHmsVIdFilter ItemFilter;  // which are packed
-    bool MarksChanges = false; // in the cells, for whoever computes light
+    SHmsVIdFilter ItemFilter;  // which items are packed
+    bool MarksChanges = false; // marks the cells that change, for code that computes light
     EShadowCasters ShadowCasters = EShadowCasters::Unknown, ShadowCastersInGrid = EShadowCasters::Unknown;
-    GmBoxAligned ShadowCasterBox; // of the second group
+    GmBoxAligned ShadowCasterBox; // around the shadow casters with CastShadowGrp1
 
 private:
     // Cells point into these lists, which do not change once they are collected.
-    struct SMovingNode { // also one with levels of detail
+    struct SMovingNode { // may also be a node with levels of detail
         GmIso4 GetLocation(bool withOwn) const { return Tree->GetLocationToAncestor(Holder, withOwn).MultLeft(Place); }
 
         CMwNodRef<CPlugTree> Tree;
-        const CPlugTree* Holder; // above all that is moved; null: nothing is
-        GmIso4 Place;            // of the holder, in the world
+        const CPlugTree* Holder; // the parent of the uppermost node that moves; null if that is the root
+        GmIso4 Place;            // of Holder, in the world
     };
     struct SPackedCorpus {
         u64 Order = 0;
@@ -119,7 +122,7 @@ private:
     class CCollector;
     struct SQuery;
 
-    using GmLooseOctree::Clear, GmLooseOctree::Remove; // they know nothing of batches
+    using GmLooseOctree::Clear, GmLooseOctree::Remove; // hidden, because they know nothing of batches
     std::unique_ptr<GmOctreeCell> NewCell() const override { return std::make_unique<CHmsVPackerCell>(); }
     void OnCellCreated(GmOctreeCell& cell) override;
     CHmsVPackerCell& CellAt(GmOctreeKey key) { return static_cast<CHmsVPackerCell&>(GetOrAddCell(key)); }
@@ -135,7 +138,7 @@ private:
 
     SHmsVPackerParams m_Params;
     CHmsZone* m_Zone = nullptr;
-    CMwNodRef<CHmsItem> m_Item; // whose corpus the batches name
+    CMwNodRef<CHmsItem> m_Item; // its corpus stands for the batches in query results
     CMwNodRef<CHmsVPackerLightMap> m_LightMap;
     std::unordered_map<const CHmsCorpus*, SPackedCorpus> m_Corpora;
     std::vector<std::pair<CHmsCorpus*, const SPackedCorpus*>> m_MovingCorpora; // with parts that move

@@ -1,4 +1,4 @@
-// From the trees of a corpus to the packer's objects, made ready for the way in which they are lit.
+// Collects the packer's objects from the trees of a corpus, and prepares their nodes for the way in which they are lit.
 #include "hms/item.h"
 #include "hms/packer/zone_vpacker.h"
 #include "plug/shading/bitmap_apply.h"
@@ -16,7 +16,7 @@ std::optional<u32> GetLightMapLayer(const CPlugShader* shader)
     return sampler->TexCoordIndex;
 }
 
-// Of a shader that was loaded without the sampler of its light map.
+// Returns the texture layer of the light map for a shader that was loaded without that sampler.
 std::optional<u32> GetSkippedLightMapLayer(const CPlugShader& shader)
 {
     const CMwId name("PreLightGen");
@@ -57,7 +57,7 @@ private:
     CHmsCorpus& m_Corpus;
     SPackedCorpus& m_Packed;
     const bool m_IsLightMapped = m_LightMap && m_LightMap->HasPlaceFor(m_Corpus);
-    const CPlugTree* m_Mover = nullptr; // the uppermost node above that a function moves
+    const CPlugTree* m_Mover = nullptr; // the uppermost node on the way down that a function moves
     GmIso4 m_MoverParent;
 };
 
@@ -69,7 +69,7 @@ void CHmsZoneVPacker::CollectObjects(CHmsCorpus& corpus, SPackedCorpus& packed)
 
 void CHmsZoneVPacker::CCollector::Collect(CPlugTree& node, const GmIso4& parent, SHmsVPackerLodNode* lodNode)
 {
-    // A tree that has moved to another item stays with the one that brought it.
+    // A tree that is packed already, for another item, stays with that item.
     if (!node.Flags.IsVisible || m_Packer.GetKey(&node)) return;
     const GmIso4 location = node.Flags.UseLocation ? GmIso4().SetMult(node.Location, parent) : parent;
     const bool isMover = !m_Mover && node.FuncTree;
@@ -157,7 +157,7 @@ void CHmsZoneVPacker::CCollector::DoWithoutLightMap(CPlugTree& node, const GmIso
     if (const auto variant = node.GetShader()->LoadVariantSkippingSamplers(skipped, true)) node.Shader = variant;
 }
 
-// Baking light takes normals, even where drawing does not.
+// Baking light needs normals, even where drawing does not.
 void CHmsZoneVPacker::CCollector::CompleteVertices(CPlugVisual3D& visual, const CPlugShader& shader) const
 {
     visual.AddTexCoordLayersForShader(shader);

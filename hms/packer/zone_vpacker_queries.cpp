@@ -1,4 +1,4 @@
-// What the packer is asked: what to draw, which lights reach a place, what can be picked.
+// The packer's queries: what to draw, which lights reach a place, and what can be picked.
 #include "core/gm/gm_color.h"
 #include "hms/item.h"
 #include "hms/packer/zone_vpacker.h"
@@ -47,10 +47,11 @@ struct CHmsZoneVPacker::SQuery {
         if (Meets(box) && Output.Add(record) && Bounds) Bounds->AddBox(box);
     }
 
-    // False when nothing in the cell or below it can be met.
+    // Returns false if neither the cell nor any cell below it can be met.
     bool CollectCell(const CHmsVPackerCell& cell)
     {
-        // The sphere around a box in the cell's corner reaches beyond that around the cell, at most by this much.
+        // The sphere around a box in the cell's corner can reach beyond the sphere around the cell, at most by this
+        // factor.
         if (!cell.Box.IsEmpty() && !Meets(cell.Box, std::numbers::sqrt2_v<float>)) return false;
         for (const auto& batch : cell.Batches)
             if (batch->GetDrawnEntryCount() && Admits(&batch->GetShader()))
@@ -83,7 +84,7 @@ void CHmsZoneVPacker::QueryAll(CHmsVPackerOutput& output, SHmsVIdFilter filter, 
     QueryMovingNodes(query);
 }
 
-// Where they are now, whichever cell that is.
+// Offers the nodes that move at their present place, whichever cell that is in.
 void CHmsZoneVPacker::QueryMovingNodes(SQuery& query) const
 {
     for (const auto& [corpus, packed] : m_MovingCorpora)
@@ -92,7 +93,7 @@ void CHmsZoneVPacker::QueryMovingNodes(SQuery& query) const
             const bool hasLevels = tree.IsKindOf(ClassIdOf<CPlugTreeVisualMip>);
             if (!(hasLevels ? query.AdmitsAnyOf(tree) : query.Admits(tree.GetShader()))) continue;
             const GmIso4 parent = node.GetLocation(false), own = node.GetLocation(true);
-            if (hasLevels && node.Holder == tree.GetParent()) tree.UpdateBBox(); // what moves may be within it
+            if (hasLevels && node.Holder == tree.GetParent()) tree.UpdateBBox(); // parts of it may have moved
             if (hasLevels)
                 query.Offer({ &tree, own, corpus, 0 }, GmBoxAligned(tree.BBox).Transform(parent));
             else if (tree.Visual)
@@ -150,7 +151,7 @@ struct SPickListWriter {
         Records.push_back(record);
     }
 
-    // Of levels of detail, the finest.
+    // Adds a tree with all that is below it. Of levels of detail it adds only the finest.
     void AddTree(CHmsCorpus* corpus, CPlugTree& tree, GmIso4 location)
     {
         if (!tree.Flags.IsVisible) return;
@@ -205,7 +206,7 @@ void CHmsZoneVPacker::ClearPickCaches()
     SetSurfaces({});
 }
 
-// Dark colours lose their hue, which the image holds too coarsely.
+// Dark colours are made greyer, because the image stores their hue too coarsely.
 bool CHmsZoneVPacker::GetLightMapColorAt(GmColor* color, const GmVec3& point, float maxDistance, GmVec3* position) const
 {
     constexpr float kThird = 0.33333334f, kDarkest = 0.0004f;

@@ -1,4 +1,4 @@
-// What changes in meshes that are packed already: where their baked light lies, and by which shader it is read.
+// Updates of meshes that are merged already: where their baked light lies, and which shader reads it.
 #include "hms/item.h"
 #include "hms/packer/zone_vpacker.h"
 #include "plug/geometry/light_map_uvs.h"
@@ -42,7 +42,7 @@ void CHmsZoneVPacker::SetProbeShOrder(bool isFirst)
     const auto update = [&](CPlugTree& tree) {
         CPlugShader* const shader = tree.GetShader();
         if (CPlugShader* const variant = shader ? &getVariant(*shader) : nullptr; variant != shader)
-            tree.Shader = variant; // else the tree goes on to follow its material
+            tree.Shader = variant; // otherwise the tree still follows its material
     };
     for (auto& [corpus, packed] : m_Corpora) {
         for (const auto& node : packed.LodNodes)

@@ -19,9 +19,9 @@ struct SHmsCollLeaf : SGmSurfPlaced {
     // The surfaces that a collision zone's hits and contacts name are its leaves.
     static const SHmsCollLeaf* Of(const SGmSurfPlaced* placed) { return static_cast<const SHmsCollLeaf*>(placed); }
 
-    SHmsCollItem* Item = nullptr; // null once that is removed
-    u32 PartId = kNoPart;         // its place in the nearest compound instance: so a car tells its wheels
-    GmVec3 Displacement;          // of a continuous one, which stands where the step begins
+    SHmsCollItem* Item = nullptr; // null once the item is removed
+    u32 PartId = kNoPart;         // index in the nearest compound instance, by which a car tells its wheels apart
+    GmVec3 Displacement;          // during the step; only continuous leaves have one, and Location is where it begins
     GmBoxAligned Box;             // around all of its way
 };
 
@@ -31,15 +31,15 @@ struct SHmsCollContactInfo {
     u8 SurfaceId = 0, OtherSurfaceId = 0;
     GmVec3 Normal;           // towards the item
     GmVec3 PointA, PointB;   // on the body whose step found the contact, and on the other side
-    GmVec3 RelativeVelocity; // its own less the other's: against the normal while they approach
-    // Where the groups answer with an impulse, the callback may change these.
+    GmVec3 RelativeVelocity; // of this item against the other: opposite to the normal while they approach
+    // The callback may change these. They only count if the two groups answer with an impulse.
     GmVec3 PushOut;
     bool Accept = false;
 };
 
 // A surface at a place in a collision zone, which owns the item.
 struct SHmsCollItem {
-    static constexpr u32 kSpecialKind = 19; // what a zone ignores inside its exclusion box
+    static constexpr u32 kSpecialKind = 19; // queries within the zone's exclusion box ignore this kind
 
     SHmsCollItem() = default;
     SHmsCollItem(const SHmsCollItem&) = delete;
@@ -55,8 +55,8 @@ struct SHmsCollItem {
     GmIso4 Location, PrevLocation;
     void* UserData = nullptr;
     SHmsDynaItem* DynaItem = nullptr; // the body that moves it
-    bool IsFlagged = false;           // for its owner
-    bool FeelsSlightEdges = false;    // also those between faces that are nearly in one plane
+    bool IsFlagged = false;           // free for the item's owner to use
+    bool FeelsSlightEdges = false;    // also feels edges between faces that are nearly in one plane
     // Must neither add, remove nor update items or bodies.
     std::function<void(u64 timeNs, float dt, SHmsCollContactInfo& contact)> ContactCallback;
 
@@ -67,5 +67,5 @@ private:
     EHmsCollCategory m_Category = EHmsCollCategory::Static;
     u32 m_Index = 0; // among the items of its category
     u32 m_FirstLeaf = 0, m_LeafCount = 0;
-    u32 m_TreeNode = 0; // of one that moves and has leaves
+    u32 m_TreeNode = 0; // the item's node in the tree, if it moves and has leaves
 };

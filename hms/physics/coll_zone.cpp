@@ -125,7 +125,7 @@ template <class F> static void Flatten(const GmSurf* surf, const GmIso4& locatio
     }
 }
 
-// A place that is no number would spoil the boxes of the whole tree.
+// Returns an empty box if the place is not finite, because that would spoil the boxes of the whole tree.
 static GmBoxAligned BoxOf(const SGmSurfPlaced& placed)
 {
     const GmBoxAligned box = placed.Surf->GetBox(placed.Location);
@@ -151,7 +151,8 @@ void CHmsCollZone::BuildLeaves(EList list)
     for (const std::unique_ptr<SHmsCollItem>& item : m_Lists[list].Items) AddLeaves(list, *item);
 }
 
-// Rounding must not make it smaller than the boxes that it stands for.
+// Returns the box around the leaves of an item, a little larger, because rounding must not make it smaller than their
+// boxes.
 GmBoxAligned CHmsCollZone::GetBoxInTree(EList list, const SHmsCollItem& item) const
 {
     GmBoxAligned box;
@@ -172,7 +173,7 @@ void CHmsCollZone::BuildTreeOfItems(EList list)
         if (tree.Nodes[i].IsLeaf()) leaves[tree.Nodes[i].GetItem()].Item->m_TreeNode = i;
 }
 
-// The boxes above it only grow until the tree is built again.
+// Gives a node a new box. The boxes above it only grow until the tree is built again.
 static void MoveInTree(GmBoxTree& tree, u32 node, const GmBoxAligned& box)
 {
     for (u32 above = 0; above != node;) {
@@ -205,17 +206,18 @@ void CHmsCollZone::UpdateStatic()
     m_StaticAdditions = 0;
 }
 
-// Who builds a map piece by piece does not wait for the whole tree each time.
+// Adds only the new items to the tree as long as they are few, because a map that is built piece by piece must not wait
+// for the whole tree each time.
 void CHmsCollZone::UpdateNewStatic()
 {
-    constexpr u32 kMostAdditions = 64; // each is one more tree for every query
+    constexpr u32 kMostAdditions = 64; // each addition is one more tree for every query
     auto& [items, leaves, tree] = m_Lists[kStatic];
     const size_t newCount = items.size() - m_KnownStaticCount, firstLeaf = leaves.size();
     if (newCount > m_KnownStaticCount / 8 || ++m_StaticAdditions > kMostAdditions) return UpdateStatic();
     BuildLeaves(kSpecial);
     for (; m_KnownStaticCount < items.size(); ++m_KnownStaticCount) AddLeaves(kStatic, *items[m_KnownStaticCount]);
     std::vector<GmBoxTreeItem> boxes = GetStaticBoxes(firstLeaf);
-    GmBoxTree added; // beside what is there
+    GmBoxTree added; // it goes beside the present tree
     added.Build(boxes, kStaticLeavesPerNode);
     tree.Nodes.insert(tree.Nodes.end(), added.Nodes.begin(), added.Nodes.end());
     tree.UpdateBounds();

@@ -14,19 +14,19 @@ struct SHmsCollFilter {
     enum ECategories : u32 { kStatic = 1, kContinuous = 2, kDiscrete = 4, kAll = 7 };
 
     u32 GroupMask = 0xFF;
-    const SHmsCollItem* Owner = nullptr; // who asks, and is not found
+    const SHmsCollItem* Owner = nullptr; // the item that asks; it does not find itself
     u32 Categories = kAll;
-    // What is beyond the play zone stops bodies, and neither hides nor echoes anything.
+    // Surfaces beyond the play zone are left out, because they stop bodies but neither hide nor echo anything.
     SGmSurfFilter Surfaces = { .IgnoredSurfaceId = u8(ESurfaceId::OffZone) };
 };
 
-// What one of a zone's lists takes.
+// How large one of a zone's lists is.
 struct SHmsCollZoneStatistics {
     const char* Name;
     size_t Count, UsedBytes, ReservedBytes;
 };
 
-// The first hit of a query. Without one, the time lies just beyond the end.
+// The first hit of a query. If there is none, Time lies just beyond the end.
 struct SHmsCollHit : SGmSurfHit {
     explicit operator bool() const { return Surf; }
     SHmsCollItem* GetItem() const { return Surf ? SHmsCollLeaf::Of(Surf)->Item : nullptr; }
@@ -37,7 +37,7 @@ struct SHmsCollProximity {
     const SHmsCollLeaf* Leaf;
 };
 
-// From a rectangle across the direction at the origin to another one at the direction's end.
+// A beam from one rectangle at Origin to another one at Origin + Direction. Both lie across Direction.
 struct SHmsSightBeam {
     struct SLine {
         GmVec3 Start, End;
@@ -62,11 +62,11 @@ class CHmsCollZone : public CMwNod {
     const SHmsCollItem* GetSpecialItem() const { return m_SpecialItem; }
 
     void UpdateStatic();
-    void UpdateNewStatic(); // the same, when those that were there have not moved
+    void UpdateNewStatic(); // the same, but faster; the older items must not have moved
     void UpdateContinuous();
-    u32 UpdateDiscrete(); // answers how many such items there are
+    u32 UpdateDiscrete(); // returns the number of discrete items
     void UpdateAll();
-    void UpdateItemLeaves(const SHmsCollItem& item); // moves those that a discrete item has
+    void UpdateItemLeaves(const SHmsCollItem& item); // moves the leaves of a discrete item
     std::span<const SHmsCollLeaf> GetLeaves(EHmsCollCategory category) const { return m_Lists[u32(category)].Leaves; }
 
     const GmBoxTree& GetStaticTree() const { return m_Lists[kStatic].Tree; }
@@ -82,7 +82,7 @@ class CHmsCollZone : public CMwNod {
     std::vector<SHmsCollHit> FindFirstContacts(const SHmsCollFilter& filter, std::span<const SGmRay> segments) const;
     void FindSurfaceContacts(const SHmsCollFilter& filter, const SGmSurfMoving& moving, SGmSurfHitSet* hits) const;
     SHmsCollHit FindFirstSurfaceContact(const SHmsCollFilter& filter, const SGmSurfMoving& moving) const;
-    // These two append.
+    // The next two functions append to `contacts`.
     bool CollectOverlaps(const SHmsCollFilter& filter, const SGmSurfPlaced& placed, Contacts* contacts) const;
     void CollideDiscreteItem(const SHmsCollItem& item, u32 groupMask, Contacts* contacts) const;
     // The continuous leaves near a segment, and the nearest of them.
@@ -98,19 +98,19 @@ class CHmsCollZone : public CMwNod {
     bool IsInWater(const GmVec3& point, float radius, float* top = nullptr) const;
     float GetWaterDepth(const GmVec3& point, float* top = nullptr) const; // -1 out of the water, 0 without a grid
 
-    SByteGrid2d WaterGrid; // of kinds: 0 none, 1 deep, 2 shallow
+    SByteGrid2d WaterGrid; // the kind of water in each cell: 0 none, 1 deep, 2 shallow
     float WaterTop = 0, WaterBottomDeep = 0, WaterBottomShallow = 0;
     float WaterFloor = std::numeric_limits<float>::lowest(); // below it, all of the grid is under water
-    std::vector<GmPlane> WaterPlanes;                        // where each kind has a top of its own
+    std::vector<GmPlane> WaterPlanes;                        // the top of each kind of water, if not WaterTop
     GmVec3 WarpExclusionBoxCenter, WarpExclusionBoxHalf{ 0.5f, 0.5f, 0.5f };
 
 private:
-    // One for each category, and one for items of the special kind.
+    // One list for each category, and one for items of the special kind.
     enum EList { kStatic, kContinuous, kDiscrete, kSpecial, kListCount };
     struct SList {
         std::vector<std::unique_ptr<SHmsCollItem>> Items;
         std::vector<SHmsCollLeaf> Leaves; // those of an item follow each other
-        GmBoxTree Tree;                   // of static leaves, or of the first leaves of what moves
+        GmBoxTree Tree;                   // holds static leaves, or the first leaf of each moving item
     };
     static EList ListOf(const SHmsCollItem& item);
     void BuildLeaves(EList list);
@@ -133,5 +133,5 @@ private:
     SList m_Lists[kListCount];
     SHmsCollItem* m_SpecialItem = nullptr; // the latest of that kind; the others have no leaves
     size_t m_KnownStaticCount = 0;         // static items that have leaves: the new ones come after them
-    u32 m_StaticAdditions = 0;             // since the tree was built
+    u32 m_StaticAdditions = 0;             // calls of UpdateNewStatic() since the tree was built
 };

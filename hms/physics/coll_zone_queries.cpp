@@ -10,7 +10,7 @@ static bool Passes(const SHmsCollLeaf& leaf, const SHmsCollFilter& filter)
            !leaf.Box.IsEmpty();
 }
 
-// In the order of the items, which is part of the answers.
+// Goes through the leaves in the order of their items, because that order is part of the results.
 template <class F> void CHmsCollZone::ForEachMovingLeaf(const SList& list, const GmBoxAligned& bounds, const F& use)
 {
     const std::span leaves(list.Leaves);
@@ -24,7 +24,7 @@ template <class F> void CHmsCollZone::ForEachMovingLeaf(const SList& list, const
         }
 }
 
-// What stands still is picked by the box around the whole motion, the few others by the motion itself.
+// Static leaves are picked by the box around the whole motion, the few others by the motion itself.
 template <class F>
 void CHmsCollZone::ForEachCandidate(const GmBoxAligned& box, const GmVec3& displacement, const SHmsCollFilter& filter,
                                     const F& use) const
@@ -118,8 +118,9 @@ bool CHmsCollZone::CollectOverlaps(const SHmsCollFilter& filter, const SGmSurfPl
     return contacts->size() > before;
 }
 
-// What rolls over a mesh also touches the edges of the triangles beside the one it stands on. Such contacts would make
-// a smooth road bumpy, so they go where a contact with a face says nearly the same. Those with faces come first.
+// A body that rolls over a mesh also touches the edges of the triangles beside the one it stands on. Such contacts
+// would make a smooth road bumpy, so they are dropped where a contact with a face says nearly the same. The contacts
+// with faces come first then.
 static void DropEdgesBesideFaces(CHmsCollZone::Contacts& contacts, size_t first, bool feelsSlightEdges)
 {
     constexpr float kCos10Degrees = 0.98480775f, kCos30Degrees = 0.8660254f;

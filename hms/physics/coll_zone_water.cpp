@@ -1,6 +1,6 @@
 #include "hms/physics/coll_zone.h"
 
-// A kind without a bottom, or without a plane where there are planes, is no water.
+// Returns 0, no water, for a kind without a bottom, and for a kind without a plane where there are planes.
 u32 CHmsCollZone::GetWaterKind(const GmVec3& point) const
 {
     constexpr u32 kLastKind = 2;

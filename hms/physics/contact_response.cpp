@@ -70,7 +70,7 @@ GmVec3 VelocityAt(const SHmsCollItem& item, const GmVec3& point)
     return item.DynaItem ? item.DynaItem->GetPointVelocity(point) : GmVec3();
 }
 
-// The lighter body gives way more, and what is no body does not give way.
+// Returns how far the first item gives way. The lighter body gives way more, and an item without a body not at all.
 GmVec3 GetFirstsShare(const SGmSurfContact& contact)
 {
     const SHmsDynaItem *own = ItemOf(contact.First).DynaItem, *other = ItemOf(contact.Second).DynaItem;
@@ -79,7 +79,7 @@ GmVec3 GetFirstsShare(const SGmSurfContact& contact)
     return contact.Depth * (other->Params->Mass / (own->Params->Mass + other->Params->Mass));
 }
 
-// Each body answers its own velocity alone, as if the other side stood still.
+// Each body reacts to its own velocity alone, as if the other side stood still.
 void ApplyImpulseToFirst(const SGmSurfContact& contact, const SHmsContactMaterial& material)
 {
     SHmsDynaItem* body = ItemOf(contact.First).DynaItem;
@@ -94,7 +94,7 @@ void ApplyImpulseToFirst(const SGmSurfContact& contact, const SHmsContactMateria
     body->ApplyImpulseAtPoint(dir * impulse, contact.PointOnSecond);
 }
 
-// Two that push the same way do not add up.
+// Adds a push to the sum. Pushes in the same direction do not add up.
 void AddPush(GmVec3& sum, const GmVec3& push)
 {
     const float common = Dot(push, sum), squared = SquaredLength(sum);
@@ -119,7 +119,7 @@ public:
         GmVec3 push = m_Rule.Responds ? GetFirstsShare(m_Contact) : m_Contact.Depth;
         const GmVec3 othersPush = m_Rule.Responds ? GetFirstsShare(m_Reversed) : m_Reversed.Depth;
         if (m_Rule.NotifiesFirst) push = NotifyFirst(m_Contact, velocity, push);
-        if (m_Rule.NotifiesSecond) NotifyFirst(m_Reversed, -velocity, othersPush); // it gives way in its own step
+        if (m_Rule.NotifiesSecond) NotifyFirst(m_Reversed, -velocity, othersPush); // the other moves in its own step
         if (!m_Rule.Responds) return;
 
         AddPush(*pushes, push);
@@ -130,7 +130,7 @@ public:
     }
 
 private:
-    // Answers the push as the callback leaves it.
+    // Calls the callback of the first item, and returns the push as the callback leaves it.
     GmVec3 NotifyFirst(const SGmSurfContact& seen, const GmVec3& velocity, const GmVec3& push)
     {
         const SHmsCollItem& item = ItemOf(seen.First);
@@ -181,7 +181,7 @@ u32 GetCollidingGroupMask(u32 group)
     return mask;
 }
 
-// A surface that does not bounce has the last word.
+// If only one of the surfaces bounces, the restitution of the other one counts.
 SHmsContactMaterial::SHmsContactMaterial(u8 first, u8 second)
 {
     const SCoefficients a = GetCoefficients(first), b = GetCoefficients(second);

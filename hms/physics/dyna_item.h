@@ -9,7 +9,7 @@ using SHmsDynaParams = GmRigidBodyParams;
 
 struct SHmsDynaState {
     GmIso4 Location;
-    GmQuat Orientation; // from which the location's turn is made
+    GmQuat Orientation; // the rotation in Location follows from it
     GmVec3 LinearVelocity, AngularVelocity;
 };
 
@@ -53,7 +53,7 @@ struct SHmsDynaItem : SHmsDynaState {
     const SHmsDynaParams* Params;
     GmMat3 WorldInvInertia;
     GmVec3 Force, Torque;   // gathered anew for each sub-step
-    SHmsDynaState Snapshot; // from the start of the step
+    SHmsDynaState Snapshot; // the state at the start of the step
     float GravityScale = 1;
     SHmsCollItem *CollItem1, *CollItem2; // discrete ones that follow the body; without the first it never collides
     u32 UserValue1 = 0, UserValue2 = 0;

@@ -44,7 +44,7 @@ void CHmsDynaZone::Step(u32 timeMs, float dt)
     for (const std::unique_ptr<SHmsDynaItem>& body : m_Bodies) StepBody(*body, timeMs, dt);
 }
 
-// So many that a fast body does not pass through a wall. Turning counts like moving.
+// Returns enough sub-steps that a fast body does not pass through a wall. Turning counts like moving.
 static u32 CountSubsteps(const SHmsDynaItem& body, float dt)
 {
     constexpr u32 kMost = 1000;
@@ -76,7 +76,7 @@ void CHmsDynaZone::StepBody(SHmsDynaItem& body, u32 timeMs, float dt)
     }
     if (IsSound(body)) return;
 
-    // What is no number would spread to all that the body touches.
+    // Values that are not finite would spread to everything that the body touches.
     body.Reset();
     body.SetLocation(body.Snapshot.Location);
     for (SHmsCollItem* item : { body.CollItem1, body.CollItem2 })

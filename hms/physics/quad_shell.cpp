@@ -25,7 +25,8 @@ u32 GetDominantAxis(const GmVec3& normal)
     return size.z > std::max(size.x, size.y) ? 2 : size.x < size.y ? 1 : 0;
 }
 
-// Corners move along their own normals, so that the boxes of neighbours meet, by as much as the face's distance asks.
+// Returns the box of a quad. Its corners move along their own normals, so that the boxes of neighbours meet, and far
+// enough that its faces lie at the distances `inner` and `outer`.
 SBoxVertices Extrude(std::span<const SPlugVisual3DVertex> corners, const GmVec3& normal, float inner, float outer)
 {
     SBoxVertices box;

@@ -5,7 +5,7 @@
 
 // Gives the quads of a map's outline a thickness: each becomes a closed box, sorted by the axis that it faces most.
 struct SHmsQuadShell {
-    static constexpr u32 kMaxDrawnQuads = 8192; // of an axis: as many as indices can name
+    static constexpr u32 kMaxDrawnQuads = 8192; // for each axis: as many as indices can name
     struct SQuad {
         GmBoxAligned Box;
         u32 IndexOffset; // in pairs of indices

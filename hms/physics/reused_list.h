@@ -2,7 +2,8 @@
 
 #include <vector>
 
-// A list for the length of a call, in memory that the calls of a thread pass on: bodies ask for some in every sub-step.
+// A list that lasts for one call. Its memory goes on to later calls of the same thread, because bodies need such lists
+// in every sub-step.
 template <class T> class SHmsReusedList : public std::vector<T> {
 public:
     SHmsReusedList() : std::vector<T>(std::move(s_Spare)) { this->clear(); }

@@ -7,14 +7,14 @@
 
 namespace {
 
-// Larger numbers are none after a few steps of arithmetic.
+// Returns false for vectors that are not finite, or so long that a few steps of arithmetic would make them so.
 template <class... Vec3> bool AreNear(const Vec3&... v)
 {
     constexpr float kFar = 1e6f;
     return ((Length(v) < kFar) && ...);
 }
 
-// Takes the fields of one record from a buffer, and gives them back unless all of them were there.
+// Reads the fields of one record from a buffer. If some of them are missing, it goes back to the start of the record.
 class CRecordReader {
 public:
     explicit CRecordReader(CClassicBufferMemory& buffer) : m_Buffer(buffer), m_Start(buffer.GetPosition()) {}
@@ -44,7 +44,7 @@ private:
 
 struct SRecordFlags {
     u8 Mode : 4;
-    bool IsPacked : 1; // the velocities and the turn, in exchange for an exact position
+    bool IsPacked : 1; // velocities and rotation are coarser, but the position is exact
     bool HasVelocities : 1;
     bool HasAngularVelocity : 1;
     bool HasVelocityInAnyMode : 1;

@@ -18,8 +18,8 @@ enum class EVehicleStateKind : u32 {
 
 bool PackVehicleState(CClassicBufferMemory& buffer, const SVehicleState& state, EVehicleStateKind kind);
 
-// Both leave the state alone and answer false when the record is cut short or of an unknown kind, which reads nothing,
-// or when its position is no number.
+// Both functions return false and leave `state` as it is if the record is cut short, of an unknown kind, or has values
+// that are not finite or far too large. In the first two cases they read nothing.
 bool UnpackVehicleState(CClassicBufferMemory& buffer, SVehicleState* state, EVehicleStateKind kind);
 inline constexpr u8 kVehicleFlagsInRecord = 255;
 bool UnpackVehicleStateFlagged(CClassicBufferMemory& buffer, SVehicleState* state, u8 flags = kVehicleFlagsInRecord);

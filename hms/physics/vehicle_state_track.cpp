@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr s32 kMostAhead = 30000; // of the scene's clock
+constexpr s32 kMostAhead = 30000; // ahead of the scene's clock
 constexpr s32 kHistory = 2000;
 constexpr size_t kFewestKept = 3;
 constexpr s32 kLongestGap = 1000; // between states that belong to one motion
@@ -18,7 +18,7 @@ float Seconds(s32 milliseconds) { return float(milliseconds) * 0.001f; }
 
 float ClampBetween(float x, float a, float b) { return ClampReal(x, std::min(a, b), std::max(a, b)); }
 
-// Whether a coordinate, drawn over time, turns back so sharply that only a curve follows it.
+// Returns true if a coordinate, drawn over time, turns back so sharply that only a curve can follow it.
 bool IsReversal(GmVec2 before, GmVec2 after)
 {
     constexpr float k135Degrees = 2.3561945f;
@@ -35,7 +35,7 @@ bool SVehicleStateTrack::AddState(CClassicBufferMemory& buffer, u32 time, EVehic
     Prune(now);
     if (Between(now, time) > kMostAhead || (!m_States.empty() && Between(m_States[0].Time, time) <= 0)) return false;
 
-    // The velocities that came with it are not used: those of the track fit its positions.
+    // The velocities in the packet are not used, because those that the track computes fit its positions.
     m_States.PushFront({ { state.Position, GmMat3().SetFromQuat(state.Orientation), {}, time } });
     m_States[0].IsJump = IsNewestAJump();
     if (m_States[0].IsJump || Between(m_States[1].Time, time) >= kLongestGap) {
@@ -73,7 +73,8 @@ bool SVehicleStateTrack::IsNewestAJump() const
     return common < 0 || onwards > 2 * speedBefore || onwards < 0.2f * speed;
 }
 
-// From the line through the two newest states, or from the parabola through three where a coordinate turns back.
+// Computes the velocity at the newest state: from the line through the two newest states, or from the parabola through
+// three where a coordinate turns back.
 void SVehicleStateTrack::ComputeRates()
 {
     STimed& newest = m_States[0];

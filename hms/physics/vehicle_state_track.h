@@ -16,19 +16,19 @@ public:
         u32 Time = 0;
     };
 
-    // False when the state is damaged, not newer than the newest, or far ahead of the scene's clock.
+    // Returns false if the state is damaged, not newer than the newest one, or far ahead of the scene's clock.
     bool AddState(CClassicBufferMemory& buffer, u32 time, EVehicleStateKind kind, u32 now);
-    std::optional<SShown> GetState(u32 time); // none before the first state
+    std::optional<SShown> GetState(u32 time); // empty before the first state
 
     const auto& GetStates() const { return m_States; } // the newest first
 
-    bool HasReceived = false; // set by each sound state, for whoever waits for one
+    bool HasReceived = false; // set by every undamaged state, for code that waits for one
 
 private:
     struct STimed : SShown {
         GmVec3 Acceleration = {};
-        bool IsJump = false;   // it does not continue the way of those before
-        bool HasRates = false; // else the vehicle stands here until the next state
+        bool IsJump = false;   // it does not continue the motion of the states before
+        bool HasRates = false; // otherwise the vehicle stands here until the next state
         std::array<bool, 3> IsCurved = {};
     };
     enum class EMode { Following, Extrapolating, Capped, Blending };

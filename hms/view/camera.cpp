@@ -8,7 +8,7 @@
 #include "hms/view/viewport.h"
 
 static constexpr float kSmallestDepth = 0.01f;
-static constexpr float kLastZClip = 0.99f; // of the far distance
+static constexpr float kLastZClip = 0.99f; // as a share of the far distance
 
 // clang-format off
 #define CORNER(name, field, corner) VALUE(GmVec2, name##corner, \
@@ -115,7 +115,7 @@ void CHmsCamera::UpdateLocation()
         else
             DofLensSize = DofLensFocal * height;
     }
-    // Of a long frame only the end counts, or the picture would smear.
+    // Only the end of a long frame counts for motion blur, otherwise the picture would smear.
     const float dt = Zone ? Zone->LightingState.DeltaTime : 0, longest = s_AsyncPrevDeltaTimeMax;
     const float share = 0 < longest && longest < dt ? longest / dt : 1;
     PrevViewRotIso = PrevViewIso.SetInterpolated(NextLocation, Location, share);
@@ -260,7 +260,7 @@ CHmsPrecalcRender* CHmsCamera::GetPrecalcRender() const
     return Zone && index < Zone->PrecalcRenders.size() ? Zone->PrecalcRenders[index].Get() : nullptr;
 }
 
-// The eye steps aside and its window the other way, so that both eyes see the same at the distance of convergence.
+// Moves the eye aside and its window the other way, so that both eyes see the same at the distance of convergence.
 SHmsStereoView CHmsCamera::GetStereoEye(SHmsStereoView view, bool isRight)
 {
     const float shift = (view.Frustum.XMax - view.Frustum.XMin) / 2 * (isRight ? view.Separation : -view.Separation);

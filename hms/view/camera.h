@@ -10,10 +10,10 @@
 struct SHmsExposure {
     float GetStops() const { return IsAutomatic ? Dynamic : Dynamic + Static; }
 
-    float Static = 0;        // while it is not automatic
-    float Dynamic = 0;       // on top of that
-    bool IsAutomatic = true; // it follows the brightness of what is seen,
-    u32 Epoch = 0;           // and starts anew when this changes
+    float Static = 0;        // only counts while IsAutomatic is off
+    float Dynamic = 0;       // always counts
+    bool IsAutomatic = true; // the exposure follows the brightness of what is seen
+    u32 Epoch = 0;           // whenever it changes, the exposure starts anew
 };
 
 // For choosing levels of detail.
@@ -21,7 +21,7 @@ struct SHmsCameraLodInfo {
     float GetScreenSize(const GmVec3& position, float size) const; // in pixels
 
     GmVec3 Position;
-    float PixelScale = 0, HalfSlope = 0; // none in an orthographic view
+    float PixelScale = 0, HalfSlope = 0; // both are 0 in an orthographic view
 };
 
 struct SHmsStereoView {
@@ -36,13 +36,13 @@ class CHmsCamera : public CHmsPoc {
     MW_CLASS(CHmsCamera, CHmsPoc)
 
     enum EViewportRatio : u32 { None, FovY, FovX }; // which field of view stays when the aspect changes
-    enum EDofLensMode : u32 { Focal, Size };        // which of the two is given
-    enum EPrecalcRender : u32 { kNoPrecalcRender }; // then those of the zone
+    enum EDofLensMode : u32 { Focal, Size };        // which value of the lens is given; the other follows from it
+    enum EPrecalcRender : u32 { kNoPrecalcRender }; // higher values: the PrecalcRenders of the zone
 
     CHmsCamera();
     ~CHmsCamera() override;
     void PlaceInZone(CHmsZone* zone, const GmIso4& location) override;
-    void Activate() override; // not without a zone
+    void Activate() override; // does nothing without a zone
     void Deactivate() override;
     const GmIso4& GetTargetLocation() const override { return NextLocation; }
     void SetTargetLocation(const GmIso4& location) override { NextLocation = location; }
@@ -51,7 +51,8 @@ class CHmsCamera : public CHmsPoc {
     void ResetLocation() { NextLocation = {}; }
     void UpdateLocation();
 
-    // Near and far stay apart. The field of view is in degrees, and vertical unless ViewportRatio says otherwise.
+    // The near plane stays in front of the far plane. The field of view is in degrees, and vertical unless
+    // ViewportRatio says otherwise.
     float GetNearZ() const { return Projection.ZNear; }
     float GetFarZ() const { return Projection.ZFar; }
     float GetFov() const;
@@ -63,7 +64,7 @@ class CHmsCamera : public CHmsPoc {
     void UpdateAspect(float viewportAspect);
 
     const GmRect& GetScissorRect() const { return m_ScissorRect; }
-    void SetScissorRect(const GmRect& rect); // as far as it lies within -1 to 1
+    void SetScissorRect(const GmRect& rect); // cut off at -1 and 1
 
     SHmsCameraDesc GetCameraDesc(bool withNear, bool withFar) const;
     void SetFromCameraDesc(const SHmsCameraDesc& desc, bool atOnce);
@@ -71,7 +72,7 @@ class CHmsCamera : public CHmsPoc {
     // For viewports and renderers.
     GmFrustum BuildRenderProjection(SHmsViewRect* rect, bool useDrawRect, bool useScissor);
     void ApplySubSampleJitter(GmFrustum* projection, SHmsNat2 pixelSize) const;
-    void UpdateTargetFpsZClip(float ratio); // of the frame rate to the one aimed at; once a frame
+    void UpdateTargetFpsZClip(float ratio); // `ratio` is the frame rate over the one aimed at; works once a frame
     SHmsCameraLodInfo GetLodInfo() const;
     CHmsPrecalcRender* GetPrecalcRender() const;
     static SHmsStereoView GetStereoEye(SHmsStereoView view, bool isRight);
@@ -79,7 +80,7 @@ class CHmsCamera : public CHmsPoc {
 
     GmIso4 NextLocation;
     GmIso4 ViewIso;                     // from the zone into the view
-    GmIso4 PrevViewIso, PrevViewRotIso; // as it was a moment ago, for the blur of motion
+    GmIso4 PrevViewIso, PrevViewRotIso; // the view as it was a moment ago, for motion blur
     static inline float s_AsyncPrevDeltaTimeMax = 0.02f, s_AsyncPrevDeltaRotationScale = 1;
 
     GmFrustum Projection;
@@ -106,21 +107,22 @@ class CHmsCamera : public CHmsPoc {
     bool SubSampleEnable = false, SubSampleRotated = true;
     SHmsNat2 SubSampleIndex, SubSampleGrid{ 1, 1 };
 
-    CMwNodLink<CHmsViewport> Viewport;      // which lists the camera
-    CHmsPostEffects* PostEffects = nullptr; // given: the picture is drawn into a texture, just after their call
+    CMwNodLink<CHmsViewport> Viewport; // the viewport that lists the camera
+    // If they are set, they are called first, and then the picture is drawn into a texture.
+    CHmsPostEffects* PostEffects = nullptr;
     std::unique_ptr<CHmsTextureTarget> TextureTarget; // made by the viewport
 
 private:
     SHmsNat2 GetViewportSize() const;
 
-    // What is cleared is the viewport's affair.
+    // What is cleared is set in the ClearDesc of the viewport.
     bool GetClearColorEnable() const;
     void SetClearColorEnable(bool isEnabled);
     GmColor GetClearColor() const;
     void SetClearColor(GmColor color);
     bool GetClearZBuffer() const;
     void SetClearZBuffer(bool isEnabled);
-    static inline bool s_ClearColorEnable = false; // without a viewport
+    static inline bool s_ClearColorEnable = false; // used without a viewport
 
     void SetDrawRect(const GmRect& rect) { DrawRect = rect; }
     void SetFovRect(const GmRect& rect) { FovRect = rect; }

@@ -2,7 +2,7 @@
 
 #include "core/gm/gm.h"
 
-// What scenes and clips know of a camera. Distances of -1 are not given.
+// A view as scenes and clips describe it. Distances of -1 are not given.
 struct SHmsCameraDesc {
     GmIso4 Location = {};
     float Fov = 60;

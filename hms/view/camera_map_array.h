@@ -8,8 +8,8 @@ struct SHmsCameraMap {
     GmIso4 Location;
     GmFrustum Frustum;
     CMwNodRef<CPlugBitmap> Bitmap;
-    const void* Owner = nullptr;  // by which whoever added it finds it again
-    CMwNodRef<CMwNod> RenderData; // a renderer's
+    const void* Owner = nullptr;  // the code that added the view finds it again by this
+    CMwNodRef<CMwNod> RenderData; // belongs to the renderer
 };
 
 // The views of a scene that are drawn into bitmaps.

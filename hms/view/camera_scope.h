@@ -2,8 +2,8 @@
 
 #include "hms/view/camera.h"
 
-// Whoever draws one picture in several parts, such as tiles, eyes or samples, changes the camera for as long as it is
-// drawn.
+// Restores the camera when it ends. For code that draws one picture in several parts, such as tiles, eyes or samples,
+// and changes the camera for each of them.
 class CHmsCameraScope {
 public:
     explicit CHmsCameraScope(CHmsCamera& camera) : m_Camera(camera) {}
@@ -25,7 +25,7 @@ private:
     CHmsCamera& m_Camera;
 
 public:
-    // As it was before.
+    // The camera as it was before.
     const GmIso4 Location = m_Camera.Location, NextLocation = m_Camera.NextLocation;
     const GmFrustum Projection = m_Camera.Projection;
     const GmRect DrawRect = m_Camera.DrawRect, FovRect = m_Camera.FovRect;

@@ -2,7 +2,7 @@
 
 #include "hms/view/view_rect.h"
 
-// How a renderer is to draw. It may answer a wish with what its device can do.
+// How a renderer is asked to draw. It may replace a setting by one that its device can do.
 struct SHmsDeviceSettings {
     enum EDeviceKind : u32 { PC0, PC1, PC2, PC3 };
     enum class EQuality : u32 { VeryLow, Low, Medium, High, VeryHigh };
@@ -11,7 +11,7 @@ struct SHmsDeviceSettings {
     enum class ETextureRender : u32 { None, CameraFx, All };
     enum class EShadows : u32 { Disable, Fake, Mask, Depth, Pssm, PssmAO };
     enum class ETnL : u32 { Hardware, Software };
-    enum EOffer : u32 {}; // one of those that the device has
+    enum EOffer : u32 {}; // one of the choices that the device offers, for example a refresh rate
 
     EDeviceKind DeviceKind = PC3, BitmapQuality = PC3;
     u32 iSubDevice = 0;
@@ -52,7 +52,7 @@ template <> inline constexpr SMwEnum EnumOf<SHmsDeviceSettings::ETnL> = { "", { 
 struct SHmsDeviceState {
     enum ECap : u32 {
         kDrawsFloats = 0x4,
-        kDrawsSeveral = 0x8, // bitmaps at once
+        kDrawsSeveral = 0x8, // into several bitmaps at once
         kBlendsFloats = 0x200,
         kBlendsFloats32 = 0x400,
         kHdrScene = 0x40000,
@@ -67,10 +67,10 @@ struct SHmsDeviceState {
     bool DisableZBufferRange = false; // as the display settings in use say
     bool IsMeasured = false;          // the adapter's figures were measured in this run
     u32 TimeTickToPresent = 0, TimeQueryIssueToFinish = 0;
-    u32 EffectLevel = 0; // by which effects choose what they can do
+    u32 EffectLevel = 0; // how capable the device is; some effects need a certain level
     u32 Caps = 0;
-    bool IsOriginTop = false; // of what it draws into textures
-    SHmsPixelRect Window;     // on the desktop
+    bool IsOriginTop = false; // for the textures that the device draws into
+    SHmsPixelRect Window;     // the window's place on the desktop
     SHmsNat2 DesktopSize;
-    GmVec2 HeadTrack; // of whatever watches the player's head
+    GmVec2 HeadTrack; // as a device that watches the player's head reports it
 };

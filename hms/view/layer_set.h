@@ -3,8 +3,8 @@
 #include "core/buffer.h"
 #include "core/nod_link.h"
 
-// What makes up a frame, from back to front. It holds none of them: the entry of one that has ended is empty until
-// the next frame. A set that ends leaves its viewport.
+// The layers that make up a frame, from back to front. The set does not keep them alive: when a layer has ended, its
+// entry is empty until the next frame. A set that ends leaves its viewport.
 struct SHmsLayerSet {
     SHmsLayerSet() = default;
     SHmsLayerSet(const SHmsLayerSet&) = delete;
@@ -17,5 +17,5 @@ struct SHmsLayerSet {
 
 private:
     friend CHmsViewport;
-    CMwNodLink<CHmsViewport> m_Viewport; // on which it is pushed
+    CMwNodLink<CHmsViewport> m_Viewport; // the viewport on which the set is pushed, if any
 };

@@ -4,17 +4,17 @@
 
 class CHmsSolidVisCst_Dynamic;
 
-// What the skin painter asks of a renderer, whose viewport is then one of these, too. The pixels of bitmaps that are
-// drawn lie in surfaces on the device.
+// What the skin painter needs from a renderer. A renderer that offers this derives its viewport from this class, too.
+// The pixels of bitmaps that are drawn into lie in surfaces on the device.
 class CHmsPaintDevice {
 public:
-    virtual bool CreateSurface(CPlugBitmap& bitmap) = 0;  // unless it has one; false when there is no room
+    virtual bool CreateSurface(CPlugBitmap& bitmap) = 0;  // if it has none yet; false if there is no room
     virtual bool RestoreSurface(CPlugBitmap& bitmap) = 0; // after the device was lost
     virtual void ExchangeSurfaces(CPlugBitmap& a, CPlugBitmap& b) = 0;
     virtual void RenderBitmap(CPlugBitmap& bitmap) = 0;   // runs its render at once
     virtual bool ReadBackBitmap(CPlugBitmap& bitmap) = 0; // into its image
 
-    // With which a moving model is drawn that an item shows as trees. Null: those are gone.
+    // Sets the constants with which a moving model is drawn that an item shows as trees. Null means that they are gone.
     virtual void SetModelConstants(CHmsItem& item, const CHmsSolidVisCst_Dynamic* constants) = 0;
 
     CMwNodCall<> OnRestored; // for the renderer to call once a lost device is back

@@ -76,7 +76,7 @@ void Extend(GmRect* bounds, float x, float y)
                 std::max(bounds->YMax, y) };
 }
 
-// By the first three vertices that span a plane, with y as upright as that allows.
+// Returns the axes of the plane through the first three vertices that span one, with y as upright as possible.
 std::optional<GmMat3> FindAxes(const SPlugVertexValues<const GmVec3>& points)
 {
     GmVec3 x, normal;
@@ -107,7 +107,7 @@ std::optional<CHmsPortal::SOpening> ComputeRectangle(const CPlugVisual& visual)
     return CHmsPortal::SOpening{ { *axes, place }, half.x, half.y };
 }
 
-// The slopes of an outline in the view. What lies before the near plane counts as lying in it.
+// Returns the slopes of an outline in the view. What is nearer than the near plane counts as lying in it.
 GmRect ProjectOutline(const std::array<GmVec3, 4>& corners, float zNear)
 {
     GmRect slopes = kNoBounds;
@@ -154,7 +154,7 @@ CHmsPortal::EVisibility CHmsPortal::TestVisible(const GmFrustum& frustum, const 
     const GmVec3 eye = GmVec3().InverseTransform(place);
     if (eye.z < -kEpsilon) return kNotVisible;
 
-    // From so near, the near plane would cut the opening away.
+    // If the eye is that near, the near plane would cut the opening away.
     const float facing = -place.GetAxisZ().z;
     if (eye.z < frustum.ZNear + kEpsilon && facing > 0 && std::fabs(eye.x) < opening->HalfWidth &&
         std::fabs(eye.y) < opening->HalfHeight)

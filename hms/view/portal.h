@@ -6,7 +6,7 @@
 
 #include <optional>
 
-// Between the space that is drawn and that of the view.
+// Converts between the space that is drawn and that of the view.
 struct SHmsViewTransform {
     GmIso4 LocalToView, ViewToLocal;
     bool IsMirrored = false;
@@ -17,7 +17,7 @@ struct SHmsViewTransform {
 class CHmsPortal : public CMwNod {
     MW_CLASS(CHmsPortal, CMwNod)
 
-    enum EVisibility { kNotVisible, kVisible, kEyeInside }; // the last: one stands in it and looks through
+    enum EVisibility { kNotVisible, kVisible, kEyeInside }; // kEyeInside: the eye is in the opening and looks through
 
     // The rectangle around the mesh, in the holder's space. The z of its frame points to the side it is seen from.
     struct SOpening {
@@ -25,14 +25,15 @@ class CHmsPortal : public CMwNod {
         float HalfWidth = 0, HalfHeight = 0;
     };
 
-    // The mesh is that of the tree of this name, or of the root without a name. It is looked up again once replaced.
+    // The mesh is that of the tree with this name, or of `root` if there is no name. It is looked up again when it was
+    // replaced.
     void SetGeometry(CPlugTree* root, CMwId name = {});
     void AttachGeometry();
-    const SOpening* GetOpening(); // none without three vertices that span a plane
+    const SOpening* GetOpening(); // null without three vertices that span a plane
     CPlugTree* GetTree() const;
 
     EVisibility TestVisible(const GmFrustum& frustum, const GmIso4& holderToView);
-    // What is left of a view to look through the opening with; none when that is nothing.
+    // Returns the part of a view that looks through the opening, or nothing if there is none.
     std::optional<GmFrustum> ClipFrustum(const GmFrustum& frustum, const GmIso4& holderToView);
     SHmsViewTransform GoThrough(const SHmsViewTransform& transform) const;
 

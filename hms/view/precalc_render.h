@@ -18,7 +18,7 @@ class CHmsPrecalcRender : public CMwNod {
     CMwNodRef<CPlugBitmap> BitmapRGB, BitmapDepth;
     EBitmapDepth BitmapDepthMode = Linear;
     CMwId TreeIdDepthGen;
-    bool IsTreeDepthGenFound = false; // by the renderer
+    bool IsTreeDepthGenFound = false; // set by the renderer
     float ZoomFactor = 1, ScrollPosX = 0, ScrollPosY = 0;
     GmIso4 Location;
     GmFrustum Frustum;

@@ -7,14 +7,14 @@
 // How far apart the two eyes of a viewport are, and where their pictures go.
 class CHmsStereo {
 public:
-    // The larger the screen, the smaller the share of its width that lies between the eyes. In metres.
+    // `diagonal` is in metres. The larger the screen, the smaller the share of its width that lies between the eyes.
     void SetScreenDiagonal(float diagonal, SHmsNat2 size) { EyeSeparation = EyesPerWidth(size) / diagonal; }
     float GetScreenDiagonal(SHmsNat2 size) const { return EyesPerWidth(size) / EyeSeparation; }
 
-    void SetStereoStrength(float strength) { m_Strength = std::clamp(strength, 0.f, 1.f); }  // the player's
-    void SetScreenDistance(float distance) { m_ScreenDistance = std::max(distance, 1e-7f); } // likewise
+    void SetStereoStrength(float strength) { m_Strength = std::clamp(strength, 0.f, 1.f); }  // as the player wants it
+    void SetScreenDistance(float distance) { m_ScreenDistance = std::max(distance, 1e-7f); } // as the player wants it
     void SetStereoSeparation(bool isForced, float scale) { m_ForcedScale = isForced ? std::max(scale, 1e-5f) : -1; }
-    // In their place, as clips have it until the reset.
+    // Replaces the strength and the screen distance that the player wants, until ResetStereo(). Clips use it.
     void ForceStereo(float strength, float convergence)
     {
         m_ForcedStrength = std::clamp(strength, 0.f, 1.f);
@@ -37,7 +37,7 @@ public:
     bool IsOutputEnabled = false, IsSuspended = false, IsSideBySide = false;
     GmScaleOffset2 EyeRect; // from the screen onto the part of the eye that is drawn
 
-    // As the stereoscopy effect has it.
+    // The state of the stereoscopy effect.
     bool IsEffectActive = false;
     u32 EffectOutput = 0, EffectSplit = 0;
 

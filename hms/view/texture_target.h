@@ -6,7 +6,7 @@
 
 #include <optional>
 
-// With which eye a pass is drawn.
+// The eye for which a pass is drawn.
 enum class EHmsEye : u32 { Left, Right, Both };
 
 // How the picture of the scene is to be drawn.
@@ -14,32 +14,33 @@ struct SHmsCopyParams {
     static constexpr u32 kFlipped = 1, kClears = 0x1C;
     static constexpr u32 kWritesRed = 0x08000000, kWritesGreen = 0x10000000, kWritesBlue = 0x20000000,
                          kWritesAlpha = 0x40000000, kWritesAll = 0x78000000;
-    static constexpr u32 kOfSample = 0x02000000; // one of several that make a picture
+    static constexpr u32 kOfSample = 0x02000000; // one of several samples that make up a picture
     static constexpr u32 kWithMotion = 0x01000000, kWithoutShadows = 0x80;
 
-    u32 Flags = kWritesAll | 0x5E; // the others are a renderer's
+    u32 Flags = kWritesAll | 0x5E; // the other bits belong to the renderer
     GmVec4 ClearColor;
 };
 
 struct SHmsBlur {
     float Radius = 1;       // in texels
-    float CenterWeight = 2; // over that of the edges
+    float CenterWeight = 2; // relative to that of the edges
     GmVec4 Scale{ 1, 1, 1, 1 };
     u32 AddressMode = 2;
 };
 
-// What a shader compares depths by, to find out where little light comes.
+// The values by which a shader compares depths, to find out where little light comes.
 struct SHmsOcclusion {
     GmFrustum View;
     float Radius = 0; // on the screen
     GmVec2 Offset;    // of the sample in its pixel
 };
 
-// A renderer's texture, for a camera whose picture goes through effects before it is shown. They draw by its
-// functions: each fills all of the bitmap named first, where null means the screen.
+// A renderer's texture, for a camera whose picture goes through effects before it is shown. Effects draw with its
+// functions. Each function fills the whole bitmap that it names first, where null means the screen.
 class CHmsTextureTarget {
 public:
-    enum EDraw : u32 { kFromTop = 1, kDefault = 2 }; // what is sampled begins at its top; a renderer's
+    // kFromTop: the origin of the sampled bitmap is at its top. kDefault only means something to renderers.
+    enum EDraw : u32 { kFromTop = 1, kDefault = 2 };
     // What a picture of the scene can show.
     enum EContent : u32 {
         kColors,
@@ -75,7 +76,7 @@ public:
     virtual void Blur(CPlugBitmap& bitmap, const SHmsBlur& blur) = 0;
     virtual void CopyWindow(CPlugBitmap& out, const GmRect& window) = 0;
     virtual void DrawLensDirt(CPlugBitmap& out, float intensity) = 0;
-    virtual void RefreshLights() = 0; // those of the camera's zone have moved
+    virtual void RefreshLights() = 0; // call it when the lights of the camera's zone have moved
 
     // Set by the viewport for each pass.
     GmFrustum Projection;
@@ -87,18 +88,18 @@ public:
     CHmsCamera* Camera = nullptr;
 
     // Given by a renderer.
-    bool UsesFirstSceneColor = true; // of the viewport's two
+    bool UsesFirstSceneColor = true; // of the viewport's two SceneColors
     u32 StereoPassCount = 1;
     CPlugBitmap* DepthBitmap = nullptr;
     bool HasMotion = true;                                               // false: for this picture things stand still
     enum class EMaterialView { None, Values, Colors } MaterialView = {}; // to be shown as it is
 
     // Effects hand these on to each other and to the renderer.
-    bool IsDrawing = true;              // false: they only make what they will need
-    CPlugBitmap* Destination = nullptr; // of the effect that draws now
+    bool IsDrawing = true;              // false: effects only make what they will need
+    CPlugBitmap* Destination = nullptr; // what the current effect draws into
     EContent Content = kColors;         // of the next picture of the scene
     float Exposure = 0;                 // in stops
-    // For programs of materials.
+    // For the GPU programs of materials.
     GmVec4 FilmCurve[2]{ { 0, 0, 1, 1 }, { 0, 1, 0, 0 } };
     GmVec4 DepthBlur, MotionBlur;
     SHmsOcclusion Occlusion;
@@ -111,7 +112,7 @@ public:
     float LightScale = 1; // by which the lights were dimmed for this sample
 
 protected:
-    virtual void DrawScene(CPlugBitmap* out, const SHmsCopyParams& params) = 0; // and what is requested
+    virtual void DrawScene(CPlugBitmap* out, const SHmsCopyParams& params) = 0; // also draws BitmapRequests
 };
 
 // The effects that a camera's picture goes through.

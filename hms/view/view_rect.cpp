@@ -2,7 +2,7 @@
 
 #include "core/gm/gm_real.h"
 
-// A length on the screen as whole pixels along a side of that many.
+// Converts a length on the screen into pixels, for a side of `side` pixels.
 static u32 Pixels(float length, u32 side, float bias)
 {
     return u32(ClampReal(std::nearbyint(length / 2 * float(side) + bias), 0, float(side)));

@@ -22,7 +22,8 @@ struct SHmsPixelRect {
 // The part of the screen and of the depth buffer that a view is drawn into.
 struct SHmsViewRect {
     void SetRect(const GmRect& rect);
-    void SetScissor(const GmRect& part) { SetRect(GmRect(part).Map(ScaleOffset)); } // in the present one's -1 to 1
+    // `part` is given in the present rectangle, which reaches from -1 to 1.
+    void SetScissor(const GmRect& part) { SetRect(GmRect(part).Map(ScaleOffset)); }
 
     SHmsPixelRect ToPixels(SHmsNat2 size, bool flipY = false) const; // its corner and its size are rounded
     SHmsPixelRect ToCoveringPixels(SHmsNat2 size) const;             // each edge is rounded outwards

@@ -23,39 +23,39 @@ class CHmsViewport : public CMwNod {
     enum class EPixelOutput : u32 { Default };
     enum class EAmbientOcc : u32 { Off, On };
 
-    // Where the drawing is at present.
+    // What is being drawn at present, and from where it is seen.
     struct STraversal {
         SHmsViewTransform Transform;
         GmFrustum Frustum;
         CHmsCamera* Camera = nullptr;
-        GmFrustum CameraFrustum; // before any portal, and where that lies on the screen
+        GmFrustum CameraFrustum; // of the camera itself, before any portal, and its place on the screen
         SHmsViewRect CameraRect;
         GmIso4 CameraToEye;
         SHmsVIdFilter ItemFilter, StaticFilter;
         bool IsPicking = false, IsIntoTexture = false;
         u32 PortalDepth = 0;
         CHmsZone *Zone = nullptr, *OuterZone = nullptr;
-        const STraversal* Carrier = nullptr; // as it is in the zone that carries this one
+        const STraversal* Carrier = nullptr; // the traversal of the zone that carries this one
         CHmsCorpus* Corpus = nullptr;
         CPlugTree* Tree = nullptr;
     };
 
-    // Layers join and leave the current set; false for one that is not there.
+    // These add layers to the current set and remove them. Removing returns false if the layer is not there.
     const SHmsLayerSet& GetLayerSet() const { return *m_LayerSet; }
     void AddUnderlay(CHmsZoneOverlay& zone) { m_LayerSet->Underlays.push_back(&zone); }
     bool RemoveUnderlay(const CHmsZoneOverlay& zone);
     void AddCamera(CHmsCamera& camera);
     bool RemoveCamera(CHmsCamera& camera);                    // the last one takes its place
-    void AddOverlayZone(CHmsZoneOverlay& zone, u32 priority); // before those of a higher one
-    bool RemoveOverlayZone(const CHmsZoneOverlay& zone);      // from the saved sets too
+    void AddOverlayZone(CHmsZoneOverlay& zone, u32 priority); // behind those of a higher priority
+    bool RemoveOverlayZone(const CHmsZoneOverlay& zone);      // also removes it from the saved sets
     const SHmsLayerSet* FindOverlayZone(const CHmsZoneOverlay& zone) const;
-    bool IsOverlayOnTop(const CHmsZoneOverlay& zone) const; // nothing before it takes the pointer
+    bool IsOverlayOnTop(const CHmsZoneOverlay& zone) const; // no other one in front of it takes the pointer
 
     // A dialog may put all layers aside for its own.
     void PushLayerSet(SHmsLayerSet& set);
     void PopLayerSet(SHmsLayerSet& set);
 
-    void Update(u64 nowTicks = GetPerfTicks()); // one frame
+    void Update(u64 nowTicks = GetPerfTicks()); // draws one frame
     void RenderCameraAlone(CHmsCamera& camera);
     bool IsDrawing() const { return m_IsDrawing; } // what runs within a frame must not ask for another one
 
@@ -64,14 +64,15 @@ class CHmsViewport : public CMwNod {
     void SetFullScreen(bool isFullScreen);
     void SetConfig(CHmsConfig* config);
     void SetQualityOverride(bool isOn, bool withFiltering); // finer details, for captures
-    void RemeasureDevice(bool repeat);                      // until the device has warmed up
+    void RemeasureDevice(bool repeat);                      // `repeat`: until the device has warmed up
     void MakeScreenShotName(const CSystemFids& folder, ECapture kind);
 
-    // How far the spheres (centre, radius) are from the nearest camera, as levels of detail count it. False when no
-    // camera looks at the zone.
+    // Computes how far the spheres (centre, radius) are from the nearest camera, as levels of detail count it. Returns
+    // false if no camera looks at the zone.
     bool ComputeLodDistances(const CHmsZone& zone, std::span<const GmVec4> spheres, std::span<float> distances) const;
 
-    // For renderers, which decide what of a zone to draw. Without a camera, the first active one and its zone.
+    // For renderers, which decide what to draw of a zone. Without a `camera`, RenderTreeInZone() takes the first
+    // active one, and without a `zone` that of the camera.
     void WalkZone(CHmsZone& zone);
     void RenderTree(CPlugTree& tree);
     void RenderTreeInZone(CPlugTree& tree, const CHmsItem* item, CHmsCamera* camera = nullptr,
@@ -83,7 +84,7 @@ class CHmsViewport : public CMwNod {
     virtual void RequestCapture(ECapture kind) = 0; // of the next frame
     virtual void ShaderConstantLogBindedValues() = 0;
 
-    // For post effects. Resources exist once they are created; that may be asked for again.
+    // For post effects. Resources must be created before they are used. They may be created again.
     virtual std::unique_ptr<CHmsTextureTarget> CreateTextureTarget(CHmsCamera& camera) = 0;
     virtual void CreateBitmap(CPlugBitmap& bitmap, SHmsNat2 sizeRatio = {}) = 0; // of the screen's; 0: as its image is
     virtual void CreateShader(CPlugShader& shader) = 0;
@@ -94,7 +95,7 @@ class CHmsViewport : public CMwNod {
     virtual void SetTextureLodBias(float bias) = 0;
     CMwNodRef<CPlugBitmap> SceneColors[2]; // into which the scene is drawn
 
-    // Told of each tree that shows something, just before that is drawn.
+    // Called for each tree that shows something, just before it is drawn.
     std::function<void(const STraversal&)> OnRenderTree;
 
     // For moving models, whose materials are loaded as the renderer wants them.
@@ -114,8 +115,8 @@ class CHmsViewport : public CMwNod {
     CHmsStereo Stereo;
 
     bool AreCamerasDrawn = true, AreOverlaysDrawn = true, AreCorporaWalked = true;
-    u32 MaxSortOrder = 0xFFFFFFFF;            // of the overlays that are drawn
-    CMwNodLink<CHmsZoneOverlay> ExtraOverlay; // before all others, whatever the set
+    u32 MaxSortOrder = 0xFFFFFFFF;            // overlays with a higher sort order are not drawn
+    CMwNodLink<CHmsZoneOverlay> ExtraOverlay; // in front of all others, whatever the layer set
     static inline bool s_IsExtraOverlayDrawn = true;
     bool ArePortalsActive = true, IsPickingPossible = true;
     u32 PortalMaxRecur = 4;
@@ -133,11 +134,11 @@ class CHmsViewport : public CMwNod {
     CFastStringInt ScreenShotFullName;
     bool ScreenShotForceRes = false, ScreenShotUseAlpha = false;
     u32 ScreenShotWidth = 0, ScreenShotHeight = 0, ScreenShotTileX = 1, ScreenShotTileY = 1;
-    std::optional<SHmsNat2> ScreenShotTile; // given: only this one is drawn
+    std::optional<SHmsNat2> ScreenShotTile; // if given, only this tile is drawn
     SHmsDeviceSettings::EFiltering CaptureFiltering = SHmsDeviceSettings::EFiltering::Anisotropic;
     EPixelOutput PixelOutput = EPixelOutput::Default;
 
-    // For whoever shows the game elsewhere while it runs: frames in BGRA, from a renderer that can read them back.
+    // For code that shows the game elsewhere while it runs. It gets frames in BGRA, if the renderer can read them back.
     struct SFrameCapture {
         SHmsNat2 Size = {};
         u32 FramesPerSecond = 0;
@@ -153,36 +154,36 @@ class CHmsViewport : public CMwNod {
     bool MgrParticle_UseCameraMotion = true, MgrParticle_PauseKeepCameraMotion = false;
 
 protected:
-    // The renderer's side: its device,
+    // For renderers to implement: the device.
     virtual bool TryRestoreDevice() = 0;
     virtual void OnDeviceLost() = 0;
-    virtual void OnDeviceResized() = 0; // answered with SetSize
+    virtual void OnDeviceResized() = 0; // the renderer answers with SetSize()
     virtual void EnterFullScreen() = 0;
     virtual void LeaveFullScreen() = 0;
     virtual void MeasureDevice() = 0;
     virtual void RefreshShadowReceiver(CMwNod& receiver) = 0;
     virtual void OnCameraRemoved(CHmsCamera& camera) = 0;
-    // a frame,
+    // For renderers to implement: the frame.
     virtual void RenderWhileUnavailable() = 0;
     virtual bool BeginFrame() = 0;
     virtual bool BeginPass() = 0; // true asks for OnPassFlag
     virtual void OnPassFlag() = 0;
     virtual void RenderLayer(std::span<CHmsZoneOverlay* const> zones, bool isOverlay) = 0;
     virtual void EndFrame() = 0;
-    // a camera,
+    // For renderers to implement: the camera.
     virtual void SetCameraMatrices(CHmsTextureTarget& target) = 0;
     virtual bool NeedsExtraClear(CHmsCamera& camera) = 0;
     virtual void BeginCamera(CHmsCamera& camera, const SHmsClearDesc& clear) = 0;
     virtual void EndCamera(CHmsCamera& camera) = 0;
     virtual void PresentSoloCamera(CHmsCamera& camera) = 0;
-    // a zone,
+    // For renderers to implement: the zone.
     virtual void RenderZone(CHmsZone& zone) = 0;
     virtual bool CanEnterPortal(CHmsPortal& portal) = 0;
     virtual void SetScissor(const SHmsPixelRect* pixels) = 0; // null: none
     virtual void AfterPortal(CHmsPortal& portal) = 0;
     virtual void AfterZone(CHmsZone& zone) = 0;
     virtual void AfterZoneLights(CHmsZone& zone) = 0;
-    // and what is in it.
+    // For renderers to implement: what is in a zone.
     virtual void RenderTreeVisual(CPlugTree& tree) = 0;
     virtual void RenderVisual(CPlugVisual& visual, CPlugShader* shader) = 0;
     virtual void AddLight(GxLight& light) = 0;
@@ -238,10 +239,10 @@ private:
     std::optional<SHmsDeviceSettings> m_UsualSettings;
 };
 
-// Of the render engine. This program has none, so the answer is null.
+// Returns a viewport of the render engine. This program has no such engine, so the answer is null.
 inline CHmsViewport* GetVisionViewport(u32 /*index*/) { return nullptr; }
 
-// Whatever changes in the traversal lasts as long as this.
+// Puts the traversal back as it was, when the scope ends.
 class CHmsViewport::CTraversalScope {
 public:
     explicit CTraversalScope(CHmsViewport& viewport) : Before(viewport.m_Current), m_Traversal(viewport.m_Current) {}

@@ -17,7 +17,8 @@ float SharedArea(const GmRect& a, const GmRect& b)
            std::max(0.f, std::min(a.YMax, b.YMax) - std::max(a.YMin, b.YMin));
 }
 
-// What a camera looks at directly leaves out whatever is only to be seen in mirrors and shadows.
+// Extends a filter for what a camera looks at directly: that leaves out objects which are only seen in mirrors and
+// shadows.
 SHmsVIdFilter ForDirectView(SHmsVIdFilter filter)
 {
     return { u16(filter.Mask | kVIdHideOnlyDirect), u16(filter.Ref & filter.Mask) };
@@ -127,9 +128,9 @@ void CHmsViewport::DrawLayer(bool isOverlay)
 
 void CHmsViewport::DrawCameras()
 {
-    constexpr float kMostOfTheScreen = 3.2f; // of 2 x 2
+    constexpr float kMostOfTheScreen = 3.2f; // an area; that of the screen is 2 x 2
     std::optional<GmRect> covered;
-    for (size_t i = 0; i < m_LayerSet->Cameras.size(); ++i) { // their owners may change the list meanwhile
+    for (size_t i = 0; i < m_LayerSet->Cameras.size(); ++i) { // the owners of cameras may change the list meanwhile
         CHmsCamera* const camera = m_LayerSet->Cameras[i].Get();
         if (!camera || !camera->IsActive || !camera->Zone || camera == m_SoloCamera) continue;
         if (!camera->IsOverlay3d) {
@@ -192,7 +193,7 @@ void CHmsViewport::ApplyStereoEye(CHmsCamera& camera)
     camera.Projection = eye.Frustum;
 }
 
-// A picture that stands for the zone brings the view that it was taken with.
+// If a picture stands for the zone, the view is the one that it was taken with.
 void CHmsViewport::SetUpView(CHmsCamera& camera, const CHmsPrecalcRender* picture)
 {
     if (picture) {
@@ -228,7 +229,7 @@ bool CHmsViewport::DrawIntoTexture(CHmsCamera& camera)
         CaptureKind == ECapture::Exr || CaptureKind == ECapture::SlotFloat || CaptureKind == ECapture::SlotOther;
     camera.PostEffects->RenderEffects(target);
     m_Current.IsIntoTexture = true;
-    if (camera.TextureTarget) camera.TextureTarget->Render(); // unless the call took the camera out
+    if (camera.TextureTarget) camera.TextureTarget->Render(); // unless the effects have removed the camera
     return true;
 }
 

@@ -18,7 +18,7 @@ void CHmsViewport::WalkZone(CHmsZone& zone)
     AfterZoneLights(zone);
 }
 
-// The limit on portals does not count these, so no zone may be found within itself.
+// PortalMaxRecur does not count child zones, so a zone within itself must be skipped here.
 void CHmsViewport::WalkChildZone(CHmsCorpus& corpus)
 {
     CHmsZone* const child = corpus.Item->ChildZone.Get();
@@ -35,7 +35,7 @@ void CHmsViewport::WalkChildZone(CHmsCorpus& corpus)
     WalkZone(*child);
 }
 
-// False when the eye has passed into another zone: nothing more of this one is to be seen.
+// Returns false if the eye has passed into another zone, because nothing more of this one is to be seen then.
 bool CHmsViewport::WalkPortals(CHmsZone& zone)
 {
     if (m_Current.PortalDepth >= PortalMaxRecur) return true;

@@ -7,7 +7,7 @@
 #include <array>
 #include <charconv>
 
-// Stands for a list that was left out of the elements, before its place among these.
+// Stands in the elements for a list that was left out. The index of the list follows.
 constexpr char kListMark = '@';
 
 static bool IsListTag(std::string_view tag)
@@ -33,7 +33,8 @@ bool CColladaDocument::Load(std::string_view text, CFastString* error)
     elements += text.substr(copied);
     if (m_Elements.LoadFromMemory(elements)) return true;
 
-    // An attribute may hold a '>'. And only the whole text has an error in its true place.
+    // Reads the whole text instead. An attribute may hold a '>', and only in the whole text does an error have its true
+    // place.
     m_Lists.clear();
     if (m_Elements.LoadFromMemory(text)) return true;
     *error = m_Elements.ErrorDesc();
@@ -53,8 +54,8 @@ std::string_view CColladaDocument::GetNumbers(const TiXmlElement* element) const
     return TakeNumbers(&place, { &index, 1 }) && index < m_Lists.size() ? m_Lists[index] : std::string_view();
 }
 
-// Nearly all of a file is read here: plain loops, as the general conversions take twice the time. They stop at what
-// follows a list, which is no digit.
+// Reads digits by a plain loop, because nearly all of a file is read here, and the general conversions take twice the
+// time. The loop stops at what follows a list, which is no digit.
 static const char* ReadDigits(const char* at, u64* number)
 {
     for (u64 digit; (digit = u64(*at) - '0') < 10; ++at) *number = *number * 10 + digit;
@@ -63,7 +64,7 @@ static const char* ReadDigits(const char* at, u64* number)
 
 static bool IsAfterNumber(const char* at, const char* end) { return u8(*at) <= ' ' || at == end; }
 
-// Both give what follows the number; null: there is none.
+// Both functions return the place behind the number. Null if there is no number.
 static const char* ReadNumber(const char* at, const char* end, u32* number)
 {
     at += *at == '+';

@@ -5,7 +5,7 @@
 // The elements of a Collada file. Its lists of numbers, which are nearly all of it, stay in the text.
 class CColladaDocument {
 public:
-    // The text has to outlive the document. False, with the reason, for what is no XML.
+    // Returns false, with the reason in `error`, if the text is no XML. The text has to outlive the document.
     bool Load(std::string_view text, CFastString* error);
 
     const TiXmlElement* GetRoot() const { return m_Elements.RootElement(); }
@@ -16,7 +16,7 @@ private:
     std::vector<std::string_view> m_Lists;
 };
 
-// Take the next numbers off a list; false when there are fewer. What follows the list in its text has to be there, and
-// no digit.
+// Take the next numbers off a list. Return false if there are fewer. The text has to go on behind the list, and not
+// with a digit.
 bool TakeNumbers(std::string_view* list, std::span<u32> numbers);
 bool TakeNumbers(std::string_view* list, std::span<float> numbers);

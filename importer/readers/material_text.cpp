@@ -24,7 +24,8 @@ CMwNodRef<CPlugMaterial> LoadMaterial(std::string_view path)
     return file ? LoadNodRefFromFid<CPlugMaterial>(*file) : nullptr;
 }
 
-// A material with a base cannot be one: its base serves, with what it changes about that.
+// Makes a new material with `model` as its base. If `model` has a base itself, it cannot be one: then its base serves,
+// with what `model` changes about that.
 CMwNodRef<CPlugMaterial> MakeMaterialLike(CPlugMaterial& model)
 {
     const CMwNodRef<CPlugMaterial> material = new CPlugMaterial;
@@ -40,7 +41,7 @@ template <class List> auto FindNamed(List& list, std::string_view name)
     return found == list.end() ? nullptr : &*found;
 }
 
-// Each sampler of the base's shaders can have one.
+// Finds the place for a texture by its name. Each sampler of the base's shaders can have one.
 std::optional<u32> FindBitmapSlot(CPlugMaterial& material, std::string_view name)
 {
     auto& slots = material.GetCustom()->Bitmaps;
@@ -53,7 +54,7 @@ std::optional<u32> FindBitmapSlot(CPlugMaterial& material, std::string_view name
     return {};
 }
 
-// The path to use from then on.
+// Copies an image if the folders say so. Returns the path to use from then on.
 CFastStringInt CopyImage(const CFastStringInt& name, const SImportedMaterialFolders& folders)
 {
     const CFastStringInt path = folders.MaterialFolder + name, copyPath = folders.TextureCopyFolder + name;

@@ -4,25 +4,27 @@
 
 #include <set>
 
-// A material from a text of "key=value" lines. "Name" gives an existing material and ends the text. "Model" begins a
-// new one, whose textures and values the later keys name. All paths are those of the data folder, and none leads out.
+// These functions make a material from a text of "key=value" lines. "Name" gives an existing material and ends the
+// text. "Model" begins a new one, whose textures and values the later keys name. All paths count from the data folder,
+// and none leads out of it.
 
 struct SImportedMaterialFolders {     // empty, or ended by a separator
-    CFastStringInt MaterialFolder;    // of the texts and their images
-    CFastStringInt TextureCopyFolder; // given: the images are copied there, and used from there
+    CFastStringInt MaterialFolder;    // the folder of the texts and their images
+    CFastStringInt TextureCopyFolder; // if given, the images are copied there, and used from there
 };
 
 struct SImportedTextureParams {
-    bool IsCheckTexAddress = false; // also of the textures that exist
+    bool IsCheckTexAddress = false; // existing textures get TexAddress, too
     EPlugTexAddress TexAddress = EPlugTexAddress::Wrap;
-    std::set<CFastStringInt>* CheckedImages = nullptr; // given: each is checked once
+    std::set<CFastStringInt>* CheckedImages = nullptr; // if given, each image is checked once
 };
 
-// Null when there is no such file, or it makes no material.
+// Return null if there is no such file, or it makes no material.
 CMwNodRef<CPlugMaterial> ReadMaterialTextFile(std::u16string_view fileName, const SImportedMaterialFolders& folders,
                                               const SImportedTextureParams& params = {});
 CMwNodRef<CPlugMaterial> ParseMaterialText(std::string_view text, const SImportedMaterialFolders& folders,
                                            const SImportedTextureParams& params = {});
 
-// The texture beside an image, or beside its folder "Image"; made when it is missing. Null when that fails.
+// Returns the texture beside an image, or beside the folder "Image" that holds it. A missing texture is made. Returns
+// null if that fails.
 CSystemFid* ExportImportedTexture(const CFastStringInt& imagePath, const SImportedTextureParams& params);

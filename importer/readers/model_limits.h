@@ -2,11 +2,11 @@
 
 #include "core/gm/gm.h"
 
-// What the readers of mesh files let through to the conversion.
+// The limits for what the readers of mesh files pass on to the conversion.
 inline constexpr u32 kMaxModelDepth = 500;                // of nodes: they are walked by recursion
 inline constexpr u32 kMaxModelElements = 0x10000000 / 32; // vertices or polygons: more never fit a resource file
 
-// Faces with other vertices are left out: nothing can be sorted or measured by them.
+// Returns whether a vertex can be sorted and measured. Faces with other vertices are left out.
 inline bool IsUsable(const GmVec3& v) { return std::isfinite(v.x) && std::isfinite(v.y) && std::isfinite(v.z); }
 inline bool IsUsable(const GmIso4& place)
 {

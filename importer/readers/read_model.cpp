@@ -23,7 +23,7 @@ constexpr struct {
 } kReaders[] = {
     { ".3ds",
       [](const SModelFile& file, CFastStringInt* error) {
-          *error = u"It is damaged, too large or not a .3ds file."; // if nothing comes of it
+          *error = u"It is damaged, too large or not a .3ds file."; // if there is no model
           return Read3dsModel({ reinterpret_cast<const u8*>(file.Bytes.data()), file.Bytes.size() },
                               file.WithMaterials);
       } },

@@ -3,5 +3,6 @@
 #include "plug/model/model.h"
 #include "system/fid.h"
 
-// The model in an artist's file, by the reader for the file's extension. Null, and why, when it cannot be read.
+// Reads the model in an artist's file, by the reader for the file's extension. Returns null, with the reason in
+// `error`, if it cannot be read.
 CMwNodRef<CPlugModel> LoadModelByExtension(CSystemFid& fid, bool withMaterials, CFastStringInt* error);

@@ -35,7 +35,7 @@ private:
     std::span<const u8> m_Bytes;
 };
 
-// The bytes of a chunk. What would lead beyond them is damage.
+// The bytes of a chunk. Reading beyond them throws, because the file is damaged then.
 class C3dsChunk {
 public:
     explicit C3dsChunk(std::span<const u8> bytes) : m_Bytes(bytes) {}
@@ -95,11 +95,11 @@ struct S3dsNode {
     bool HasKeys = false, IsMoving = false;
 };
 
-// Where a node stands in the scene by its keys and those above it, and where its tree does.
+// Where a node stands in the scene: by its key frames and those above it, and by the trees that are made of the nodes.
 struct S3dsPlaces {
     GmIso4 ByKeys, Tree;
     bool IsMoving = false, IsBelowCamera = false; // or below a light
-    bool IsOfBlender = false;                     // the whole file
+    bool IsOfBlender = false;                     // true for all nodes of such a file
 };
 
 // In the file z points up, in the engine y does.
@@ -138,7 +138,7 @@ void ReadFaces(C3dsChunk& chunk, S3dsObject& object)
     }
 }
 
-// Lights and cameras are objects too: false for them.
+// Reads a mesh. Returns false for lights and cameras, which are objects, too.
 bool ReadObject(C3dsChunk& chunk, S3dsObject& object)
 {
     object.Name.SetName(chunk.ReadText());
@@ -230,7 +230,7 @@ GmIso4 PlaceOf(const S3dsNode& node)
     return UsableOrIdentity(ToEngineAxes(place));
 }
 
-// The object's mesh, moved. Faces with missing or impossible vertices are left out.
+// Makes the mesh of an object, and moves it. Faces with missing or impossible vertices are left out.
 CMwNodRef<CPlugModelMesh> MakeMesh(const S3dsObject& object, const GmIso4& movement, bool isImportMaterials,
                                    bool isOfBlender)
 {
@@ -240,7 +240,7 @@ CMwNodRef<CPlugModelMesh> MakeMesh(const S3dsObject& object, const GmIso4& movem
     const bool hasSmoothingGroups = object.SmoothingGroups.size() == object.Faces.size();
     mesh->NameId = object.Name;
     mesh->PolyFormat.IsMaterialIndex = isImportMaterials;
-    mesh->PolyFormat.IsSmoothingGroup = hasSmoothingGroups || isOfBlender; // which writes none for flat faces alone
+    mesh->PolyFormat.IsSmoothingGroup = hasSmoothingGroups || isOfBlender; // Blender writes none if all faces are flat
     mesh->PolyFormat.UvLayerIds.resize(hasUvs);
 
     std::vector<u8> isVertexUsable(vertexCount);
@@ -287,7 +287,7 @@ CMwNodRef<CPlugModelMesh> MakeMesh(const S3dsObject& object, const GmIso4& movem
     return mesh;
 }
 
-// For each node the one that holds it. A node that would come to hold itself goes to the root.
+// Returns the parent of each node. A node that would come to hold itself goes to the root.
 std::vector<u32> FindParents(const std::vector<S3dsNode>& nodes)
 {
     std::unordered_map<s32, u32> byId;
@@ -318,7 +318,8 @@ std::vector<u32> FindParents(const std::vector<S3dsNode>& nodes)
     return parents;
 }
 
-// Files often hold one mesh that many nodes show, each at its place. All their copies have to fit.
+// Returns the mesh that each node shows. Files often hold one mesh that many nodes show, each at its place. All these
+// copies have to fit.
 std::vector<const S3dsObject*> FindObjects(const std::vector<S3dsNode>& nodes, const std::vector<S3dsObject>& objects)
 {
     std::unordered_map<u32, const S3dsObject*> byName;
@@ -337,7 +338,7 @@ std::vector<const S3dsObject*> FindObjects(const std::vector<S3dsNode>& nodes, c
     return shown;
 }
 
-// Takes the places of the parent and leaves those of the node.
+// Makes the tree of a node. `places` holds those of the parent before, and those of the node after it.
 CMwNodRef<CPlugModelTree> MakeTree(const S3dsNode& node, const S3dsObject* object, bool isImportMaterials,
                                    S3dsPlaces& places)
 {
@@ -347,7 +348,7 @@ CMwNodRef<CPlugModelTree> MakeTree(const S3dsNode& node, const S3dsObject* objec
     const GmIso4 place = PlaceOf(node);
     GmIso4 scale;
     scale.SetDiagTrans({ node.Scale.x, node.Scale.z, node.Scale.y }, {});
-    // How a camera is turned, no key of its own says. The first mesh below it does.
+    // The keys of a camera do not tell how it is turned. The first mesh below it does.
     if (object && node.HasKeys && std::exchange(places.IsBelowCamera, false))
         places.ByKeys = GmIso4(object->Location)
                             .MultRight(GmIso4().SetDiagTrans({ 1, 1, 1 }, ToEngineAxes(node.Pivot)))
@@ -366,7 +367,7 @@ CMwNodRef<CPlugModelTree> MakeTree(const S3dsNode& node, const S3dsObject* objec
     if (!object) return tree;
 
     GmIso4 movement;
-    if (!places.IsOfBlender) { // whose vertices stand where one sees them, whatever the keys say
+    if (!places.IsOfBlender) { // Blender's vertices stand where one sees them, whatever the keys say
         movement = InverseOf(object->Location);
         if (places.IsMoving) Note("Its key frames are left out, but for the last one: delete them before the export.");
         if (!node.HasKeys && movement != GmIso4())
@@ -423,7 +424,7 @@ try {
     if (!objects.empty() && std::ranges::none_of(shown, [](const S3dsObject* object) { return object != nullptr; }))
         Note("It shows none of its meshes, as it has no key frames: tick \"Animation\" in the export "
              "(Blender 4.0 or later; else export Collada).");
-    std::vector<u32> line; // a node, then those that hold it
+    std::vector<u32> line; // a node, then its parent, and so on
     for (u32 i = 0; i < nodes.size(); ++i) {
         for (u32 node = i; node != kRoot && !trees[node]; node = parents[node]) line.push_back(node);
         for (; !line.empty(); line.pop_back()) {
@@ -431,7 +432,7 @@ try {
             if (parents[node] != kRoot)
                 places[node] = places[parents[node]];
             else
-                places[node].IsBelowCamera = nodes[node].ParentId != kNoNode; // only those of meshes are read
+                places[node].IsBelowCamera = nodes[node].ParentId != kNoNode; // only the nodes of meshes are read
             trees[node] = MakeTree(nodes[node], shown[node], isImportMaterials, places[node]);
         }
     }

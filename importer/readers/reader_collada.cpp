@@ -21,7 +21,7 @@ constexpr std::string_view kBadCorners = "Faile to read p";
 [[noreturn]] void Fail(CFastStringInt reason) { throw CClassicBufferException{ 0, std::move(reason) }; }
 [[noreturn]] void Fail(std::string_view reason) { Fail(WidenLatin1(reason)); }
 
-// Calls for each child element of that name; null: of any name.
+// Calls `call` for each child element of that name. If `name` is null, for all of them.
 template <class Do> void ForEach(const TiXmlElement* parent, const char* name, Do call)
 {
     for (const TiXmlElement* child = name ? parent->FirstChildElement(name) : parent->FirstChildElement(); child;
@@ -42,7 +42,7 @@ std::string_view GetText(const TiXmlElement* parent, const char* child)
     return text ? std::string_view(text) : std::string_view();
 }
 
-// Vectors of two or three numbers, with others between them where the source has such.
+// Vectors of two or three numbers. `Stride` is larger if the source has others between them.
 struct SVectors {
     std::vector<float> Numbers;
     u32 Stride = 0, Count = 0;
@@ -67,7 +67,7 @@ struct SVertexRange {
     u32 First = 0, Count = 0;
 };
 
-// Polygons of one material, and where the numbers of their corners lead.
+// Polygons of one material, and what the numbers of their corners refer to.
 struct SPrimitives {
     const TiXmlElement* Element;
     SVertexRange Vertices;
@@ -102,7 +102,7 @@ void SetCorner(CPlugModelMesh& mesh, u32 place, const SPrimitives& primitives, c
     for (const auto& [uvs, offset] : primitives.UvLayers) *uv++ = uvs->GetVec2(numbers[offset]);
 }
 
-// For parts without normals beside others that have some.
+// Gives a triangle flat normals, for parts without normals beside others that have some.
 void SetFlatNormals(CPlugModelMesh& mesh, u32 place)
 {
     SPlugModelMeshPolyGroup& lists = mesh.PolyGroups[0];
@@ -118,7 +118,8 @@ void NoteLeftOut(const CFastString& what)
          "scales before.");
 }
 
-// False for joints, cameras, lights, and what holds these.
+// Returns whether an element may mark a place. False for joints, and for nodes that hold other nodes, cameras, lights
+// or skinned meshes.
 bool IsPlace(const TiXmlElement* element)
 {
     constexpr std::array kOthers{ "node", "instance_camera", "instance_light", "instance_controller", "instance_node" };
@@ -132,7 +133,7 @@ public:
 
     CMwNodRef<CPlugModelTree> Read();
 
-    CFastStringInt Warning; // the last of what reading survives
+    CFastStringInt Warning; // the last fault that reading has survived
 
 private:
     void ReadAsset(const TiXmlElement* asset);
@@ -144,7 +145,7 @@ private:
     SPrimitives ReadInputs(const TiXmlElement* element, const SVertexRange& vertices);
     SVertexRange AddVertices(const TiXmlElement* source, CPlugModelMesh& mesh);
     void ReadCornerCounts(SPrimitives& primitives);
-    void ReadPolygons(const SPrimitives& primitives, CPlugModelMesh& mesh, u32* place); // of the next corner
+    void ReadPolygons(const SPrimitives& primitives, CPlugModelMesh& mesh, u32* place); // `place`: of the next corner
     CMwNodRef<CPlugModelTree> ReadScene(const TiXmlElement* scene);
     CMwNodRef<CPlugModelTree> ReadNode(const TiXmlElement* element);
     void NoteSkipped(const TiXmlElement* node);
@@ -152,12 +153,12 @@ private:
 
     const CColladaDocument& m_Document;
     float m_Unit = 1;
-    std::map<std::string_view, const TiXmlElement*> m_Scenes;        // null: an empty one
+    std::map<std::string_view, const TiXmlElement*> m_Scenes;        // null: it was read, and is empty
     std::unordered_map<u32, CMwNodRef<CPlugModelMesh>> m_Geometries; // by their ids' values
-    size_t m_VertexCount = 0, m_PolyCount = 0;                       // in all places
+    size_t m_VertexCount = 0, m_PolyCount = 0;                       // of all copies together
     std::set<std::string_view> m_Animated;                           // ids of nodes
 
-    // Of the geometry that is read.
+    // These belong to the geometry that is being read.
     std::map<std::string_view, const TiXmlElement*> m_Sources;
     std::map<std::pair<const TiXmlElement*, u32>, SVectors> m_Vectors;
     std::map<const TiXmlElement*, SVertexRange> m_Vertices; // by their source
@@ -325,7 +326,7 @@ void CColladaReader::ReadCornerCounts(SPrimitives& primitives)
 
 void CColladaReader::ReadPolygons(const SPrimitives& primitives, CPlugModelMesh& mesh, u32* place)
 {
-    if (!primitives.PolyCount || !primitives.Element->FirstChildElement("p")) return; // only a list bounds the offsets
+    if (!primitives.PolyCount || !primitives.Element->FirstChildElement("p")) return; // offsets are not checked then
     const size_t perCorner = primitives.NumbersPerCorner;
     std::vector<u32> corners(3 * perCorner); // of one polygon: all their numbers
     std::vector<GmVec3> positions;
@@ -419,7 +420,7 @@ bool CColladaReader::ReadFloats(const TiXmlElement* element, std::array<float, C
            std::ranges::all_of(*numbers, [](float number) { return std::isfinite(number); });
 }
 
-// What other programs would do to the meshes in a node, and this reader does not.
+// Tells what other programs would do to the meshes in a node, and this reader does not.
 void CColladaReader::NoteSkipped(const TiXmlElement* node)
 {
     if (m_Animated.contains(GetAttribute(node, "id")))
@@ -496,7 +497,7 @@ CMwNodRef<CPlugModelTree> CColladaReader::ReadScene(const TiXmlElement* instance
     if (!instance->Attribute("url")) Fail("url attribute not found");
     const auto scene = m_Scenes.find(url.substr(!url.empty()));
     if (scene == m_Scenes.end()) Fail(FormatArgs("Scene not found %1", { FromUtf8(url) }));
-    const TiXmlElement* const element = std::exchange(scene->second, nullptr); // if it is empty, once is enough
+    const TiXmlElement* const element = std::exchange(scene->second, nullptr); // an empty scene need not be read twice
     if (!element) return {};
     const CMwNodRef<CPlugModelTree> tree = ReadNode(element);
     if (!tree) Note("There is no mesh in it: with \"Selection Only\", Blender exports nothing but what is selected.");

@@ -2,5 +2,5 @@
 
 #include "plug/model/model_tree.h"
 
-// The scene of a Collada file; null, with the reason, when it has none that can be read.
+// Reads the scene of a Collada file. Returns null, with the reason in `error`, if it has none that can be read.
 CMwNodRef<CPlugModelTree> ReadColladaModel(std::string_view text, CFastStringInt* error);

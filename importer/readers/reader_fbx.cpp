@@ -15,7 +15,7 @@
 
 namespace {
 
-constexpr u32 kMaxPlaces = 8; // of one object: each parent of a node shows it again
+constexpr u32 kMaxPlaces = 8; // how often one object is shown at most: each parent of a node shows it again
 constexpr u32 kMaxInfluences = 8;
 
 class CFbxModelReader {
@@ -55,7 +55,8 @@ void ScaleMesh(CPlugModelMesh& mesh, float scale)
     for (GmVec3& position : mesh.Positions) position = IsUsable(position * scale) ? position * scale : GmVec3();
 }
 
-// Bones are named like the joints that they drive.
+// Reads the skin of a mesh. Its bones get the names of the joints that they drive. Returns false for a kind of skin
+// that the engine cannot play.
 bool CFbxModelReader::ReadSkin(const SFbxObject& object, CPlugModelMesh& mesh) const
 {
     if (m_Params.MaxInfluenceCount == 0) return true;
@@ -71,7 +72,7 @@ bool CFbxModelReader::ReadSkin(const SFbxObject& object, CPlugModelMesh& mesh) c
     return true;
 }
 
-// As the file has it: parts that show one mesh in two states are matched vertex by vertex.
+// Reads a mesh as the file has it, because parts that show one mesh in two states are matched vertex by vertex.
 CMwNodRef<CPlugModelMesh> CFbxModelReader::ReadMesh(const SFbxObject& object)
 {
     const CFbxRecord* const record = CFbxScene::GetMesh(object);
@@ -96,7 +97,8 @@ CMwNodRef<CPlugModelMesh> CFbxModelReader::ReadMesh(const SFbxObject& object)
     return mesh;
 }
 
-// As what is turned below a stretched node. Blender shows it straight, but its files cannot say so.
+// Returns whether the axes of a place are slanted, as they are for a node that is turned below a stretched one. Blender
+// shows such a node straight, but its files cannot say so.
 bool IsBent(const GmIso4& place)
 {
     const auto isSlanted = [](const GmVec3& a, const GmVec3& b) {
@@ -144,7 +146,7 @@ bool IsCageOfSmoothSurface(const SFbxObject& object)
     return smoothness && smoothness->GetInteger(0) > 0;
 }
 
-// What other programs would do to the meshes, and this reader does not.
+// Tells what other programs would do to the meshes, and this reader does not.
 void NoteLeftOut(const CFbxScene& scene)
 {
     if (std::ranges::any_of(scene.GetObjects(), IsMoving))

@@ -3,19 +3,19 @@
 #include "plug/model/model.h"
 #include "plug/model/model_tree.h"
 
-// What is taken from an FBX file. As they stand: the meshes alone, in the file's own numbers.
+// What is taken from an FBX file. The defaults take the meshes alone, in the file's own numbers.
 struct SFbxImportParams {
     u32 MaxInfluenceCount = 0; // bones for each vertex, up to 8; none: no skin
     u32 MaxUvLayerCount = 2;
     enum ESkeletonMode { ByPrefix, FromHips } SkeletonMode = ByPrefix; // the latter gives the standard humanoid
     const char* JointNamePrefix = nullptr;                             // none: no skeleton
-    float Scale = 1;           // unless positive: from the file's unit to metres
-    GmIso4 BaseTransform = {}; // for all meshes and joints
+    float Scale = 1;                                                   // 0 or less: from the file's unit to metres
+    GmIso4 BaseTransform = {};                                         // for all meshes and joints
     bool IsJointRotationReset = false;
 };
 
-// The scene of an FBX file, whose path is for the messages. Null, with the reason, when it cannot be read; without a
-// reason when it has no meshes. The skeleton is the object linked to the model.
+// Read the scene of an FBX file, whose path is for the messages. Return null, with the reason in `error`, if it cannot
+// be read, and without a reason if it has no meshes. The skeleton is the object linked to the model.
 CMwNodRef<CPlugModel> ImportFbxModel(std::string_view file, std::u16string_view path, const SFbxImportParams& params,
                                      CFastStringInt* error);
 CMwNodRef<CPlugModelTree> ReadFbxModel(std::string_view file, std::u16string_view path, CFastStringInt* error);

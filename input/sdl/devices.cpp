@@ -99,7 +99,7 @@ u32 CInputDeviceDx8Mouse::GetObjectState(u32 index) const
 {
     for (u32 button = 1; button <= 8; ++button)
         if (ObjectOfButton(button) == index) return m_Buttons >> (button - 1) & 1;
-    return 0; // it does not move now
+    return 0; // an axis: it does not move now
 }
 
 bool CInputDeviceDx8Mouse::Acquire()
@@ -133,7 +133,7 @@ void CInputDeviceDx8Pad::Attach(SDL_Joystick* joystick, bool enableRumble)
     ListObjects();
 }
 
-// What the axes of a device are for, by the kernel. Empty where the kernel does not know it.
+// Asks the kernel what the axes of a device are for. Returns nothing if the kernel does not know the device.
 static std::vector<u32> ReadAxisCodes(const char* path)
 {
     std::vector<u32> codes;
@@ -184,7 +184,8 @@ bool CInputDeviceDx8Pad::HasAxes() const
     return !m_Objects.empty() && m_Objects[0].Info.ValueKind == EInputValueKind::Axis;
 }
 
-// A trigger rests at the end of its way, and gets half of the axis: at rest it must not count as pressed.
+// Returns the value of an axis from 1 to -1. A trigger rests at the end of its way, so it only gets half of that range:
+// otherwise it would count as pressed while it rests.
 float CInputDeviceDx8Pad::ReadAxis(int axis, s16 value) const
 {
     s16 rest = 0;
@@ -286,7 +287,7 @@ bool CInputDeviceDx8Pad::PollHardware(u32 now, bool)
     return true;
 }
 
-// Slow tremors are for the heavy motor, quick ones for the light one.
+// Low frequencies are for the heavy motor, high ones for the light one.
 void CInputDeviceDx8Pad::UpdateRumble(u32 now)
 {
     constexpr u32 kPeriodMs = 50, kLastsMs = 200;

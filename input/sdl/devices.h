@@ -26,7 +26,7 @@ class CInputDeviceDx8Keyboard : public CInputDevice {
 private:
     const SSdl& m_Sdl;
     CInputWindow& m_Window;
-    std::vector<u8> m_State; // by key
+    std::vector<u8> m_State; // one value for each key
 };
 
 class CInputDeviceDx8Mouse : public CInputDeviceMouse {
@@ -48,7 +48,7 @@ class CInputDeviceDx8Mouse : public CInputDeviceMouse {
 
 private:
     CInputWindow& m_Window;
-    u32 m_Buttons = 0; // as the window has them
+    u32 m_Buttons = 0; // as CInputWindow::GetHeldButtons gives them
 };
 
 // A game controller. Its objects are the axes, then the buttons, then the hats.
@@ -58,7 +58,7 @@ class CInputDeviceDx8Pad : public CInputDevice {
     CInputDeviceDx8Pad(CInputPort& port, const SSdl& sdl) : CInputDevice(port), m_Sdl(sdl) {}
     ~CInputDeviceDx8Pad() override { Attach(nullptr, false); }
 
-    // Also when it is plugged in again.
+    // Takes the pad's joystick when it is plugged in, also for a second time. Null: it is unplugged.
     void Attach(SDL_Joystick* joystick, bool enableRumble);
     void EnableRumble(bool isEnabled);
     bool IsPluggedIn() const override { return m_Joystick && m_Sdl.JoystickGetAttached(m_Joystick); }
@@ -78,7 +78,7 @@ class CInputDeviceDx8Pad : public CInputDevice {
     // The object that an event is about, kNone when it has none, and its new value.
     u32 FindObjectOfEvent(const SDL_Event& event) const;
     u32 GetValueOfEvent(const SDL_Event& event, u32 object) const;
-    // Axes report every tremor: false for one that says nothing new.
+    // Takes the new value of an axis. Returns false if it says nothing new, because axes report every tremor.
     bool TakeAxisValue(u32 object, float value, u32 time, bool freezeUnused);
 
 private:

@@ -18,7 +18,8 @@
     X(JoystickAttachVirtualEx) X(JoystickDetachVirtual) X(JoystickSetVirtualAxis) X(JoystickSetVirtualButton) \
     X(JoystickUpdate) X(PushEvent) X(CreateWindow) X(DestroyWindow)
 
-// SDL, as far as it is used here. Programs that hear no user run without it and don't pay for it.
+// The functions of SDL that are used here. They are loaded at run time, so that programs without input run without the
+// library and don't pay for it.
 struct SSdl {
 #define SDL_MEMBER(name) decltype(&SDL_##name) name;
     SDL_FUNCTIONS(SDL_MEMBER)
@@ -26,5 +27,5 @@ struct SSdl {
 };
 // clang-format on
 
-// Loaded when it is first asked for. Null when the host has none; the text then says why.
+// Loads SDL at the first call. Returns null if this machine has none; `error` then says why.
 const SSdl* GetSdl(CFastString* error = nullptr);

@@ -14,7 +14,7 @@
 
 MW_CLASS_TABLE(CInputPortDx8) = { .ClassId = 0x13002000, .Factory = MwNew<CInputPortDx8> };
 
-// One response for all axes.
+// All axes share one response.
 static float s_DeadZone = 0, s_Saturation = 32767, s_Scale = 1.0f / 32767;
 
 static constexpr u32 kSubSystems = SDL_INIT_VIDEO | SDL_INIT_JOYSTICK;
@@ -70,7 +70,8 @@ CInputPortDx8::~CInputPortDx8()
     CInputPortDx8::SetPollingEnabled(false);
     if (!m_Sdl) return;
     Mouse = nullptr;
-    for (const CMwNodRef<CInputDevice>& device : ConnectedDevices) // whoever holds a pad further has one without a plug
+    // Pads that others still hold become unplugged ones.
+    for (const CMwNodRef<CInputDevice>& device : ConnectedDevices)
         if (device->GetKind() == EInputDeviceKind::Pad)
             static_cast<CInputDeviceDx8Pad*>(device.Get())->Attach(nullptr, false);
     ConnectedDevices.clear();
@@ -103,14 +104,14 @@ float CInputPortDx8::ShapeAxis(s32 raw)
     return shaped <= kLeast ? 0 : std::copysign(shaped, x);
 }
 
-// Where the keyboard writes it. One that writes other letters has it where it is printed beside them.
+// Returns the key that writes the letter. If no key does, returns the one where the letter is on an American keyboard.
 SDL_Scancode CInputPortDx8::FindLetter(char letter) const
 {
     const SDL_Scancode code = m_Sdl->GetScancodeFromKey(letter);
     return code != SDL_SCANCODE_UNKNOWN ? code : SDL_Scancode(SDL_SCANCODE_A + letter - 'a');
 }
 
-// Letters are asked for by what the keyboard writes, the other keys by their place.
+// Finds letters by what the keyboard writes, and other keys by their place.
 bool CInputPortDx8::IsKeyDown(u32 key) const
 {
     if (!m_Sdl || key >= kKeyCount) return false;
@@ -148,7 +149,7 @@ void CInputPortDx8::ReleaseFocus()
 {
     if (!m_IsFocused) return;
     m_IsFocused = false;
-    m_IsFocusReleased = true; // until the user turns to the window again
+    m_IsFocusReleased = true; // until the player turns to the window again
 }
 
 void CInputPortDx8::SetFocused(bool isFocused)
@@ -211,7 +212,7 @@ CInputDeviceDx8Pad* CInputPortDx8::FindPad(SDL_JoystickID id) const
     return nullptr;
 }
 
-// Opens the pads that are not known yet. One that was here before takes up its place again.
+// Opens the pads that are not known yet. A pad that was here before gets its place back.
 void CInputPortDx8::AddGameControllers()
 {
     for (int i = 0; i < m_Sdl->NumJoysticks(); ++i) {

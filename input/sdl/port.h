@@ -26,11 +26,11 @@ class CInputPortDx8 : public CInputPort {
     void Update() override;
     void PollDevices() override;
 
-    // Where the pointer is in the window, from (0, 0) in the lower left corner to (1, 1).
+    // Takes the position of the pointer in the window, from (0, 0) in the lower left corner to (1, 1).
     void MouseMoved(bool isInside, float x, float y);
     std::function<void(bool isInside, float x, float y)> MouseMoveHook;
 
-    static float ShapeAxis(s32 raw); // 0 to 65535 to the range from 1 to -1
+    static float ShapeAxis(s32 raw); // turns 0 to 65535 into 1 to -1
 
 private:
     void SetFocused(bool isFocused);
@@ -63,19 +63,20 @@ private:
     CInputWindow* m_Window = nullptr;
     CInputDevice* m_Keyboard = nullptr;
     u32 m_ClockOffset = 0;           // from SDL's time stamps to the engine's clock
-    std::vector<SDL_Event> m_Events; // in the order in which they happened, until they are told
-    bool m_IsFrameOver = false;      // the next one will tell them
+    std::vector<SDL_Event> m_Events; // that wait for TellEvent, in the order in which they happened
+    bool m_IsFrameOver = false;      // the remaining events wait for the next frame
     struct STold {
         SDL_Event Event;
         u32 Frame;
-        u64 First; // what the event store had before
+        u64 First; // the count of events that the store had before
     };
-    std::vector<STold> m_Told;                               // that may still be read
-    u32 m_LastKey = 0;                                       // that was pressed
-    std::map<std::pair<u32, u32>, SInputDesc> m_UsedObjects; // by device and object, for whoever assigns a key
+    std::vector<STold> m_Told;                               // events that the game may still be reading
+    u32 m_LastKey = 0;                                       // the last one that was pressed
+    std::map<std::pair<u32, u32>, SInputDesc> m_UsedObjects; // by device and object, for menus that assign keys
     bool m_HasOverflowed = false;
-    std::pair<const SInputActionMap*, EInputsMode> m_ListenerAtClick; // of which a double one may be the second half
-    std::vector<bool> m_HiddenKeys;                                   // pressed for the desktop, not for the game
+    // The map and mode that got the first press of what may become a double click.
+    std::pair<const SInputActionMap*, EInputsMode> m_ListenerAtClick;
+    std::vector<bool> m_HiddenKeys; // pressed for the desktop, not for the game
 
     bool m_FreezesUnusedAxes = true, m_EnablesRumble = true;
     bool m_IsHotPlugPending = false, m_IsFocusReleased = false, m_IsCursorShown = true;

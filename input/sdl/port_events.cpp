@@ -8,8 +8,8 @@
 #include <algorithm>
 #include <cmath>
 
-// A mouse may move thousands of times a second: of moves that follow each other, the last place and the whole way
-// count.
+// Adds an event to the list. Moves of the mouse that follow each other are merged, because there may be thousands in a
+// second: the last position and the whole way count.
 static void AddEvent(std::vector<SDL_Event>& events, SDL_Event event)
 {
     if (event.type == SDL_MOUSEMOTION && !events.empty() && events.back().type == SDL_MOUSEMOTION) {
@@ -83,7 +83,8 @@ void CInputPortDx8::PollDevices()
     m_LastPollTime = MwGetTime(EMwClock::Game);
 }
 
-// A press is for what the player sees below the pointer. What that is, the next picture tells.
+// Returns true if a press must wait for the next frame. It is meant for what the player sees below the pointer, and
+// after a move of the mouse only the next picture shows what that is.
 bool CInputPortDx8::MustWait(const SDL_Event& event) const
 {
     const auto isMoveOfFrame = [this](const STold& told) {
@@ -118,8 +119,8 @@ void CInputPortDx8::ForgetReadEvents()
     std::erase_if(m_Told, [this](const STold& told) { return told.Frame + 1 < m_Frame || told.Frame > m_Frame; });
 }
 
-// The inputs change hands. When an event has brought that about, all that follows it is for who listens next, but for
-// the text of that key.
+// Called before other readers get the events. If an event has caused this change, all events after it are kept for the
+// new readers, except for the text that the same key has written.
 void CInputPortDx8::KeepUnreadEvents()
 {
     ForgetReadEvents();
@@ -153,7 +154,7 @@ void CInputPortDx8::OnDeviceEvent(u32 device, const SDL_Event& event)
         if (key == kNoKey || !OnKey(key, event.key) || event.key.repeat) break;
         bool isPressed = event.key.state == SDL_PRESSED;
         if (InputsMode == EInputsMode::Config && IsModifier(key)) {
-            // It may belong to another key, or lead to another window: it counts when it is let go alone.
+            // A modifier may belong to another key, or lead to another window: it only counts when it is let go alone.
             if (isPressed || m_LastKey != key || !m_Window->HasFocus()) break;
             isPressed = true;
         }
@@ -206,7 +207,7 @@ void CInputPortDx8::OnObject(u32 device, u32 object, u32 value, u32 time)
         EventStore.AddEvent({ input, value }, converted);
 }
 
-// To assign a key: which objects are used? Each has an input of its own, which names it.
+// Reports the object that is used, for menus that assign keys. Each object has an input of its own, which names it.
 void CInputPortDx8::CaptureObject(u32 device, u32 object, u32 value)
 {
     constexpr float kClearMove = 0.5f;
@@ -218,7 +219,7 @@ void CInputPortDx8::CaptureObject(u32 device, u32 object, u32 value)
     EventStore.AddEvent({ &input, value }, m_Frame);
 }
 
-// Into the simulated time, after the last poll and not in the future.
+// Converts the time of an event to the game's time, after the last poll and not in the future.
 u32 CInputPortDx8::ConvertTime(u32 time)
 {
     const CMwCmdBufferCore* const core = CMwCmdBufferCore::s_Instance;
@@ -252,11 +253,11 @@ void CInputPortDx8::OnText(const char* text)
     for (const char16_t unit : FromUtf8(text)) AddTextChar(unit);
 }
 
-// Menus and text fields get each press and each repetition as a number. False for keys that are for the desktop:
-// Alt + Tab and Alt + Enter.
+// Adds each press and each repetition of a key as a number, for menus and text fields. Returns false for keys that are
+// meant for the desktop: Alt + Tab and Alt + Enter.
 bool CInputPortDx8::OnKey(u32 key, const SDL_KeyboardEvent& event)
 {
-    constexpr u32 kZero = SInputKey("ABNT_C1"); // for 0 is no key here
+    constexpr u32 kZero = SInputKey("ABNT_C1"); // stands for the key 0, because the number 0 means no key
     static constexpr std::pair<char, u32> kEditing[] = { { 'x', 148 }, { 'c', 149 }, { 'v', 150 }, { 'z', 151 },
                                                          { 'y', 152 }, { 'f', 153 }, { 'a', 154 } };
     const bool isPressed = event.state == SDL_PRESSED;
@@ -279,7 +280,8 @@ static bool IsSecondPress(const SDL_MouseButtonEvent& event)
     return event.state == SDL_PRESSED && event.clicks != 0 && event.clicks % 2 == 0;
 }
 
-// What the first press of a double click has brought up was not there when the user began it.
+// Returns true for the second press of a double click if the first press has changed who reads the events: what has
+// appeared since then was not there when the player began the double click.
 bool CInputPortDx8::IsMeantForFormer(const SDL_MouseButtonEvent& event)
 {
     if (event.state != SDL_PRESSED) return false;
@@ -289,7 +291,8 @@ bool CInputPortDx8::IsMeantForFormer(const SDL_MouseButtonEvent& event)
     return false;
 }
 
-// Clicks of the pointer. The second press of a double click is one in its place, for both run a control's action.
+// Adds the clicks of the pointer. The second press of a double click is added as such, in place of an ordinary press,
+// because both run a control's action.
 void CInputPortDx8::OnPointerButton(const SDL_MouseButtonEvent& event)
 {
     if (!CurrentActionMap || !CurrentActionMap->MousePointer || InputsMode == EInputsMode::Config) return;

@@ -3,7 +3,7 @@
 #include "input/sdl/library.h"
 #include "input/window.h"
 
-// A window of SDL's, which the application made.
+// A window that the application has made with SDL.
 class CInputWindowSdl : public CInputWindow {
 public:
     CInputWindowSdl(const SSdl& sdl, SDL_Window* window) : m_Sdl(sdl), m_Window(window) {}

@@ -10,7 +10,7 @@ class CMotionEmitterFlock : public CMotionManaged {
 
     void OnAddedToScene(SMotionScene& scene) override;
     void OnRemovedFromScene() override;
-    void UpdateParams(); // only then the birds follow changed values
+    void UpdateParams(); // call it after a change of the values, otherwise the birds do not follow them
 
     CMwNodRef<CPlugFlockModel> FlockModel;
     float Radius = 10, Power = 2;

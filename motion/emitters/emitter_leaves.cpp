@@ -83,7 +83,7 @@ void CMotionManagerLeaves::PlaceMobil()
         Scene->RemoveManagerObject(*MobilLeaves.Nod());
 }
 
-// The new one takes over the emitters and the place of the old one.
+// The new mobil takes over the emitters and the place of the old one.
 void CMotionManagerLeaves::SetMobilLeaves(CMwNod* mobil)
 {
     const std::vector<CMotionEmitterLeaves*> emitters = m_Emitters;

@@ -33,12 +33,12 @@ private:
 class CMotionEmitterLeaves : public CMotionManaged {
     MW_CLASS(CMotionEmitterLeaves, CMotionManaged)
 
-    ~CMotionEmitterLeaves() override { OnRemovedFromScene(); } // while the mobil still finds it whole
+    ~CMotionEmitterLeaves() override { OnRemovedFromScene(); } // the mobil must find a whole emitter
 
     void SetManagerModel(CMotionManagerLeaves* model);
 
     GmVec3 Pos, Radius{ 1, 1, 1 };
-    float SpawnFactor = 1; // for one frame
+    float SpawnFactor = 1; // set back to 1 in each frame
 
 private:
     CMotionManager* GetManagerModel() const override { return ManagerModel.Get(); }

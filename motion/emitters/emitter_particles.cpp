@@ -23,7 +23,7 @@ MW_CLASS_TABLE(CMotionEmitterParticles) = {
         {0x000, kReadOnly, RUNS(it.ReadFormerWithPlace(archive))},
         {0x001, kSaved, STORES(it.EmitterModel, false, true, it.m_Emission)},
         {0x002, kReadOnly, STORES(it.EmitterModel, false, true, it.m_Emission, bool())},
-        // Under the id that the flock's emitter has now.
+        // Old files have these under the id that the flock's emitter has now.
         {0x0804F000, kReadOnly, RUNS(it.ReadFormer(archive, 0))},
         {0x0804F001, kReadOnly, RUNS(it.ReadFormer(archive, 1))},
         {0x0804F002, kReadOnly, RUNS(it.ReadFormer(archive, 2))},
@@ -87,6 +87,7 @@ void CMotionEmitterParticles::OnRemovedFromScene()
 
 void CMotionEmitterParticles::SetEmitterModel(CPlugParticleEmitterModel* model)
 {
-    const CMwNodRef<CPlugParticleEmitterModel> former = std::exchange(EmitterModel, model); // until its emitter is gone
+    // The former model is held until its emitter is gone.
+    const CMwNodRef<CPlugParticleEmitterModel> former = std::exchange(EmitterModel, model);
     if (SMotionScene* scene = GetScene()) OnAddedToScene(*scene);
 }

@@ -13,7 +13,7 @@ struct SMotionEmission {
     void Archive(CClassicArchive& archive);
 };
 
-// Keeps an emitter among the particles of its scene, and that in step with its own values. It is where its object is.
+// Keeps an emitter among the particles of its scene. It updates that with its own values, and moves it with its object.
 class CMotionEmitterParticles : public CMotionManaged {
     MW_CLASS(CMotionEmitterParticles, CMotionManaged)
 
@@ -37,7 +37,7 @@ private:
     void ReadFormerWithPlace(CClassicArchive& archive);
 
     CMwNodRef<CPlugParticleEmitterModel> EmitterModel;
-    SMotionEmission m_Emission;                 // from its object
-    std::shared_ptr<SMotionEmission> m_Emitter; // the scene's
+    SMotionEmission m_Emission;                 // relative to its object
+    std::shared_ptr<SMotionEmission> m_Emitter; // the scene's emitter, which follows the object
     const CMwNodRef<CMwCmdFastCall> m_FollowCommand;
 };

@@ -15,7 +15,7 @@ MW_CLASS_TABLE(CMotionFunc) = {
 
 namespace {
 
-// False when the entry leads nowhere in this program.
+// Returns false if the entry leads nowhere in this program.
 bool ArchiveEntry(CClassicArchive& archive, u32 kind, SEntry& entry)
 {
     if (kind > SEntry::IdKey) return false;
@@ -36,7 +36,7 @@ bool ArchiveEntry(CClassicArchive& archive, u32 kind, SEntry& entry)
     return true;
 }
 
-// The kinds of all entries, then their values. A path that cannot be followed is read as an empty one.
+// Stores the kinds of all entries, then their values. A path that cannot be followed is read as an empty one.
 void ArchivePath(CClassicArchive& archive, SMwMemberPath& path)
 {
     std::vector<u32> kinds;

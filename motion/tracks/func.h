@@ -9,7 +9,7 @@ class CMotionFunc : public CMotionTrack {
 
     CMotionFunc() { AddFastCall(MwBind<&CMotionFunc::Run>(*this), kMomentFunctions); }
 
-    void SetFunc(CMwNod* func); // and forgets the paths into the former one
+    void SetFunc(CMwNod* func); // also clears InputPath and OutputPath
 
     SMwMemberPath TargetPath;            // in the owner
     SMwMemberPath InputPath, OutputPath; // in the function

@@ -18,13 +18,14 @@ MW_CLASS_TABLE(CMotionTrackMobilMove) = {
 };
 // clang-format on
 
-// Keys with turns are joined by straight lines; the others by a curve, along which the object looks.
+// Returns null for keys without turns. Keys with turns are joined by straight lines, the others by a curve along which
+// the object looks.
 static const CFuncKeysTransQuat* AsPoses(const CFuncKeysTrans& keys)
 {
     return keys.IsKindOf(ClassIdOf<CFuncKeysTransQuat>) ? static_cast<const CFuncKeysTransQuat*>(&keys) : nullptr;
 }
 
-// The step, so many times over; below 0 it leads back.
+// Returns a step that is repeated `times` times. Below 0 it leads back.
 static GmIso4 Repeat(GmIso4 step, s32 times)
 {
     if (times < 0) step.Invert();
@@ -45,7 +46,7 @@ std::optional<float> CMotionTrackMobilMove::GetPeriod() const
     return HasKeys() ? KeysTrans->Track.GetLastTime() - KeysTrans->Track.GetFirstTime() : 1;
 }
 
-// Keys without turns keep what is up in the location, and all its turn where the way has no direction.
+// Keys without turns keep the up axis of `location`, and its whole rotation where the way has no direction.
 GmIso4 CMotionTrackMobilMove::Evaluate(float value, GmIso4 location)
 {
     const float time = KeysTrans->Track.GetFirstTime() + value * *GetPeriod();
@@ -82,7 +83,7 @@ void CMotionTrackMobilMove::Run()
     owner->SetLocation(Evaluate(value, owner->GetLocation()));
 }
 
-// Each wrap of the value joins a copy of the way to the end of the one before.
+// Moves the owner on from where it stands. Each wrap of the value joins a copy of the way to the end of the one before.
 void CMotionTrackMobilMove::MoveOn(SMotionOwner& owner)
 {
     const GmIso4 location = Evaluate(GetValue(), m_ShownLocation);
@@ -101,7 +102,7 @@ void CMotionTrackMobilMove::BuildChordLengthParametrization()
     const EFuncTransInterp interp = AsPoses(*KeysTrans) ? EFuncTransInterp::Linear : EFuncTransInterp::Cubic;
     const float length = KeysTrans->GetLength(interp, s_ParametrizationDistMax, &samples), duration = *GetPeriod();
     if (!(length > 1e-5f && duration > 0)) return;
-    samples.push_back({ length, KeysTrans->Track.GetLastTime() }); // they only tell where chords begin
+    samples.push_back({ length, KeysTrans->Track.GetLastTime() }); // the samples only tell where chords begin
     m_ValueByDistance = new CFuncKeysReal;
     for (const auto& [distance, time] : samples)
         m_ValueByDistance->AppendKey({ distance / length, (time - KeysTrans->Track.GetFirstTime()) / duration });

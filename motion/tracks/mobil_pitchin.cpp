@@ -38,7 +38,7 @@ MW_CLASS_TABLE(CMotionTrackMobilPitchin) = {
 
 namespace {
 
-// Each once, in the order in which they are met.
+// Returns the positions of all vertices, each once, in the order in which they are met.
 std::vector<GmVec3> CollectPositions(CPlugTree& root)
 {
     std::vector<GmVec3> positions;
@@ -59,7 +59,7 @@ GmVec3 Mean(std::span<const GmVec3> points)
     return sum / float(points.size());
 }
 
-// About the level part of an axis, unless that stands upright.
+// Turns a line about the level part of an axis, unless that axis stands upright.
 void TurnAboutLevel(GmVec3& line, GmVec3 axis, float angle)
 {
     axis.y = 0;
@@ -77,7 +77,7 @@ bool HasModel(CMwNod& sea)
 
 } // namespace
 
-// A sea that was made from a model is found again in the scene.
+// A sea that was made from a model is not saved, because it is found again in the scene.
 void CMotionTrackMobilPitchin::ArchiveSea(CClassicArchive& archive)
 {
     if (archive.IsWriting && Sea && HasModel(*Sea.Nod()))

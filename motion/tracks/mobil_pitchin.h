@@ -14,7 +14,7 @@ class CMotionTrackMobilPitchin : public CMotionTrack {
 
     void Start() override;
     void SetOwner(SMotionOwner* owner) override;
-    void SetSea(CMwNod* sea); // and its player plays
+    void SetSea(CMwNod* sea); // also lets the player play
     void SetPitchinMode(EMotionPitchinMode mode);
 
     // How fast it rises, pitches and rolls at most, per second; 0: not at all.

@@ -11,7 +11,7 @@ class CMotionTrackMobilScale : public CMotionTrack {
     void SetOwner(SMotionOwner* owner) override;
     void StopTrack() override;
 
-    float ScaleValue = 0; // by how much of its size, at the value 1
+    float ScaleValue = 0; // by which share of its size the object grows, at the value 1
 
 private:
     void Run();

@@ -3,10 +3,10 @@
 #include "core/id.h"
 #include "motion/tracks/track.h"
 
-// The crews of old boats: who goes where and does what there. Boats convert them when they are loaded; nothing lets
-// their mates walk.
+// The crews of old boats: where each mate goes, and what is done there. Boats convert this data when they are loaded;
+// no code lets the mates walk.
 
-// What the actions of a team choose from.
+// The names that the actions of a team choose from.
 struct SMotionTeamNames {
     CFastArray<CFastString> Mates, Destinations, Anims;
 };
@@ -18,7 +18,7 @@ inline constexpr float kMotionTeamPeriod = 10;
 class CMotionTeamActionInfo : public CMotionTrack {
     MW_CLASS(CMotionTeamActionInfo, CMotionTrack)
 
-    enum EPlace : u32 { kNowhere = 0xFFFFFFFF }; // in a list of names
+    enum EPlace : u32 { kNowhere = 0xFFFFFFFF }; // index in a list of names
     // Files hold the name, tools see the place.
     struct SChoice {
         EPlace Place = {};
@@ -35,7 +35,7 @@ class CMotionTeamActionInfo : public CMotionTrack {
     CMwId Id;
     SChoice Mate, Destination, Anim{ kNowhere };
     float TeamMateSpeed = 1;
-    float AnimAtDestDuration = -1; // in seconds; for ever
+    float AnimAtDestDuration = -1; // in seconds; -1: for ever
 
 private:
     void ChooseMate(EPlace place);
@@ -60,7 +60,7 @@ private:
     SMotionTeamNamesRef m_Names;
 };
 
-// The mates are trees of its owner's solid.
+// The crew of a boat. The mates are trees of the owner's solid.
 class CMotionTeamManager : public CMotionTrack {
     MW_CLASS(CMotionTeamManager, CMotionTrack)
 

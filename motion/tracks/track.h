@@ -14,7 +14,7 @@ class CMotionTrack : public CMwCmdContainer {
     virtual void Start() { EnableCommands(); }
     virtual void StopTrack() { DisableCommands(); }
     virtual void SetOwner(SMotionOwner* owner) { m_Owner = owner; }
-    virtual std::optional<float> GetPeriod() const { return {}; } // in seconds: the one that suits it
+    virtual std::optional<float> GetPeriod() const { return {}; } // in seconds, if the track has one of its own
     virtual void SetPhysics(bool) {}
 
     CMwNodRef<CMotionCmdBase> TimeBase; // given by the player
@@ -24,7 +24,7 @@ protected:
     SMotionOwner* GetOwner() const { return m_Owner.Get(); }
     SMotionOwner* GetOwnerInScene() const { return m_Owner && m_Owner->GetMotionScene() ? m_Owner.Get() : nullptr; }
 
-    // The node that it changes, without holding it. The track stops when that goes.
+    // Sets the node that the track changes, without keeping it alive. When that node ends, OnWatchedEnds() is called.
     void Watch(CMwNod* nod) { m_Watched.SetNod(nod); }
     CMwNod* GetWatched() const { return m_Watched.Nod(); }
     virtual void OnWatchedEnds(CMwNod* /*released*/) { StopTrack(); }

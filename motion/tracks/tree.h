@@ -3,7 +3,7 @@
 #include "curve/func.h"
 #include "motion/tracks/track.h"
 
-// Runs a function over a tree: one that it is given, or that of its owner's solid which has the name.
+// Runs a function over a tree: one that it is given, or the tree of its owner's solid that is named TreeId.
 class CMotionTrackTree : public CMotionTrack {
     MW_CLASS(CMotionTrackTree, CMotionTrack)
 
@@ -24,7 +24,7 @@ private:
     CFuncStateRef m_State;
 };
 
-// Likewise over a visual, or that of the tree which has the name.
+// Runs a function over a visual: one that it is given, or that of the tree which is named TreeId.
 class CMotionTrackVisual : public CMotionTrack {
     MW_CLASS(CMotionTrackVisual, CMotionTrack)
 

@@ -23,7 +23,7 @@ MW_CLASS_TABLE(CMotionDayTime) = {
 
 void CMotionDayTime::OnAddedToScene(SMotionScene& scene)
 {
-    CollectTrees(); // first, for the manager tells the look at once
+    CollectTrees(); // first, because the manager calls SetLook() at once
     CMotionManaged::OnAddedToScene(scene);
 }
 

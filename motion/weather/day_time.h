@@ -15,7 +15,8 @@ class CMotionDayTime : public CMotionManaged {
     void SetLook(ELook look);
     CPlugTree* GetStars() const;
 
-    // By the look; where one is missing, its trees are hidden. Without both, materials bring their own two shaders.
+    // The materials for night and day. If one of them is missing, its trees are hidden at that time. If both are,
+    // materials bring their own two shaders.
     CMwNodRef<CSystemFid> MaterialFids[2];
 
 private:

@@ -238,7 +238,7 @@ void CMotionManagerWeathers::SetCloudSolids(CFuncCloudsSolids* solids)
     if (CFuncWeather* weather = GetWeather(0); weather && weather->FuncClouds) weather->FuncClouds->Solids = solids;
 }
 
-// The file is lent to this copy for the time of saving.
+// Saves this copy into the file of its model. The file belongs to the copy only while that is saved.
 bool CMotionManagerWeathers::SaveInModelFid()
 {
     const CMwNodRef<CSystemFid> fid = Model ? Model->Fid : nullptr;

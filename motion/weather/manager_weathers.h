@@ -9,8 +9,8 @@
 enum class EMotionClearMode : u32 { Fixed, Fog };
 template <> inline constexpr SMwEnum EnumOf<EMotionClearMode> = { "EClearMode", { "Fixed", "Fog" } };
 
-// The time of day and the weather of a zone. Its clock always works; sky, lights, fog and materials follow only in a
-// scene that a renderer shows, which takes the rest from the look.
+// The time of day and the weather of a zone. Its clock always works, but sky, lights, fog and materials follow only in
+// a scene that a renderer shows. The renderer takes the rest from the look.
 class CMotionManagerWeathers : public CMotionManager {
     MW_CLASS(CMotionManagerWeathers, CMotionManager)
 
@@ -19,7 +19,7 @@ class CMotionManagerWeathers : public CMotionManager {
     bool HasManaged() const override { return !m_Motions.empty(); }
     void SetZone(CHmsZone* zone) override;
 
-    void UpdateFrame(); // while the clock runs, until there is a sky to see, and when the player wants other fog
+    void UpdateFrame(); // updates while the clock runs, until the sky is shown, and when the player wants other fog
     void UpdateNow();
     const std::optional<SMotionWeatherLook>& GetLook() const { return m_Look; } // of the last update
     GmColor GetClearColor() const
@@ -28,10 +28,10 @@ class CMotionManagerWeathers : public CMotionManager {
     }
 
     float GetTimeRemapped() const { return m_Look ? m_Look->Time.TimeRemapped : 0; }
-    void SetTimeRemapped(float time, bool restart); // else the clock then stands
+    void SetTimeRemapped(float time, bool restart); // without `restart` the clock then stands
     CMotionTimerLoop* GetTimer() const { return m_Timer.Get(); }
 
-    // False where the weather cannot be shown.
+    // Both return false if the weather cannot be shown, but SelectWeather() returns true if it is the current one.
     bool SetCurrentWeather(u32 index);
     bool SelectWeather(const CFuncWeather* weather);
     void ApplyCurrentWeather();
@@ -39,10 +39,10 @@ class CMotionManagerWeathers : public CMotionManager {
     void SetSiteLatitude(float degrees);
     const CMwNodRef<CFuncDayTime>& GetFuncDayTime() const { return FuncDayTime; }
     void SetFuncDayTime(CFuncDayTime* dayTime);
-    void SetBitmapSpecularDir(CPlugBitmap* bitmap); // only one whose image is generated
+    void SetBitmapSpecularDir(CPlugBitmap* bitmap); // takes only one whose image is generated
     void SetCloudSolids(CFuncCloudsSolids* solids); // of the first weather
     bool SaveInModelFid();
-    void OnWatchedNodEvent(const SEvent& event, CMwNod& weather) override; // a tool changed one
+    void OnWatchedNodEvent(const SEvent& event, CMwNod& weather) override; // a tool has changed a weather
 
     CFastBuffer<CMwNodRef<CFuncWeather>> FuncWeathers;
     CMwNodRef<CPlugBitmap> BitmapWaterFog;

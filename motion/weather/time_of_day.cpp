@@ -13,7 +13,7 @@ constexpr float kTransition = 1.f / 24; // of the daylight: the dawn at its star
 
 SMotionTimeOfDay::SMotionTimeOfDay(float dayFraction) : SunArc(ClampReal((dayFraction - kSunRise) / kDaylight, 0, 1))
 {
-    float share; // of the period
+    float share; // how much of the period is over
     if (dayFraction < kSunRise || dayFraction > kSunSet) {
         Period = Night;
         share = (dayFraction + (dayFraction < kSunRise) - kSunSet) / kNight;

@@ -15,4 +15,4 @@ struct SMotionTimeOfDay {
     float SunArc; // 0 until the sun rises, 1 once it has set
 };
 
-float GetDayFraction(float timeRemapped); // the way back, from any finite time
+float GetDayFraction(float timeRemapped); // the inverse of TimeRemapped, for any finite time

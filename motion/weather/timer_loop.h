@@ -2,7 +2,8 @@
 
 #include "core/commands/cmd_container.h"
 
-// The clock of a day, once for the frames and once for the steps of the simulation. It is set while it stands.
+// The clock of a day. It has one time for the frames and one for the steps of the simulation. It can only be set while
+// it stands.
 class CMotionTimerLoop : public CMwNod {
     MW_CLASS(CMotionTimerLoop, CMwNod)
 
@@ -31,6 +32,6 @@ private:
     u32 RealTimePhase = 0; // how far it is ahead of the clock that it follows
     EMode m_Mode;
     float m_Rate = 1;
-    double m_TimeMs = kDayMs / 2, m_PhysicsTimeMs = kDayMs / 2; // at low rates a frame brings less than 1
+    double m_TimeMs = kDayMs / 2, m_PhysicsTimeMs = kDayMs / 2; // at low rates a frame adds less than 1
     CMwCmdContainer m_Commands;
 };

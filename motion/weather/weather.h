@@ -5,8 +5,8 @@
 
 #include <optional>
 
-// On a sky dome or a sea: its trees that show a material of any weather get that of the current one. On a cloud layer:
-// that gets the clouds.
+// Shows the current weather on its object. On a sky dome or a sea, the trees that show a material of any weather get
+// that of the current one. A cloud layer gets the clouds.
 class CMotionWeather : public CMotionManaged {
     MW_CLASS(CMotionWeather, CMotionManaged)
 
@@ -25,4 +25,4 @@ private:
 };
 
 std::optional<SMotionClouds> LoadClouds(CFuncWeather& weather, CPlugFxLightning* lightning); // none without solids
-bool IsLoadedFrom(const CPlugMaterial& material, const CMwNodRef<CSystemFid>& fid); // under whatever parameters
+bool IsLoadedFrom(const CPlugMaterial& material, const CMwNodRef<CSystemFid>& fid);          // with whatever parameters

@@ -5,7 +5,7 @@
 #include "function/weather.h"
 #include "plug/file/bitmap.h"
 
-// The image's row runs through the remapped time. White without pixels.
+// Returns the colour of a gradient, whose row runs through the remapped time. Without pixels it is white.
 static SFuncColor Sample(FidNodRef<CPlugFileImg>& gradient, SMotionTimeOfDay time)
 {
     const CPlugFileImg* const image = gradient.GetOrLoad();

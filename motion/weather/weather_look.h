@@ -3,7 +3,7 @@
 #include "gx/fog.h"
 #include "motion/weather/time_of_day.h"
 
-// What a weather comes to at one moment. The values of a CFuncDayTime that do not change with time are not repeated.
+// The values of a weather at one moment. Those of a CFuncDayTime that do not change with time are not repeated.
 struct SMotionWeatherLook {
     SMotionWeatherLook(CFuncWeather& weather, const CFuncDayTime* dayTime, SMotionTimeOfDay time, float latitude);
 
@@ -24,7 +24,7 @@ struct SMotionWeatherLook {
     GmColor CloudsMinColor, CloudsMaxColor;
     SGxFogDesc Fog;
     static inline float s_FogScale = 1; // how far the player wants to see through it
-    float FogScale = s_FogScale;        // as it was when this was made
+    float FogScale = s_FogScale;        // the value of s_FogScale when this look was made
 
     // For the constants of the sea's shader.
     GmColor WaterColor;

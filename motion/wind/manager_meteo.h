@@ -31,10 +31,10 @@ class CMotionManagerMeteo : public CMotionManager {
     void SetClockSource(CMwNod* source, SMwBound<u32> getTimeMs); // without one, nothing changes by itself
     void SetBaseDirection(float direction) { m_BaseDirection = direction; }
 
-    // From whoever sets the water up. Until the first stream field is there, none of them counts.
+    // Set by the code that sets up the water. None of these fields counts until the first stream field is there.
     using CFields = std::array<std::shared_ptr<const GmField2Base>, 4>;
-    CFields StreamFields;                       // by the quarter of the tide
-    CFields AxisWindFields, DiagonalWindFields; // by the quadrant of the global direction, negated
+    CFields StreamFields;                       // one for each quarter of the tide
+    CFields AxisWindFields, DiagonalWindFields; // one for each quadrant of -WindGlobalDirection
 
     float WindGlobalIntensity = 15.4332f, StreamGlobalIntensity = 5;
     float BlockerDist = 1; // the factor of the wind that blockers reckon with

@@ -8,9 +8,9 @@
 class CMotionWindBlocker : public CMotionManaged {
     MW_CLASS(CMotionWindBlocker, CMotionManaged)
 
-    // What is left of the wind at a point; 1 where it is not shaded.
+    // Returns the share of the wind that is left at a point: 1 where it is not shaded.
     float ComputeShading(GmVec2 point, float intensity, float direction) const;
-    float Deflect(float direction, float shading) const; // the wind's direction where so much is left
+    float Deflect(float direction, float shading) const; // the wind's direction where that share is left
 
     // Written by the boat that carries it.
     float Heading = 0, Velocity = 0;

@@ -1,18 +1,18 @@
 #include "core/gm/gm_real.h"
 #include "motion/wind/wind_blocker.h"
 
-// All of it is level: the y of a vector is the world's z. Widths and lengths of 0 give values that are infinite or no
-// number, and those lower no factor.
+// All vectors here are horizontal: their y is the world's z. Widths and lengths of 0 give values that are infinite or
+// NaN, and those lower no factor.
 
 struct CMotionWindBlocker::SSituation {
-    GmVec2 Ends[2], Point; // from the object
+    GmVec2 Ends[2], Point; // relative to the object
     GmVec2 Along;          // the segment's direction
     GmVec2 Wind;           // as the moving object feels it, in knots
     float WindSpeed, WindAngle;
     float BowAngle;            // of that wind; only the new shadowing has one
     float Scale;               // stronger winds leave shorter shadows for their speed
     float WindAlong;           // the cosine between the segment and where the wind comes from
-    float PointSide, WindSide; // of the segment, by their signs
+    float PointSide, WindSide; // their signs tell the side of the segment
 };
 
 namespace {
@@ -24,7 +24,7 @@ float Cross(GmVec2 a, GmVec2 b) { return a.x * b.y - a.y * b.x; }
 GmVec2 Direction(float angle) { return { std::sin(angle), std::cos(angle) }; }
 GmVec2 Between(GmVec2 a, GmVec2 b, float ratio) { return a + (b - a) * ratio; }
 
-// By the angle that has this sine and cosine.
+// Turns a vector by the angle whose sine and cosine are `by`.
 GmVec2 Turn(GmVec2 v, GmVec2 by) { return { by.y * v.x - by.x * v.y, by.x * v.x + by.y * v.y }; }
 
 // The segment and the point, turned so that x runs with the wind.
@@ -44,7 +44,7 @@ struct SFrame {
         const GmVec2 half = GetSpan() * (1 - ratio);
         return Cross(half.y < 0 ? half * -1 : half, GetPointFrom(ratio)) < 0;
     }
-    // So that it covers a second one as well, which stands across the wind.
+    // Widens the segment so that it also covers a second one, which stands across the wind.
     void Widen(float centerRatio, float length)
     {
         const GmVec2 center = Between(Ends[0], Ends[1], centerRatio);
@@ -157,7 +157,7 @@ float CMotionWindBlocker::GetTurbulence(const SSituation& at) const
     return AboveBase(along + across, TurbulenceBase);
 }
 
-// Behind the segment, along its own line.
+// The wake lies behind the segment, along its own line.
 float CMotionWindBlocker::GetWake(const SSituation& at) const
 {
     const float along = Dot(at.Point, at.Along), headwind = -Dot(at.Wind, at.Along);

@@ -20,7 +20,7 @@ bool SplitJid(std::string_view jid, SNetXmppJid* parts)
     return at != jid.npos && slash < jid.size();
 }
 
-// Servers hang up on what is no valid text.
+// Converts to UTF-8 without control characters, because servers close the connection when they get invalid text.
 static CFastString ToCleanUtf8(std::u16string_view text) { return ToUtf8(FilterText(text)); }
 static CFastString ToCleanUtf8(const CFastString& text) { return ToCleanUtf8(FromUtf8(text)); }
 
@@ -171,7 +171,8 @@ void CNetXmppSession::Read()
 {
     constexpr size_t kMaxStanza = 1 << 20;
     if (!m_HasNewInput) {
-        if (m_IsClosed) SetError("Connection closed unexpectedly."); // only now: the last words may say why
+        // Reported only when all input has been read, because the last stanza may give the reason.
+        if (m_IsClosed) SetError("Connection closed unexpectedly.");
         return;
     }
     XmlReader reader(m_Input);
@@ -180,7 +181,7 @@ void CNetXmppSession::Read()
         do {
             SNetXmppStanza stanza;
             const bool isStanza = ReadStanza(reader, &stanza);
-            done = reader.GetPosition(); // blanks between stanzas keep the connection alive
+            done = reader.GetPosition(); // also skips the blanks that a server sends to keep the connection alive
             m_HasNewInput = done < m_Input.size() || isStanza;
             if (!isStanza) break;
             Handle(stanza);
@@ -248,7 +249,8 @@ void CNetXmppSession::HandleMessage(const SNetXmppStanza& stanza)
 
 void CNetXmppSession::HandlePresence(const SNetXmppStanza& stanza)
 {
-    // Strangers ask to be friends, and the server asks again at each login.
+    // These types are ignored, because strangers can ask for friendship, and the server repeats their requests at each
+    // login.
     for (const char* type : { "unsubscribed", "unsubscribe", "subscribe", "subscribed", "probe", "error" })
         if (stanza.Type == type) return;
     const bool isAvailable = stanza.Type.empty();
@@ -275,7 +277,7 @@ void CNetXmppSession::HandlePresence(const SNetXmppStanza& stanza)
 void CNetXmppSession::HandleRosterPush(const SNetXmppStanza& stanza)
 {
     const bool isOwn = stanza.From.empty() || stanza.From == m_BareJid || stanza.From.starts_with(m_BareJid + '/');
-    if (stanza.QueryNamespace != kRosterNamespace || !isOwn) return; // anybody may send one
+    if (stanza.QueryNamespace != kRosterNamespace || !isOwn) return; // anybody may send a roster push
     if (stanza.Type != "set") SetError("Unexpected roster push type");
     for (const SNetXmppStanza::SItem& item : stanza.Items) {
         if (item.Subscription == "remove")

@@ -36,21 +36,21 @@ bool SplitJid(std::string_view jid, SNetXmppJid* parts); // false when one is mi
 
 struct SNetXmppStanza;
 
-// A player at the server of his instant messages: logs in, then keeps his list of friends, and their messages until
-// somebody fetches them.
+// The connection of a player to the chat server. It logs the player in, then keeps the list of friends, and the
+// messages until somebody fetches them.
 class CNetXmppSession {
 public:
     CNetXmppSession(const SNetXmppSessionParams& params, CNetTcpConnectedSocket socket);
 
     bool IsConnected() const { return m_State == Connected; }
-    bool GetError(CFastString* text) const; // none: false
-    void Disconnect();                      // the session ends within the next frames, and is gone
+    bool GetError(CFastString* text) const; // false if there is none
+    void Disconnect();                      // the session ends within the next frames, and is deleted then
     bool PopMessage(SNetXmppMessage* message);
     const std::vector<SNetXmppRosterItem>& GetRoster() const { return m_Roster; }
     void SendPresence(const CFastString& show, const CFastStringInt& status);
     void SendMessage(const CFastString& to, const CFastString& type, const CFastStringInt& body);
 
-    void Pump(); // between the socket and the texts
+    void Pump(); // exchanges bytes between the socket and the texts below
     void Step();
     bool IsOver() const { return m_State == Closed; }
 
@@ -99,7 +99,7 @@ private:
     CFastString m_Output, m_Input;
     XmlWriter m_Writer{ m_Output };
     bool m_IsClosed = false;    // by the server
-    bool m_HasNewInput = false; // nothing changes before more arrives
+    bool m_HasNewInput = false; // false: nothing more can be read before more arrives
 
     std::deque<SNetXmppMessage> m_Messages;
     std::vector<SNetXmppRosterItem> m_Roster;

@@ -36,7 +36,7 @@ bool ReadStanza(XmlReader& reader, SNetXmppStanza* stanza)
     stanza->Id = reader.GetAttribute("id");
     stanza->From = reader.GetAttribute("from");
     stanza->Type = reader.GetAttribute("type");
-    // The stream itself ends with the session.
+    // The element `stream:stream` only ends with the session, so its contents are read one by one.
     if (stanza->Name != "stream:stream") reader.Parse<SNetXmppStanza>(kContent, *stanza);
     return true;
 }

@@ -4,7 +4,8 @@
 
 class XmlReader;
 
-// What the server says at a time. Whatever it holds is collected first: it counts once its end has arrived.
+// One element of the server's XML stream, such as a message. Its contents are collected here first, because they only
+// count when the end of the element has arrived.
 struct SNetXmppStanza {
     struct SItem {
         CFastString Jid, Subscription;
@@ -14,8 +15,8 @@ struct SNetXmppStanza {
     CFastString Body, Show, Status; // UTF-8
     CFastString BoundJid;
     CFastString QueryNamespace;
-    std::vector<SItem> Items; // of the list of friends
+    std::vector<SItem> Items; // the friends that a roster answer or push names
     std::vector<CFastString> Mechanisms;
 };
 
-bool ReadStanza(XmlReader& reader, SNetXmppStanza* stanza); // false when none has begun
+bool ReadStanza(XmlReader& reader, SNetXmppStanza* stanza); // returns false if no element has begun

@@ -44,7 +44,7 @@ void CNetXmpp::CloseSession(CNetXmppSession* session)
     std::erase_if(m_Sessions, [session](const auto& each) { return each.get() == session; });
 }
 
-// The end of a stream is sent before its session goes.
+// Removes the sessions that are over, after a last Pump, which sends the end of their stream. Advances all others.
 void CNetXmpp::Tick()
 {
     std::erase_if(m_Sessions, [](const auto& session) {

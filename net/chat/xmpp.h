@@ -5,7 +5,7 @@
 
 class CMwCmdFastCall;
 
-// The client for instant messages: its sessions go on with each frame.
+// The client for instant messages. It works on its sessions in each frame.
 class CNetXmpp : public CMwNod {
     MW_CLASS(CNetXmpp, CMwNod)
 
@@ -13,8 +13,8 @@ class CNetXmpp : public CMwNod {
 
     void Start();
     void Stop();
-    CNetXmppSession* OpenSession(SNetXmppSessionParams params); // null when there is no way to the server
-    void CloseSession(CNetXmppSession* session);                // at once, without a word
+    CNetXmppSession* OpenSession(SNetXmppSessionParams params); // null if no connection can be started
+    void CloseSession(CNetXmppSession* session);                // at once, without telling the server
 
 private:
     void Tick();

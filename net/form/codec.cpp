@@ -12,7 +12,7 @@
 #include <lzo/lzo1x.h>
 
 static constexpr SNetFormType kOwnTypes[] = {
-    // class, maker, number, then whether it is signed, sequenced, splittable and packed
+    // class, function that creates it, number, then whether it is signed, sequenced, splittable and packed
     { &CNetFormQuerrySessions::ClassInfo, MwNew<CNetFormQuerrySessions>, 0, false, false, false },
     { &CNetFormEnumSessions::ClassInfo, MwNew<CNetFormEnumSessions>, 1, false, false, false },
     { &CNetFormPing::ClassInfo, MwNew<CNetFormPing>, 2, true, true, false },
@@ -25,9 +25,9 @@ namespace {
 
 constexpr u8 kMark = 0x80, kCompressed = 1, kSplit = 2, kLast = 4;
 constexpr u32 kMaxHeader = 8, kMaxPartHeader = 11, kMaxWhole = 1392, kPartSize = 1389, kMaxParts = 255;
-constexpr u32 kPlainHeader = 0x00010000; // of format 1; plus 1 when compressed
+constexpr u32 kPlainHeader = 0x00010000; // begins each packet of format 1; plus 1 if the packet is compressed
 
-// It finds damage; it keeps no secret.
+// Returns a checksum, which finds damage. It does not protect against forgery, because the key is no secret.
 u32 ComputeCheck(std::span<const u8> packet)
 {
     constexpr std::string_view kKey = "DrovaSphere.Net1";
@@ -44,7 +44,7 @@ template <class T> void Append(FNetPacket& packet, T value)
     packet.insert(packet.end(), bytes, bytes + sizeof value);
 }
 
-// Takes values from the front of a packet; 0 and a failure once it is used up.
+// Takes values from the front of a packet. If too few bytes are left, Take returns 0 and clears IsWhole.
 struct SReader {
     std::span<const u8> Rest;
     bool IsWhole = true;
@@ -61,7 +61,7 @@ struct SReader {
 
 bool Unpack(std::span<const u8> data, u32 size, std::vector<u8>* out)
 {
-    if (size > 255 * u64(data.size())) return false; // a byte stands for 255 at most
+    if (size > 255 * u64(data.size())) return false; // one packed byte stands for 255 bytes at most
     out->resize(size);
     lzo_uint length = size;
     return lzo1x_decompress_safe(data.data(), data.size(), out->data(), &length, nullptr) == LZO_E_OK && length == size;
@@ -131,7 +131,8 @@ std::unique_ptr<SNetEncodedForm> CNetForm::Encode(CNetNod& form, const SNetSessi
         return nullptr;
     }
     encoded->Body = encoded->IsCompressed ? CompressLzoBlock(body.Bytes) : std::move(body.Bytes);
-    if (encoded->IsCompressed && encoded->Type) // which knows the other size
+    // Format 3 leaves out the packed size, because the length of the message tells it.
+    if (encoded->IsCompressed && encoded->Type)
         encoded->Body.erase(encoded->Body.begin() + 4, encoded->Body.begin() + 8);
     return encoded;
 }
@@ -196,7 +197,8 @@ CMwNodRef<CNetNod> CNetForm::DecodePacket(FNetPacket& packet, const SNetSessionC
     const auto type = std::ranges::find(config.FormTypes, typeNumber, &SNetFormType::TypeNumber);
     if (config.Format != 3 || (flags & 0xF0) != kMark || type == config.FormTypes.end()) return {};
     const bool isSplit = flags & kSplit, isPacked = flags & kCompressed;
-    if ((type->IsSequenced || isSplit || isPacked) && !numbering) return {}; // strangers get no more than a look
+    // Senders without a connection have no `numbering`. They may only send simple messages.
+    if ((type->IsSequenced || isSplit || isPacked) && !numbering) return {};
     if (isPacked && !type->IsPacked) return {};
     const u16 number = type->IsSequenced ? reader.Take<u16>() : 0;
     const u8 partIndex = isSplit ? reader.Take<u8>() : 0;

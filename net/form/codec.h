@@ -5,21 +5,21 @@
 #include "net/form/received_numbers.h"
 #include "net/form/session_config.h"
 
-// What a connection remembers of the messages before.
+// What a connection remembers of its earlier messages.
 struct SNetNumbering {
     explicit SNetNumbering(u16 window) : Received(window) {}
 
     u32 SendingCounter = 0;
     u32 SplitMessagesSent = 0, SplitPartsSent = 0;
     CNetReceivedNumbers Received;
-    u32 LatestSize = 0;    // of the latest message, unpacked
-    u32 UnpackedBytes = 0; // of all packets, good or not
+    u32 LatestSize = 0;    // bytes of the latest message, after unpacking
+    u32 UnpackedBytes = 0; // sum for all packed messages, also for those that could not be unpacked
     CNetParts Parts;
 };
 
 using FNetPacket = std::vector<u8>;
 
-// A message made ready once, however many players it goes to.
+// A message that is ready to be sent. It is encoded only once, however many players get it.
 struct SNetEncodedForm {
     const SNetFormType* Type = nullptr;
     bool IsCompressed = false;
@@ -27,13 +27,14 @@ struct SNetEncodedForm {
 };
 
 struct CNetForm {
-    // Null when no peer could read it; then the log says why.
+    // Returns null if no peer could read the message. The log then says why, unless `config` does not know its class.
     static std::unique_ptr<SNetEncodedForm> Encode(CNetNod& form, const SNetSessionConfig& config);
-    // One packet, or as many datagrams as it takes. Each begins behind that many bytes for the caller.
+    // Returns one packet, or several datagrams if the message must be split, or none if it is too long even for that.
+    // Each packet begins with `headRoom` bytes that the caller may fill.
     static std::vector<FNetPacket> BuildPackets(const SNetEncodedForm& form, SNetNumbering* numbering, bool maySplit,
                                                 u32 headRoom = 0);
-    // Null for whatever is not a whole new message. Nothing is written to the log, and nothing is remembered of a
-    // packet that is refused. The packet's bytes are used up.
+    // Returns null unless `packet` completes a new, valid message. Writes nothing to the log. The number of a refused
+    // packet does not count as received. The bytes of `packet` are used up.
     static CMwNodRef<CNetNod> DecodePacket(FNetPacket& packet, const SNetSessionConfig& config,
                                            SNetNumbering* numbering, bool isFromTcp);
 };

@@ -6,7 +6,7 @@ MW_CLASS_TABLE(CNetFormConnectionAdmin) = {
 
 namespace {
 
-// Kind 0 stands for no data.
+// When reading, creates the object for the data. Kind 0 stands for no data.
 template <class T> void MakeData(std::shared_ptr<T>& data, u8 kind, const SNetFormCursor& fields)
 {
     if (fields.IsWriting || kind == 0) return;
@@ -48,7 +48,7 @@ void DoData(std::shared_ptr<T>& data, FNetHandshakeData<T> function, SNetFormCur
     function(data, kind, fields, version);
 }
 
-// As long as a datagram gets, so that the test proves that others will pass.
+// Writes or reads a test as long as a datagram can be, so that the test proves that all others will pass too.
 void DoTestBytes(SNetFormCursor& fields)
 {
     u8 bytes[1383], expected[sizeof bytes];
@@ -66,9 +66,9 @@ void CNetFormConnectionAdmin::ArchiveFields(SNetFormCursor& fields)
 {
     fields.DoNat32(&Version);
     u32 type = u32(Type);
-    fields.DoRanged(&type, 0, Version >= 8 ? 0xFF : 0xFFFFFFFF); // it once took four bytes
+    fields.DoRanged(&type, 0, Version >= 8 ? 0xFF : 0xFFFFFFFF); // before version 8 the type took four bytes
     Type = ENetAdmin(type);
-    // A server of any version may refuse us.
+    // An answer is read in any version, because a server of any version may refuse this client.
     const bool isKnown = (Version >= 1 && Version <= kVersion) || Type == ENetAdmin::Answer;
     if (!isKnown) fields.Refuse("an unknown version");
     switch (Type) {

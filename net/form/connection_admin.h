@@ -13,10 +13,10 @@ struct CNetRequestData {
 struct CNetAnswerData {
     virtual ~CNetAnswerData() = default;
 
-    u8 Kind = 0; // that of the request
+    u8 Kind = 0; // the same as in the request
     bool Accepted = false;
     CFastString Message;
-    u32 Token = 0xFFFFFFFF; // by which the server knows the client's datagrams; none
+    u32 Token = 0xFFFFFFFF; // by which the server recognizes the client's datagrams; 0xFFFFFFFF: none
 };
 struct CNetConnectChallengeData {
     virtual ~CNetConnectChallengeData() = default;
@@ -27,7 +27,7 @@ struct CNetConnectResponseData {
     u8 Kind = 0;
 };
 
-// How the data of each is written and read. When reading, the function makes the object of that kind.
+// A function that writes or reads the data of a handshake message. When it reads, it also creates the object.
 template <class T> using FNetHandshakeData = void (*)(std::shared_ptr<T>&, u8 kind, SNetFormCursor&, u32 version);
 struct SNetHandshake {
     FNetHandshakeData<CNetRequestData> Request;
@@ -39,7 +39,7 @@ struct SNetHandshake {
 enum class ENetAdmin : u32 {
     Request,
     Answer,
-    UdpTest, // datagrams as long as they get
+    UdpTest, // a datagram of the greatest length
     UdpTestReply,
     UdpResult,
     ValueAndPayload,
@@ -49,12 +49,12 @@ enum class ENetAdmin : u32 {
     Response,
 };
 
-// Makes, tests and ends connections.
+// A message by which two ends make, test and end their connection.
 class CNetFormConnectionAdmin : public CNetNod {
     MW_CLASS(CNetFormConnectionAdmin, CNetNod)
 
     static constexpr u32 kVersion = 9;
-    static SNetHandshake s_Handshake; // the game puts its own here
+    static SNetHandshake s_Handshake; // the game replaces these functions by its own
 
     explicit CNetFormConnectionAdmin(ENetAdmin type = ENetAdmin::Value) : Type(type) {}
     void ArchiveFields(SNetFormCursor& fields) override;

@@ -9,7 +9,8 @@ void SNetFormCursor::Refuse(const char* what) const
     throw CClassicBufferException{ 0, WidenLatin1(CFastString("Message refused: ") + what) };
 }
 
-// Asked before the archive, which reports to the log what is missing: peers do not write there.
+// Refuses the message if fewer than `size` bytes are left. Checked here, because the archive would report the error to
+// the log, where peers must not write.
 void SNetFormCursor::Need(u64 size) const
 {
     if (!IsWriting) Check(size <= Archive.Buffer->GetSize() - Archive.Buffer->GetPosition(), "it breaks off");
@@ -122,7 +123,8 @@ void SNetFormCursor::DoAddress(SSockAddr* address)
     Archive.DoNat16(&address->Port);
 }
 
-// It stays for good. Honest players bring few that are new here.
+// Returns whether a name that a peer has sent may become a CMwId. Because names are never freed, peers can only add a
+// limited amount of new ones. Honest players bring few.
 static bool MayTake(const CFastString& name)
 {
     constexpr size_t kEach = 100;

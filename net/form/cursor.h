@@ -3,8 +3,8 @@
 #include "core/archive.h"
 #include "platform/sockets.h"
 
-// The fields of a message, written or read by the same calls. What a peer could not have sent, or would not take,
-// throws a CClassicBufferException: no message is ever made of half a packet.
+// Writes or reads the fields of a message by the same calls. Throws a CClassicBufferException for a value that the peer
+// could not have sent or would not accept, so that no message is ever made of half a packet.
 class SNetFormCursor {
 public:
     explicit SNetFormCursor(CClassicArchive& archive) : Archive(archive), IsWriting(archive.IsWriting) {}
@@ -16,13 +16,13 @@ public:
     void DoReal(float* value);
     void DoBool8(bool* value);
     void DoBool32(bool* value);
-    void DoRanged(u32* value, u32 min, u32 max);            // in as many bytes as the greatest value needs
-    void DoText(CFastString* text, u32 min, u32 max);       // without control characters
-    void DoTextInt(CFastStringInt* text, u32 min, u32 max); // as UTF-8, whose bytes count
+    void DoRanged(u32* value, u32 min, u32 max);            // takes 1, 2 or 4 bytes, as `max` needs
+    void DoText(CFastString* text, u32 min, u32 max);       // refuses control characters other than tab and line ends
+    void DoTextInt(CFastStringInt* text, u32 min, u32 max); // as UTF-8; `min` and `max` count its bytes
     void DoBytes(std::vector<u8>* bytes, u32 max);
     void DoFixed(void* data, u32 size);
     void DoAddress(SSockAddr* address);
-    void DoMwId(CMwId* id); // by itself: messages share no table of names
+    void DoMwId(CMwId* id); // with its full name, because messages share no table of names
     [[noreturn]] void Refuse(const char* what) const;
 
     CClassicArchive& Archive;

@@ -36,7 +36,8 @@ CNetServerInfo::CNetServerInfo(CFastString gameId, CFastString gameVersion)
 {
 }
 
-// Lists show it, such as that of banned players: each name is one line.
+// Writes or reads a name. Control characters become blanks, because lists such as that of banned players show each name
+// in one line.
 static void DoHostName(SNetFormCursor& fields, CFastString* name)
 {
     fields.DoText(name, 0, 255);

@@ -2,7 +2,7 @@
 
 #include "net/form/nod.h"
 
-// Who a server is and where it is reached.
+// The game, the name and the addresses of a server.
 class CNetServerInfo : public CNetNod {
     MW_CLASS(CNetServerInfo, CNetNod)
 
@@ -34,7 +34,7 @@ class CNetClientInfo : public CNetNod {
     bool IsReliable() const override { return true; }
 
     CFastString GameID, GameVersion, HostName;
-    SSockAddr Local, Remote; // where datagrams come from, once one came
+    SSockAddr Local, Remote; // Remote: where datagrams come from, once one came
 
 private:
     CFastString GetLocalIP() const;

@@ -3,15 +3,16 @@
 #include "core/nod.h"
 #include "net/form/cursor.h"
 
-// A message between a server and its players. It says how it travels; the bytes are what ArchiveFields does.
+// A message between a server and its players. Its class says how it is sent. ArchiveFields writes and reads its
+// content.
 class CNetNod : public CMwNod {
     MW_CLASS(CNetNod, CMwNod)
 
     void Archive(CClassicArchive& archive) final;
     virtual void ArchiveFields(SNetFormCursor& fields) = 0;
 
-    virtual bool IsReliable() const = 0; // by TCP, else as a datagram where that works
+    virtual bool IsReliable() const = 0; // sent by TCP; else as a datagram where that works
     virtual bool IsCompressed() const { return false; }
-    virtual bool IsHandledAtOnce() const { return false; } // as it arrives, not when the frame comes to it
-    virtual u32 GetSendPriority() const { return 0; }      // smaller ones go first
+    virtual bool IsHandledAtOnce() const { return false; } // servers handle it when it arrives, not later in the frame
+    virtual u32 GetSendPriority() const { return 0; }      // messages with smaller numbers are sent first
 };

@@ -2,7 +2,7 @@
 
 CNetParts::EResult CNetParts::Add(u16 number, u8 index, bool isLast, std::span<const u8> part, std::vector<u8>* message)
 {
-    constexpr size_t kOverhead = 128; // what a part takes beside its bytes
+    constexpr size_t kOverhead = 128; // memory that a part takes beside its bytes
     const auto [at, isNew] = m_Messages.try_emplace(number);
     Started += isNew;
     SMessage& pending = at->second;
@@ -34,7 +34,7 @@ void CNetParts::DropBefore(u16 number)
     }
 }
 
-// The numbers go round: the oldest is the first one after those opposite of the newest.
+// Returns the oldest message. Numbers begin again after 65535, so the search begins opposite `newest`.
 CNetParts::FMessages::iterator CNetParts::FindOldest(u16 newest)
 {
     const auto oldest = m_Messages.lower_bound(u16(newest + 0x8000));

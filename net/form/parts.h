@@ -6,21 +6,22 @@
 #include <span>
 #include <vector>
 
-// Joins messages that took several datagrams, in whatever order these come.
+// Joins the parts of messages that took several datagrams. The parts may arrive in any order.
 class CNetParts {
 public:
-    static constexpr size_t kMaxBytes = 0x400000; // of all that wait; the oldest go first
+    // The most bytes of all waiting parts. When there are more, the oldest messages are dropped.
+    static constexpr size_t kMaxBytes = 0x400000;
 
     enum EResult { Refused, Kept, Complete };
     EResult Add(u16 number, u8 index, bool isLast, std::span<const u8> part, std::vector<u8>* message);
-    void DropBefore(u16 number); // what is older will not be completed
+    void DropBefore(u16 number); // drops the unfinished messages that are older than `number`
 
     u32 Started = 0, Completed = 0, Received = 0;
 
 private:
     struct SMessage {
         std::map<u8, std::vector<u8>> Parts;
-        u32 Count = 0; // known once the last part came
+        u32 Count = 0; // 0 until the last part has come
         size_t Bytes = 0;
     };
     using FMessages = std::map<u16, SMessage>;

@@ -17,7 +17,7 @@ bool CNetReceivedNumbers::Accepts(u16 number) const
 void CNetReceivedNumbers::Record(u16 number)
 {
     const s32 ahead = s16(u16(number - Expected));
-    if (ahead < 0) { // counted as lost when a newer one came
+    if (ahead < 0) { // a late message, which was counted as lost when a newer one came
         if (Lost > 0) --Lost;
         if (-ahead < m_Window) Mark(number) = true;
         return;

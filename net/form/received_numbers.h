@@ -4,14 +4,14 @@
 
 #include <vector>
 
-// Which of a peer's message numbers have come. After 65535 follows 0. Datagrams that are repeated or far from the
-// others are refused; what comes by TCP is sure to be new, however long it was held up.
+// Remembers which of a peer's message numbers have come. After 65535 follows 0. Datagrams whose number is repeated or
+// far from the others are refused. Messages by TCP need no such check: they are new, however long they were held up.
 class CNetReceivedNumbers {
 public:
     explicit CNetReceivedNumbers(u16 window);
 
     bool Accepts(u16 number) const;
-    void Record(u16 number); // of an accepted message
+    void Record(u16 number); // for a message that was accepted
 
     u32 Expected = 0;
     u32 Lost = 0, Total = 0;
@@ -20,5 +20,5 @@ private:
     std::vector<bool>::reference Mark(u16 number) { return m_Marks[number % m_Marks.size()]; }
 
     const u16 m_Window;
-    std::vector<bool> m_Marks; // a power of two, so that they go on from 65535 to 0
+    std::vector<bool> m_Marks; // their count is a power of two, so that number 0 can follow 65535
 };

@@ -5,43 +5,46 @@
 class CMwNod;
 struct CMwClassInfo;
 
-// How the messages of a class travel.
+// How the messages of one class are sent.
 struct SNetFormType {
     const CMwClassInfo* Class;
-    CMwNod* (*Create)();   // here alone: neither files nor scripts hold messages
+    // Creates a message. Class tables have no function for that, because neither files nor scripts hold messages.
+    CMwNod* (*Create)();
     u8 TypeNumber;         // stands for the class in packets
-    bool IsSigned;         // damage is noticed
-    bool IsSequenced;      // numbered: repeats and stragglers are noticed
-    bool IsSplittable;     // into several datagrams
-    bool IsPacked = false; // some of its messages; else none is unpacked, whoever sends it
+    bool IsSigned;         // has a checksum, so that damage is noticed
+    bool IsSequenced;      // has a number, so that repeated and late messages are noticed
+    bool IsSplittable;     // may be split into several datagrams
+    bool IsPacked = false; // some of its messages may be packed; if false, packed ones are refused
 };
-extern const std::span<const SNetFormType> kNetFormTypes; // of the sessions' own messages
+extern const std::span<const SNetFormType> kNetFormTypes; // the types that sessions themselves need
 
-// How the two ends of a session talk. Both need the same.
+// The settings of a session. Both ends must use the same format and message types.
 struct SNetSessionConfig {
     bool UseUdp = true;
-    bool StampUdpTimedForms = true, StampTcpTimedForms = true; // clocks are compared by what comes that way
+    // Whether timed messages that come as datagrams, and by TCP, serve to compare the clocks.
+    bool StampUdpTimedForms = true, StampTcpTimedForms = true;
     bool AcceptConnections = true;
     bool TcpNoDelay = true;
-    u16 TcpPort = 0, UdpPort = 0, P2PPort = 3450; // of the server
+    u16 TcpPort = 0, UdpPort = 0, P2PPort = 3450; // the ports of a server
     u16 ClientTcpPort = 0, ClientUdpPort = 0;
     SSockAddr BindAddress;
     u16 SequenceWindow = 2048; // 0: no number is refused
     u32 MaxPacketSize = 0x200000;
-    u32 Format = 3; // 1: classes by their ids, without numbers, parts and checks
+    u32 Format = 3; // format 1 has class ids, but no numbers, parts and checksums
     std::span<const SNetFormType> FormTypes = kNetFormTypes;
 };
 
 // What all sessions of the program share.
 struct SNetSettings {
     u32 HandshakeTimeout = 15000, DisconnectGraceTime = 5000; // ms
-    u32 MaxPending = 256, MaxPendingOfAddress = 64;           // connections that nobody has admitted, or that end
+    // The most connections that are not admitted yet, or are about to end: in all, and from one address.
+    u32 MaxPending = 256, MaxPendingOfAddress = 64;
     u32 MaxUdpPacketsPerPoll = 128;
     int ListenBacklog = 100;
     bool SendRateLimitEnabled = false;
     float SendGainInitial = 0.2f, SendGainStep = 0.02f, SendGainMax = 0.8f;
     u32 SendGainPeriod = 1000;      // ms
     u32 MinSendBudget = 200;        // bytes
-    u32 MaxUnsentBytes = 0x4000000; // a peer that takes in nothing is given up
+    u32 MaxUnsentBytes = 0x4000000; // a connection to a peer that does not read is closed when more waits
 };
 inline SNetSettings NetSettings;

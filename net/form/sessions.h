@@ -2,7 +2,7 @@
 
 #include "net/form/infos.h"
 
-// Asks the local network for servers of a game.
+// Asks servers, for example those of the local network, for their sessions of a game.
 class CNetFormQuerrySessions : public CNetNod {
     MW_CLASS(CNetFormQuerrySessions, CNetNod)
 
@@ -10,11 +10,11 @@ class CNetFormQuerrySessions : public CNetNod {
     bool IsReliable() const override { return false; }
 
     CFastString GameID, GameVersion;
-    u32 QueryTime = 0; // real time of the one who asks; it comes back with the answers
+    u32 QueryTime = 0; // real time of the client that asks; the answers bring it back
     CFastString Reserved[2];
 };
 
-// A server's answer.
+// A server's answer to CNetFormQuerrySessions.
 class CNetFormEnumSessions : public CNetNod {
     MW_CLASS(CNetFormEnumSessions, CNetNod)
 

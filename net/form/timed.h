@@ -2,15 +2,16 @@
 
 #include "net/form/nod.h"
 
-// Carries the clocks of both ends. What a client puts in as origin comes back with the server's times.
+// Carries the clocks of both ends. A server's message returns the origin that the client has sent, with the server's
+// own times.
 class CNetFormTimed : public CNetNod {
     MW_CLASS(CNetFormTimed, CNetNod)
 
     void ArchiveFields(SNetFormCursor& fields) override;
 
     u32 OriginTime = 0, OriginValue = 0;       // the game's time and real time where the exchange began
-    u32 PeerReceiveTime = 0, PeerSendTime = 0; // game time of the one who answers
-    float ClockRate = 0;                       // of its game clock
+    u32 PeerReceiveTime = 0, PeerSendTime = 0; // game time of the server
+    float ClockRate = 0;                       // speed of the server's game clock
 };
 
 class CNetFormPing : public CNetFormTimed {
@@ -22,5 +23,5 @@ class CNetFormPing : public CNetFormTimed {
     bool IsHandledAtOnce() const override { return true; }
 
     bool IsAnswer;
-    bool ViaTcp; // how it came: an answer goes back the same way
+    bool ViaTcp; // whether it came by TCP: the answer goes back the same way
 };

@@ -25,10 +25,10 @@ MW_CLASS_TABLE(CNetHttpClient) = {
     },
 };
 
-// Numbers that players and scripts know.
+// Error numbers, which players and scripts know.
 constexpr u32 kTimedOut = 12002, kHeaderNotFound = 12150, kInvalidAnswer = 12152, kNotAllowed = 12156,
               kNotDecoded = 12175;
-constexpr u32 kMaxPacked = 64 << 20; // it is unpacked when all is there
+constexpr u32 kMaxPacked = 64 << 20; // packed answers are unpacked only when they are complete
 
 CNetHttpClient::CNetHttpClient()
 {
@@ -70,7 +70,7 @@ bool CNetHttpClient::Connect(const CFastString& server, u32 port, ENetHttpContex
 
 void CNetHttpClient::CloseAll()
 {
-    m_IsConnected = false; // whoever asks again is refused
+    m_IsConnected = false; // so that callbacks cannot begin new requests
     while (!Requests.empty()) Finish(*Requests.front());
 }
 
@@ -161,7 +161,7 @@ void CNetHttpClient::Poll()
             Finish(*result);
         else if (result->OnPart && result->Body.size() >= s_PartSize && !result->IsEncoded())
             result->OnPart(*result);
-        if (isGone) return; // whoever waited for the result had no other use for the client
+        if (isGone) return; // a callback has deleted the client
     }
     m_IsGone = nullptr;
     m_IsPolling = false;
@@ -232,7 +232,8 @@ bool CNetHttpClient::TakeAnswer(CNetHttpResult& result)
     return true;
 }
 
-// A server without ranges sends the whole: the body then begins at 0.
+// Sets where the body begins: at 0 if the server knows no ranges and sends the whole file. Returns true if the request
+// has failed.
 bool CNetHttpClient::TakeRange(CNetHttpResult& result)
 {
     const CFastString range = result.m_Transfer->GetHeader("Content-Range"); // "bytes 500-999/1000"

@@ -7,22 +7,23 @@
 
 class CMwCmdFastCall;
 
-// What of the game a request is for; the server is told.
+// The part of the game that sends a request. The server is told in the user agent.
 enum class ENetHttpContext : u32 { None, Browser, Tablet, Menu, InGame };
 
-// Talks to one web server, with any number of requests at once. Nothing waits: each frame takes in what has come.
+// Sends requests to one web server, any number at once. Only WaitForRequests waits: otherwise each frame takes in what
+// has come.
 class CNetHttpClient : public CMwNod {
     MW_CLASS(CNetHttpClient, CMwNod)
 
     CNetHttpClient();
     ~CNetHttpClient() override;
 
-    // Nothing is sent yet. A port of -1 is the usual one.
+    // Sets the server, but sends nothing yet. A `port` of -1 stands for the usual one.
     bool Connect(const CFastString& server, u32 port, ENetHttpContext context = {}, bool isSecure = false);
     void CloseAll();
     void SetAcceptLanguage(std::string_view code); // "en_US"
 
-    // The client holds each until it is finished; null when the client is not connected.
+    // These return null if the client is not connected. The client keeps a result alive until it is finished.
     CNetHttpResult* RequestGet(const CFastString& path, bool allowCache = true, bool allowRedirect = true,
                                bool refuseText = false, u32 rangeStart = 0);
     CNetHttpResult* RequestHead(const CFastString& path, bool allowCache = true, bool allowRedirect = true,
@@ -31,16 +32,16 @@ class CNetHttpClient : public CMwNod {
 
     void Poll();
     void WaitForRequests(u32 timeoutMs);
-    u32 GetReceivingRate() const { return m_Rate.GetTotal() / 5; } // bytes a second, of the last five
+    u32 GetReceivingRate() const { return m_Rate.GetTotal() / 5; } // bytes per second, over the last five seconds
 
-    static inline u32 s_Timeout = 30000;       // ms without any progress once an answer has begun
-    static inline size_t s_PartSize = 4 << 20; // of what is handed over before the end
+    static inline u32 s_Timeout = 30000;       // ms without new data, once an answer has begun
+    static inline size_t s_PartSize = 4 << 20; // bytes after which OnPart is called
 
     CFastString Server;
     u32 Port = 80;
     CFastString UserName, Password; // for a proxy
     CFastString LastError;
-    SWebLimits Limits; // of its requests from now on
+    SWebLimits Limits; // for the requests that begin from now on
 
 private:
     friend CNetHttpResult;
@@ -58,21 +59,22 @@ private:
 
     CFastBuffer<CMwNodRef<CNetHttpResult>> Requests;
     bool m_UsesProxy = false, m_IsConnected = false, m_IsSecure = false, m_IsPolling = false;
-    bool* m_IsGone = nullptr; // set where the client is deleted by what it calls
+    bool* m_IsGone = nullptr; // set to true if a callback deletes the client during Poll
     CFastString m_Language, m_UserAgent;
     CNetTransferInfoQueue m_Rate;
     CMwNodRef<CMwCmdFastCall> m_PollCommand, m_RateCommand;
 };
 
-// For addresses that players, servers, pages and files name. Who is in a private network himself may name some there,
-// but whoever owns a public one may not lead there. What he keeps on his own host is his.
+// Returns the limits for an address that a player, a server, a page or a file has named. It may only be a private one
+// if `isNeighbour`: its author is in a private network, too. Public servers must not lead to private ones. If it is on
+// the author's own host, cookies are sent, and redirects must stay there.
 constexpr SWebLimits GetStrangerLimits(bool isNeighbour, bool isOwnHost = false)
 {
     return { .NoCookies = !isOwnHost, .NoOtherHost = isOwnHost, .NoPrivateAddress = !isNeighbour, .NoWayInside = true };
 }
 
 struct SHttpUrl {
-    CFastString Server, Path; // empty when it is not one of the web
+    CFastString Server, Path; // empty if the URL is neither http nor https
     u32 Port = 80;
     bool IsSecure = false;
 };

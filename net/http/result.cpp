@@ -27,6 +27,6 @@ bool CNetHttpResult::IsEncoded() const { return MatchWildcard(ContentEncoding, "
 void CNetHttpResult::End(EStatus status)
 {
     Status = status;
-    if (status == EStatus::Stopped && IsEncoded()) Body.clear(); // its parts cannot be joined
+    if (status == EStatus::Stopped && IsEncoded()) Body.clear(); // parts of a packed answer cannot be joined
     if (m_Client) m_Client->Finish(*this);
 }

@@ -14,7 +14,7 @@ class CNetHttpResult : public CMwNod {
     MW_CLASS(CNetHttpResult, CMwNod)
 
     enum class EKind : u32 { Download, Upload, Head };
-    // The owner may end a request: stopped, what came so far stays valid.
+    // The owner of a request can end it. When it is Stopped, what has come so far stays valid, unless it is packed.
     enum class EStatus : u32 { Connecting, Request, Downloading, Done, Error, Stopped, Cancelled };
 
     CNetHttpResult();
@@ -25,18 +25,20 @@ class CNetHttpResult : public CMwNod {
     void Stop() { End(EStatus::Stopped); }
 
     std::function<void(CNetHttpResult&)> OnFinished;
-    std::function<void(CNetHttpResult&)> OnPart; // a part has come, and may be taken; not of packed answers
+    // Called when a large part has come, which the callback may take out of Body. Not called for packed answers.
+    std::function<void(CNetHttpResult&)> OnPart;
 
     CFastString Server, Path;
     EKind Kind = EKind::Download;
     EStatus Status = EStatus::Error;
     u32 HttpError = 0; // of the connection or of the server; 0: none
     CFastString Body;
-    u32 MaxSize = 0x10000000; // up to the end of the body, also unpacked: an answer may never end
-    u32 RangeStart = 0;       // where the body begins
+    // The limit for RangeStart and Body together, also after unpacking. An answer might never end.
+    u32 MaxSize = 0x10000000;
+    u32 RangeStart = 0; // where in the file `Body` begins
     u32 ExpectedSize = 0;
     bool AcceptsRanges = false;
-    bool IsFromOtherHost = false; // the server led there
+    bool IsFromOtherHost = false; // because the server has redirected the request
     CFastString ContentType, ContentEncoding;
     SPackedDateTime LastModified;
 

@@ -35,7 +35,8 @@ CNetScriptHttpRequest::~CNetScriptHttpRequest()
     if (HttpResult) HttpResult->OnFinished = {};
 }
 
-// Packed answers grow when they end, many in one frame: each counts at once.
+// Waits for an answer. Packed answers grow when they end, and many can end in one frame. So each is counted against the
+// script's memory as soon as it ends.
 void CNetScriptHttpRequest::Await(CNetHttpResult* result)
 {
     HttpResult = result;
@@ -126,7 +127,7 @@ void CNetScriptHttpManager::Destroy(CNetScriptHttpRequest* request)
 {
     std::erase_if(Requests, [&](const CMwNodRef<CNetScriptHttpRequest>& known) {
         if (known.Get() != request) return false;
-        known->Client = nullptr; // whoever still looks at it sees it end
+        known->Client = nullptr; // a script that still looks at the request sees it end
         return true;
     });
 }

@@ -6,29 +6,30 @@
 #include "net/http/client.h"
 #include "script/machine/value.h"
 
-// A web request of a script, which looks at it until it is completed.
+// The web request of a script. The script looks at it until it is completed.
 class CNetScriptHttpRequest : public CMwNod {
     MW_CLASS(CNetScriptHttpRequest, CMwNod)
 
     CMwId* GetIdPtr() override { return &Id; }
     void Update();
     ~CNetScriptHttpRequest() override;
-    void Await(CNetHttpResult* result);          // null when it could not be asked for
-    void Hold(u64 size) { m_Memory.Take(size); } // of the script's memory, for what is sent
+    void Await(CNetHttpResult* result); // `result` is null if the request could not be sent
+    // Counts the bytes that are sent against the script's memory.
+    void Hold(u64 size) { m_Memory.Take(size); }
 
     CMwId Id; // by which scripts find it
     CFastString Result;
-    u32 StatusCode = 0; // 200 for a whole answer
+    u32 StatusCode = 0; // 200 if the answer is complete
     bool IsCompleted = false;
     std::unique_ptr<CNetHttpClient> Client;
     CMwNodRef<CNetHttpResult> HttpResult;
 
 private:
     CScriptMemoryShare m_Memory;
-    u64 m_Held = 0; // for what has arrived
+    u64 m_Held = 0; // bytes of the answer that are counted in m_Memory
 };
 
-// Makes the web requests of a page's scripts. Their author is a stranger: he gets what anybody could get.
+// Makes web requests for scripts. Their author may be anybody, so they only get what anybody could get.
 class CNetScriptHttpManager : public CMwNod {
     MW_CLASS(CNetScriptHttpManager, CMwNod)
 
@@ -38,15 +39,15 @@ class CNetScriptHttpManager : public CMwNod {
     void Destroy(CNetScriptHttpRequest* request);
     void Update(); // each frame
 
-    std::shared_ptr<CPace> Pace;      // of all that its author creates; null: nothing
-    CFastString PageHost;             // whose cookies go along
-    bool ReachesPrivateHosts = false; // the page comes from this machine or its networks
-    bool ReachesThisMachine = false;  // and none beside it: its player hosts the game that the page belongs to
+    std::shared_ptr<CPace> Pace;      // shared by all scripts of an author; limits their requests; null: no requests
+    CFastString PageHost;             // requests to this server may use cookies
+    bool ReachesPrivateHosts = false; // scripts may reach this machine and its networks
+    bool ReachesThisMachine = false;  // scripts may reach this machine, where the game of the page is hosted
     bool Reaches(const CFastString& privateHost) const;
 
 private:
     EMwParamResult Create(CNetScriptHttpRequest*& request, const CFastString& url, const CFastString* resource);
-    u32 GetSlotsAvailable() const; // how many can be created at once
+    u32 GetSlotsAvailable() const; // how many more requests can be created now
 
     CFastBuffer<CMwNodRef<CNetScriptHttpRequest>> Requests;
     u32 m_NextId = 0;

@@ -19,7 +19,8 @@ public:
 
     explicit CWorker(CFastString gatewayUrl) : m_GatewayUrl(std::move(gatewayUrl)) {}
 
-    // Who has found none does not look again before he is told to. A known one may answer elsewhere by now.
+    // Looks for the router, also if one is known, because that may have a new address by now. If there is none, nobody
+    // looks again until the next call.
     void Search()
     {
         Add([this] {
@@ -61,8 +62,8 @@ private:
     }
 
     const CFastString m_GatewayUrl;
-    std::unique_ptr<CHostGateway> m_Gateway; // of whoever works
-    std::mutex m_Mutex;                      // for the rest
+    std::unique_ptr<CHostGateway> m_Gateway; // only used by the thread
+    std::mutex m_Mutex;                      // protects the members below
     std::condition_variable m_Done;
     std::deque<std::function<void()>> m_Steps;
     bool m_IsBusy = false;
@@ -87,7 +88,7 @@ bool CNetUPnP::Init()
     return m_IsAvailable;
 }
 
-// One of an earlier session may lead elsewhere.
+// Removes the port's mapping first, because one of an earlier session may lead to another machine.
 bool CNetUPnP::SetPortMapping(u32 protocol, u16 port, const SSockAddr& client, const CFastString& description)
 {
     RemovePortMapping(protocol, port);

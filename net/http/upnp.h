@@ -6,28 +6,29 @@
 
 class CHostGateway;
 
-// Has the router lead a port to this machine, so that players from elsewhere reach its server. Routers take their time,
-// and many networks have none that does it: all of that happens beside the game, one thing after the other.
+// Asks the router to forward ports to this machine, so that players from elsewhere reach its server. Routers are slow,
+// and many networks have none that can do it. So a thread does all this beside the game, one step after the other.
 class CNetUPnP : public CMwNod {
     MW_CLASS(CNetUPnP, CMwNod)
 
     enum EProtocol : u32 { Tcp, Udp };
 
-    // The description of a router that is already known; else the network is searched.
+    // `gatewayUrl` leads to the description of a router that is already known. If it is empty, the network is searched.
     explicit CNetUPnP(CFastString gatewayUrl = {});
-    ~CNetUPnP() override; // waits a little for what the router still has to hear
+    ~CNetUPnP() override; // waits a little, so that the router still gets the latest requests
 
-    bool Init(); // looks for the router. False: this machine cannot
+    bool Init(); // begins to look for the router; false if this machine cannot
     bool IsAvailable() const { return m_IsAvailable; }
-    // False: there is no such protocol, or nobody to tell. Without a router nothing happens.
+    // These return false if there is no such protocol, or before Init has succeeded. Without a router they do nothing.
     bool SetPortMapping(u32 protocol, u16 port, const SSockAddr& client, const CFastString& description);
-    bool AddPortMapping(u32 protocol, u16 port, const SSockAddr& client, const CFastString& description); // once more
+    // As SetPortMapping, but leaves the port's earlier mapping.
+    bool AddPortMapping(u32 protocol, u16 port, const SSockAddr& client, const CFastString& description);
     bool RemovePortMapping(u32 protocol, u16 port);
-    bool WaitUntilDone(u32 ms) const; // false: it takes longer
+    bool WaitUntilDone(u32 ms) const; // false if it takes longer
 
 private:
     class CWorker;
 
     bool m_IsAvailable = false;
-    const std::shared_ptr<CWorker> m_Worker; // works on when nobody waits any more
+    const std::shared_ptr<CWorker> m_Worker; // goes on until it is done, even without this object
 };

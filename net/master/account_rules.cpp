@@ -18,7 +18,7 @@ CFastString NormalizeLogin(std::string_view login, bool isStrict)
     for (char& c : normal)
         if (c >= 'A' && c <= 'Z') c |= 0x20;
     size_t size = std::min<size_t>(normal.size(), GetLongestLogin(isStrict));
-    while (size != 0 && size < normal.size() && (normal[size] & 0xC0) == 0x80) --size; // a character stays whole
+    while (size != 0 && size < normal.size() && (normal[size] & 0xC0) == 0x80) --size; // do not cut a character in two
     normal.resize(size);
     return CFastString(TrimRight(normal)); // it may be cut behind a blank
 }

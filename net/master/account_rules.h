@@ -2,7 +2,7 @@
 
 #include "core/text/text.h"
 
-// What players may type into the fields of an account. The master server tells its own bounds when it is connected.
+// The lengths that the fields of an account may have. The master server tells its own limits when the game connects.
 struct SAccountFieldLimits {
     u32 LoginMinLength = 3, LoginMaxLength = 25;
     u32 PasswordMinLength = 5, PasswordMaxLength = 10;
@@ -10,16 +10,16 @@ struct SAccountFieldLimits {
 };
 inline SAccountFieldLimits AccountFieldLimits;
 
-// As the master server knows it: lower case, and cut to the longest one. Strict where it goes with a password: other
-// characters than a login's become '_'.
+// Returns a login as the master server knows it: in lower case, and cut to the greatest length. `isStrict` is for a
+// login that goes with a password: characters that such a login cannot have become '_'.
 CFastString NormalizeLogin(std::string_view login, bool isStrict);
 u32 GetLongestLogin(bool isStrict);
-void MakeLoginHarmless(CFastString& login); // of a player: what means something in pages and texts becomes '_'
+void MakeLoginHarmless(CFastString& login); // of a player: characters with a meaning in pages and texts become '_'
 bool IsLoginLengthValid(std::string_view login);
 bool IsLoginCharsValid(const CFastString& login);
 
 bool IsPasswordLengthValid(std::string_view password);
-void PadPassword(CFastString& password); // with '_', to the shortest length
+void PadPassword(CFastString& password); // fills it up with '_' to the shortest length
 bool IsAsciiText(std::string_view text);
 
 bool IsValidEmailAddress(std::string_view address);

@@ -74,11 +74,11 @@ CNetHttpResult* CNetMasterServerDownload::Send(CNetHttpClient& client)
     return result;
 }
 
-// The rest goes on as if it had been asked for by itself.
+// Gives the owner what has come so far. After that `result` looks as if only the rest had been requested.
 void CNetMasterServerDownload::HandOver(CNetHttpResult& result)
 {
     const u32 size = u32(result.Body.size());
-    if (!TakePart(result)) return result.Stop(); // which finds the same, and fails
+    if (!TakePart(result)) return result.Stop(); // which calls TakeResult, where the same part fails again
     result.Body.clear();
     result.RangeStart += size;
     result.ExpectedSize -= std::min(result.ExpectedSize, size);
@@ -112,7 +112,7 @@ bool CNetMasterServerDownload::TakeResult(CNetHttpResult& result)
         ErrorCode = kNetBadReply;
         return true;
     }
-    // It may be stopped when all has come.
+    // A download that was stopped when all had come is complete too.
     if (result.Status != Done && (result.Status != Stopped || RangeStart == 0 || RangeStart != ExpectedSize))
         return false;
     ExpectedSize = RangeStart;
@@ -120,7 +120,8 @@ bool CNetMasterServerDownload::TakeResult(CNetHttpResult& result)
     return true;
 }
 
-// A file that changed on the server between two parts is never put together from both.
+// Adds a part to the file. Returns false if the part does not fit, for example because the file has changed on the
+// server: parts of two versions must never be joined.
 bool CNetMasterServerDownload::TakePart(CNetHttpResult& result)
 {
     const size_t known = RangeStart - result.RangeStart; // a server without ranges sends all again

@@ -5,17 +5,17 @@
 struct SNetDownloadOptions {
     u32 Priority = 0; // smaller ones run first
     ENetHttpContext Context = {};
-    u32 RangeStart = 0;         // where the file goes on
+    u32 RangeStart = 0;         // where in the file the download begins
     bool AllowRedirect = false; // to another address
-    bool RefuseText = false;    // a page in place of the file
-    bool StopOnError = false;   // keeps what came, as when it is stopped
-    bool Resumable = true;      // else it ends where it is stopped
-    bool InParts = false;       // its owner takes what has come, some MB at a time
-    u32 MaxSize = 64 << 20;     // of the whole: what is larger fails
+    bool RefuseText = false;    // fails if the server sends text, such as a page in place of the file
+    bool StopOnError = false;   // keeps what has come, as if it had been stopped
+    bool Resumable = true;      // if false, the download ends when it is stopped
+    bool InParts = false;       // the callback takes what has come, some MB at a time
+    u32 MaxSize = 64 << 20;     // of the whole file; larger ones fail
     SWebLimits Limits = {};
 };
 
-// A file that comes from a web server, in several parts where it is interrupted, or from the disk.
+// The download of a file from a web server, in several parts if it is interrupted. Also reads local files.
 class CNetMasterServerDownload : public CNetMasterTransfer {
 public:
     using FCallback = std::function<void(CNetMasterServerDownload&)>;
@@ -27,17 +27,17 @@ public:
     u32 GetElapsedTime() const; // while it ran, in ms
 
     SNetDownloadOptions Options;
-    u32 RangeStart;               // all before it is here
-    CFastString Data;             // from the first range start on
-    u32 ExpectedSize = 0;         // of the whole, when known
-    u64 LastModified = 0;         // as files count it
-    bool IsFromOtherHost = false; // the server led there
+    u32 RangeStart;               // everything before this place in the file has come
+    CFastString Data;             // what has come, from Options.RangeStart on
+    u32 ExpectedSize = 0;         // of the whole file; 0 while it is unknown
+    u64 LastModified = 0;         // a file time
+    bool IsFromOtherHost = false; // because the server has redirected the request
     bool IsPost = false;
     CFastString PostBody;
 
 private:
     ENetHttpContext GetContext() const override { return Options.Context; }
-    bool IsInterruptible() const override { return !IsPost; } // a server must not see it twice
+    bool IsInterruptible() const override { return !IsPost; } // a server must not get a post twice
     bool IsResumable() const override { return Options.Resumable; }
     CNetHttpResult* Send(CNetHttpClient& client) override;
     bool TakeResult(CNetHttpResult& result) override;
@@ -51,6 +51,8 @@ private:
     bool m_HasPart = false;
 };
 
-// The log-in page of a hotel, for one, answers for every server, and a seller's for addresses that were given up.
+// Returns whether `content` is a web page. Servers may send one in place of a file: a hotel's login page answers for
+// every server, and a seller's page for addresses that were given up.
 bool IsWebPage(std::string_view content);
-u64 GetAnswerTime(const CNetHttpResult& result); // when the answer last changed: now, when the server does not tell
+// Returns when the answer last changed, or the present time if the server does not tell.
+u64 GetAnswerTime(const CNetHttpResult& result);

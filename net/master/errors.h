@@ -4,7 +4,7 @@
 
 class CNetHttpResult;
 
-// Beside these, errors are HTTP's own, the numbers of web connections, and what the master server answers.
+// Other error codes are HTTP status codes, the numbers of web connections, and what the master server answers.
 enum ENetMasterError : s32 {
     kNetBadReply = -1,
     kNetServerError = -2,
@@ -14,6 +14,6 @@ enum ENetMasterError : s32 {
     kNetInvalidUrl = -8,
 };
 
-s32 GetNetMasterError(const CNetHttpResult& result); // why it is not done; 0 when it is
+s32 GetNetMasterError(const CNetHttpResult& result); // why the request is not done; 0 if it is
 CFastStringInt GetNetMasterErrorText(s32 code);      // for the player
-bool IsLoginRefused(s32 code);                       // not only this visit, or this request
+bool IsLoginRefused(s32 code); // whether the login itself is refused, not only this visit or request

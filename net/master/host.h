@@ -30,7 +30,7 @@ class CNetMasterHost : public CMwNod {
     SSockAddr Address;
     CFastString NetHostName, TitleIdName;
     CMwNodRef<CNetServerInfo> ServerInfo;
-    bool InfoFilled = false; // by the server itself
+    bool InfoFilled = false; // whether CopyFromServerInfo has set ServerInfo, which Archive then leaves as it is
 
 private:
     void SetNetHostName(const CFastString& name);

@@ -3,18 +3,19 @@
 #include "core/text/xml_tree.h"
 #include "net/http/result.h"
 
-// One question to the master server, and what goes with it beside the text.
+// One question to the master server, with its attachments.
 struct SNetMasterSubRequest {
     CFastString Name;
     std::unique_ptr<TiXmlElement> Element; // "request", with its "name" and "params"
     std::vector<CFastString> Attachments;
 };
 
-// Questions that go to the master server together, then its answers. It can be sent again.
+// Questions that are sent to the master server together, and then its answers. A request can be sent again.
 class CNetMasterServerRequest : public CMwNod {
     MW_CLASS(CNetMasterServerRequest, CMwNod)
 
-    // Each answer by itself: "c" with its content, or "e" with an error's number "v" and perhaps its text "m".
+    // Called for each answer: an element "c" with its content, or "e" with an error's number "v" and perhaps its text
+    // "m".
     using FHandler =
         std::function<void(CNetMasterServerRequest& request, const CFastString& name, const TiXmlElement& answer)>;
 
@@ -25,12 +26,12 @@ class CNetMasterServerRequest : public CMwNod {
 
     CFastString Name;
     std::vector<SNetMasterSubRequest> SubRequests;
-    bool Check = false; // for when it is sent again
+    bool Check = false; // what ResendRequest passes as `check`
     FHandler Handler;
-    CMwNodRef<CNetHttpResult> HttpResult; // of the last time it was sent
+    CMwNodRef<CNetHttpResult> HttpResult; // the answer to the last time it was sent
 
     std::shared_ptr<const CXmlTree> Response;
-    u64 ResponseTime = 0; // as files count it
+    u64 ResponseTime = 0; // a file time
     std::vector<CFastString> Attachments;
     s32 ErrorCode = 0;
     CFastStringInt ErrorMessage;

@@ -43,7 +43,7 @@ CNetMasterServer::~CNetMasterServer() { CNetMasterServer::Shutdown(); }
 void CNetMasterServer::Shutdown()
 {
     m_DefaultHandler = nullptr;
-    m_Life = std::make_shared<char>(); // of whoever comes back from now on
+    m_Life = std::make_shared<char>(); // callbacks of earlier transfers notice that the old one has expired
     m_Downloads.Clear();
     m_Checks.Clear();
     std::exchange(m_HttpClients, {}).clear();
@@ -120,7 +120,7 @@ CNetHttpClient* CNetMasterServer::GetHttpClient(const CFastString& server, u32 p
     return client.Get();
 }
 
-// Its owner has it before it starts: of a local file he is told at once.
+// Starts a transfer. `*owner` is set before that, because the callback for a local file is called at once.
 template <class T>
 static bool Start(CNetMasterTransferQueue& queue, CMwNodRef<T>* owner, T* transfer, const CFastString& url,
                   bool mayBeLocal = true)

@@ -15,14 +15,15 @@ class CNetMasterHost;
 class CSystemConfig;
 class CSystemPackDesc;
 
-// Where a request goes that is not for everybody's server. What is empty or 0 is as for all others.
+// Where requests with this name are sent, if not to the usual server. Members that are empty or 0 stand for the usual
+// values.
 struct SNetMasterServerRoute {
     enum EAuth : u32 { None, Requests, RequestsAndAttachments }; // what is signed
 
     CFastString RequestName, Addr, Path;
     u32 Port = 0;
-    bool UsePath = false; // also an empty one
-    bool RawUrl = false;  // the path is the whole one
+    bool UsePath = false; // Path replaces the usual one, even if it is empty
+    bool RawUrl = false;  // nothing is added to the path
     bool Secure = false;
     EAuth AuthMode = None;
     CFastString Session;
@@ -30,17 +31,17 @@ struct SNetMasterServerRoute {
 
 struct SNetMasterServerEntry {
     CFastString Address, Path;
-    u32 Mark = 0; // the game gave up on it
+    u32 Mark = 0; // 1 once the game has tried this server
 };
 
-// The game's way to its master server, which knows accounts, titles, servers and rankings, and to files on the web.
-// The game makes the requests and reads the answers.
+// The game's connection to its master server, which knows accounts, titles, servers and rankings, and to files on the
+// web. The game makes the requests and reads the answers.
 class CNetMasterServer : public CMwNod {
     MW_CLASS(CNetMasterServer, CMwNod)
 
     CNetMasterServer();
     ~CNetMasterServer() override;
-    virtual void Shutdown(); // ends all at once; nobody is told
+    virtual void Shutdown(); // ends all transfers at once, without calling back
 
     // Settings
     virtual void ApplySystemConfig(const CSystemConfig* config);
@@ -60,7 +61,7 @@ class CNetMasterServer : public CMwNod {
     void SetLogin(const CFastString& login) { Login = m_AccountLogin = login; } // as the server knows the player
     const CFastString& GetLogin() const { return m_AccountLogin; }
 
-    // Tokens are 256 bits that only the holder of a key can read, and that count once.
+    // A token is an encrypted number of 256 bits. Only the holder of a key can read it, and it is valid once.
     void AddKey(CRsaKey key, u32 expiry, u8 id); // expiry: engine time in ms
     const CRsaKey* FindKey(u8 id) const;
     void ClearKeys() { m_Keys.clear(); }
@@ -69,7 +70,7 @@ class CNetMasterServer : public CMwNod {
     bool AddUsedToken(const CFastString& token);
     void ClearUsedTokens() { m_UsedTokens.clear(); }
 
-    // Requests. Null or false when nothing was sent: LastError says why.
+    // Requests. Null or false means that nothing was sent: LastError then says why.
     CMwNodRef<CNetMasterServerRequest> NewRequest(CFastString name);
     bool SendRequests(CNetMasterServerRequest& request, bool check, CNetMasterServerRequest::FHandler handler = {});
     bool ResendRequest(CNetMasterServerRequest& request, CNetMasterServerRequest::FHandler handler = {});
@@ -78,7 +79,7 @@ class CNetMasterServer : public CMwNod {
     CFastString BuildEnvelope(std::span<const SNetMasterSubRequest> requests, const CFastString& session, bool check,
                               SNetMasterServerRoute::EAuth authMode);
 
-    // Files. False, and nothing, for an address that is none. Of a local file the callback is told at once.
+    // Files. They return false, and no object, for an invalid address. For a local file the callback is called at once.
     using FDownload = CMwNodRef<CNetMasterServerDownload>;
     bool StartGet(FDownload* download, const CFastString& url, const SNetDownloadOptions& options,
                   CNetMasterServerDownload::FCallback callback = {});
@@ -120,12 +121,13 @@ class CNetMasterServer : public CMwNod {
     virtual void OnRequestFinished(CNetMasterServerRequest&) {}
     virtual CFastStringInt GetErrorText(s32 code) const { return GetNetMasterErrorText(code); }
 
-    // For the queues: a connection of its own for each server and purpose, and what ends with all of them.
+    // For the queues: the client for a server and a purpose, and a pointer that expires when Shutdown ends all
+    // transfers.
     CNetHttpClient* GetHttpClient(const CFastString& server, u32 port, ENetHttpContext context = {},
                                   bool isSecure = false);
     std::weak_ptr<const void> GetLife() const { return m_Life; }
 
-    // Set by the application, and by what the server tells when it is connected.
+    // Set by the application, and by the master server's answers when the game connects.
     static inline CFastString s_DefaultAddress, s_DefaultPath;
     static inline u32 s_DefaultPort = 80;
     static inline u32 s_MaxDownloads = 10, s_MaxUpToDateChecks = 10;
@@ -138,8 +140,8 @@ class CNetMasterServer : public CMwNod {
     s32 LastError = 0;
     CFastString Login, Pass, Session, Title, Network, TitleNetwork;
     CFastString AccountTextCiphered, LoginSignature;
-    CRsaKey AccountKey; // the player's own
-    std::unique_ptr<CBlowfishKey> RequestCipher; // signs what the routes say
+    CRsaKey AccountKey;                          // the player's own
+    std::unique_ptr<CBlowfishKey> RequestCipher; // signs requests whose route asks for it
     std::vector<SNetMasterServerEntry> Servers;
     std::vector<SNetMasterServerRoute> Routes;
 
@@ -166,7 +168,7 @@ private:
     void OnResponse(CNetMasterServerRequest& request, const CFastString& name, const TiXmlElement& answer);
 
     u32 m_EnvelopeCounter = 0;
-    CFastString m_AccountLogin; // Login is for everybody to change
+    CFastString m_AccountLogin; // a copy, because anybody may change Login
     std::vector<SKey> m_Keys;
     std::unordered_set<CFastString> m_UsedTokens; // as their bytes
     CNetMasterServerRequest::FHandler m_DefaultHandler;

@@ -56,7 +56,8 @@ bool CNetMasterServer::DecryptToken(const CFastString& token, u8 keyId, SSha256*
     return true;
 }
 
-// Several texts stand for the same bytes: its last digits have bits to spare.
+// Returns the bytes of a token. Tokens are compared by these, because several texts stand for the same bytes: the last
+// digits have bits to spare.
 static CFastString BytesOfToken(const CFastString& token)
 {
     CFastString bytes;

@@ -36,7 +36,8 @@ void SetCheck(TiXmlElement& request, bool check)
         request.InsertEndChild(element);
 }
 
-// "2;Put;2;3;abc;0;;"
+// Writes all attachments as "2;Put;2;3;abc;0;;": their number, then for each request that has some its name, the
+// number of its attachments, and each attachment behind its length.
 CFastString PrintAttachments(std::span<const SNetMasterSubRequest> requests)
 {
     size_t count = 0;
@@ -50,10 +51,10 @@ CFastString PrintAttachments(std::span<const SNetMasterSubRequest> requests)
     return count == 0 ? CFastString() : std::to_string(count) + ';' + text;
 }
 
-// ";2;3;abc;4;wxyz;": false when it breaks off.
+// Reads attachments such as ";2;3;abc;4;wxyz;". Returns false if the text breaks off.
 bool ReadAttachments(std::string_view text, std::vector<CFastString>* attachments)
 {
-    const auto takeNumber = [&](u32 number) { // which stands for none
+    const auto takeNumber = [&](u32 number) { // `number` is returned if there is none
         const char* const end = std::from_chars(text.data(), text.data() + text.size(), number).ptr;
         text.remove_prefix(std::min(size_t(end - text.data()) + 1, text.size()));
         return number;
@@ -88,7 +89,7 @@ CFastString DigestOf(std::string_view text)
     return CNetMasterServer::s_UsesSha256 ? digits(ComputeSha256(text)) : digits(ComputeMd5(text));
 }
 
-// A number as the text of the only element "v".
+// Returns an error as the master server would send it: with its number as the text of the only element "v".
 TiXmlElement ErrorElement(s32 code)
 {
     TiXmlElement error("e");
@@ -210,7 +211,7 @@ void CNetMasterServer::OnHttpResult(CNetMasterServerRequest& request, CNetHttpRe
     const std::weak_ptr<const void> life = GetLife();
     request.ErrorCode = GetNetMasterError(result);
     request.ErrorMessage.clear();
-    request.Attachments.clear(); // entries and attachments belong together
+    request.Attachments.clear(); // those of an earlier answer do not belong to this one
     if (request.ErrorCode == 0) {
         const auto document = std::make_shared<CXmlTree>();
         const std::string_view body = result.Body;
@@ -227,7 +228,7 @@ void CNetMasterServer::OnHttpResult(CNetMasterServerRequest& request, CNetHttpRe
         DispatchResponse(request);
     else if (const auto handler = request.Handler)
         handler(request, request.Name, ErrorElement(request.ErrorCode));
-    // Not when it has been sent again meanwhile.
+    // A request that has been sent again meanwhile is not finished.
     if (!life.expired() && request.HttpResult.Get() == &result) OnRequestFinished(request);
 }
 

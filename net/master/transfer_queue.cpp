@@ -57,7 +57,7 @@ void CNetMasterTransferQueue::Pump()
         if (next == m_Transfers.end()) return;
         const CMwNodRef<CNetMasterTransfer> transfer = *next;
         u32 running = 0;
-        CNetMasterTransfer* last = nullptr; // of the least urgent ones the one started last
+        CNetMasterTransfer* last = nullptr; // the least urgent running one; of several, the one started last
         for (const auto& each : m_Transfers) {
             if (!each->IsRunning()) continue;
             ++running;
@@ -65,7 +65,7 @@ void CNetMasterTransferQueue::Pump()
             if (!last || each->Priority != last->Priority || each->m_Turn > last->m_Turn) last = each.Get();
         }
         if (running >= m_MaxRunning) {
-            if (last && last->Priority > transfer->Priority) Interrupt(*last); // which comes back here
+            if (last && last->Priority > transfer->Priority) Interrupt(*last); // OnResult then calls Pump again
             return;
         }
         if (Launch(*transfer)) continue;
@@ -82,7 +82,7 @@ bool CNetMasterTransferQueue::Launch(CNetMasterTransfer& transfer)
         m_Server.GetHttpClient(transfer.Server, transfer.Port, transfer.GetContext(), transfer.IsSecure);
     if (client) client->Limits = transfer.Limits;
     transfer.HttpResult = client ? transfer.Send(*client) : nullptr;
-    if (client) client->Limits = {}; // others ask by the same one
+    if (client) client->Limits = {}; // others use the same client
     if (!transfer.HttpResult) {
         transfer.ErrorCode = kNetNoInternet;
         return false;
@@ -116,7 +116,7 @@ void CNetMasterTransferQueue::Finish(CNetMasterTransfer& transfer)
     transfer.TellOwner();
 }
 
-// It waits again, with what it has, and its owner notices nothing.
+// Stops a running transfer, so that another can run. It keeps what has come and waits again. Its owner is not told.
 void CNetMasterTransferQueue::Interrupt(CNetMasterTransfer& transfer)
 {
     transfer.m_IsInterrupted = true;

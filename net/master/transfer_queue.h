@@ -5,10 +5,11 @@
 class CNetMasterServer;
 class CSystemFid;
 
-// Something to ask a web server for when its turn comes.
+// A request to a web server that waits for its turn in a queue.
 class CNetMasterTransfer : public CMwNod {
 public:
-    bool SetUrl(std::string_view url); // false, and an error, when it is none of the web; for the next part
+    // Sets where the next part comes from. Returns false, and sets ErrorCode, if `url` is neither http nor https.
+    bool SetUrl(std::string_view url);
     bool IsRunning() const { return HttpResult && !HttpResult->IsFinished(); }
     bool IsWaiting() const { return !Stopped && !Finished && !IsRunning(); }
 
@@ -26,20 +27,20 @@ public:
 protected:
     friend class CNetMasterTransferQueue;
     virtual ENetHttpContext GetContext() const { return {}; }
-    virtual bool IsInterruptible() const { return false; } // by more urgent ones
+    virtual bool IsInterruptible() const { return false; } // whether more urgent transfers may interrupt it
     virtual bool IsResumable() const { return false; }
     virtual CNetHttpResult* Send(CNetHttpClient& client) = 0;
-    virtual bool TakeResult(CNetHttpResult& result) = 0; // false: the rest can still be asked for
+    virtual bool TakeResult(CNetHttpResult& result) = 0; // false if the rest can still be requested
     virtual bool TakeLocalFile(const CSystemFid& file) = 0;
     virtual void TellOwner() = 0;
 
 private:
-    u32 m_Turn = 0; // the later, the sooner it makes room for others
+    u32 m_Turn = 0; // counts the starts: of equally urgent transfers the latest is interrupted first
     bool m_IsInterrupted = false;
 };
 
-// The transfers of one kind: a few run at a time, the most urgent ones first and equal ones in order. Owners may start,
-// stop and cancel others, or shut the master server down, when they are told of one.
+// The transfers of one kind. A few run at a time: the most urgent ones first, and equally urgent ones in order. A
+// callback may start, stop and cancel transfers, or shut the master server down.
 class CNetMasterTransferQueue {
 public:
     CNetMasterTransferQueue(CNetMasterServer& server, const u32& maxRunning)
@@ -47,15 +48,15 @@ public:
     {
     }
 
-    // False for an address that is none. A local file is there at once.
+    // Returns false if the address is invalid. A local file is handled at once.
     bool Start(CNetMasterTransfer& transfer, const CFastString& url, bool mayBeLocal = true);
-    void Stop(CNetMasterTransfer& transfer); // for good when it cannot be resumed
+    void Stop(CNetMasterTransfer& transfer); // for good if it cannot be resumed
     bool Resume(CNetMasterTransfer& transfer);
     void Cancel(CNetMasterTransfer& transfer);
     void SetPriority(CNetMasterTransfer& transfer, u32 priority);
-    void Clear(); // nobody is told
+    void Clear(); // without calling the owners
 
-    s32 GetWaitingRank(const CNetMasterTransfer& transfer, u32 minPriority) const; // -1: it is not here
+    s32 GetWaitingRank(const CNetMasterTransfer& transfer, u32 minPriority) const; // -1: not in this queue
     u32 CountWaiting(u32 lowPriority, u32 highPriority) const;
 
 private:

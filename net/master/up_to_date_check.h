@@ -16,7 +16,7 @@ class CNetMasterServerUptoDateCheck : public CNetMasterTransfer {
 
     CNetMasterServerUptoDateCheck(u64 localTime, const SNetCheckOptions& options, FCallback callback);
 
-    u64 LocalTime; // as files count it; 0: there is none
+    u64 LocalTime; // a file time; 0: there is no local file
     u64 RemoteTime = 0;
     bool UpToDate = false;
 

@@ -5,10 +5,11 @@
 
 #include <deque>
 
-// Puts the messages of a tool together from what arrives: a size, a handle, and a text.
+// Joins the bytes that come from a tool to messages. Each message is a size, a handle and a text.
 class CRemoteMessageReader {
 public:
-    // Takes its part from the front of the bytes. True when that completes a message; the next call begins another one.
+    // Takes what it needs from the front of `bytes`. Returns true if that completes a message; the next call then
+    // begins another one.
     bool Read(std::span<const u8>* bytes, u32 maxSize);
 
     u32 GetHandle() const { return m_Header[1]; }
@@ -19,27 +20,27 @@ private:
     u32 m_HeaderBytes = 0;
 };
 
-// A tool that is connected. Errors of the network, and the tool's own ones, are thrown as CNetSystemError.
+// The connection of a tool. Network errors, and faults of the tool, are thrown as CNetSystemError.
 class CRemoteConnection {
 public:
     explicit CRemoteConnection(CNetTcpConnectedSocket socket) : Socket(std::move(socket)) {}
 
-    void Send(u32 handle, const CFastString& text); // without a handle only the size stands in front
+    void Send(u32 handle, const CFastString& text); // if `handle` is 0, only the size stands before the text
     void Flush();
-    bool IsSending() const { return !m_Queue.empty(); } // until the tool reads more
+    bool IsSending() const { return !m_Queue.empty(); } // true while messages wait, until the tool reads more
 
     CNetTcpConnectedSocket Socket;
     SRpcUser Auth;
-    u32 AskedHandle = 0; // of the last call of the game that it was sent: it may answer no other
+    u32 AskedHandle = 0; // of the last call that the game has sent to the tool, which may answer no other
     CRemoteMessageReader Reader;
     struct SCall {
         u32 Handle;
         CFastString Text;
     };
-    std::deque<SCall> Calls; // that have not run yet: the first one must wait, and the others for it
+    std::deque<SCall> Calls; // calls of the tool that have not run yet: the first one must wait, and the others for it
 
 private:
-    std::deque<CFastString> m_Queue; // the first one is on its way
-    size_t m_SentBytes = 0;          // of that one
+    std::deque<CFastString> m_Queue; // messages to the tool; the first one is being sent
+    size_t m_SentBytes = 0;          // of the first message
     size_t m_QueuedBytes = 0;
 };

@@ -51,7 +51,7 @@ bool CNetIPC::Listen(const SSockAddr& allowedPeer, u16 port, SSockAddr bindAddre
     return true;
 }
 
-// What fails ends this connection and no other.
+// Calls `action` for a connection. If that fails, it closes this connection and no other.
 template <class F> void CNetIPC::Try(const FConnection& connection, F action)
 {
     try {
@@ -71,8 +71,8 @@ void CNetIPC::Close(const FConnection& connection)
 
 void CNetIPC::Tick()
 {
-    const std::shared_ptr<bool> isInTick = m_IsInTick; // a method may end the remote control,
-    if (*isInTick) return;                             // or let frames pass
+    const std::shared_ptr<bool> isInTick = m_IsInTick; // held, because a method may end the remote control
+    if (*isInTick) return;                             // a method may let frames pass, which call Tick again
     *isInTick = true;
     Accept();
     for (const FConnection& connection : std::vector(m_Connections))
@@ -97,7 +97,7 @@ void CNetIPC::Accept()
             if (isAllowed) Greet(std::move(socket), peer);
             socket.Close();
         }
-    } catch (const CNetSystemError&) { // who wanted to connect has gone
+    } catch (const CNetSystemError&) { // the tool that wanted to connect has gone
     }
 }
 
@@ -112,7 +112,8 @@ void CNetIPC::Greet(CNetTcpConnectedSocket socket, const SSockAddr& peer)
     Try(connection, [this](CRemoteConnection& each) { each.Send(0, VersionString); });
 }
 
-// The share of a tick is limited: a tool may send faster than its calls run, or than it reads the answers.
+// Reads and runs the calls of a tool. How much it does in a tick is limited, because a tool may send faster than its
+// calls run, or than it reads the answers.
 void CNetIPC::Receive(CRemoteConnection& connection)
 {
     constexpr size_t kMostCalls = 8;
@@ -143,7 +144,9 @@ void CNetIPC::Handle(CRemoteConnection& connection, u32 handle, CFastString text
     if (connection.Calls.size() == 1) RunCalls(connection);
 }
 
-// All tools of a machine share its address. Whoever guesses there makes the others wait, and lets them go first.
+// Runs the waiting calls of a tool. All tools of a machine share its address, so after a wrong password from one
+// of them the others must wait to log in, too. The one that used it then moves behind the others, so that they go
+// first.
 void CNetIPC::RunCalls(CRemoteConnection& connection)
 {
     auto& calls = connection.Calls;
@@ -160,7 +163,8 @@ void CNetIPC::RunCalls(CRemoteConnection& connection)
     }
 }
 
-// "kvz://remote?api=2" goes to the tools that use version 1: the number is a mask.
+// Sends a call of the game to the tools. "kvz://remote?api=2" only goes to those that use version 1, because the number
+// is a mask.
 bool CNetIPC::RemoteSend(u32 handle, std::string_view target, const CFastString& text)
 {
     constexpr std::string_view kVersions = "kvz://remote?api=";

@@ -7,14 +7,14 @@
 class CMwCmdFastCall;
 class CRemoteConnection;
 
-// Lets tools reach the remote control over TCP, and the game's own calls reach the tools that want them.
+// Connects tools with the remote control by TCP. Also sends the game's own calls to the tools that have enabled them.
 class CNetIPC : public CMwNod {
     MW_CLASS(CNetIPC, CMwNod)
 
     ~CNetIPC() override;
 
-    // Tools of this machine may always connect; others when they have the allowed address, or when it is nothing but
-    // zeros. False when no port could be opened.
+    // Tools on this machine may always connect. Others need the address `allowedPeer`, unless its Ip is 0. Returns
+    // false if no port could be opened.
     bool Listen(const SSockAddr& allowedPeer, u16 port, SSockAddr bindAddress, int backlog = 8,
                 u32 maxPacketSize = 0x100000);
 
@@ -40,6 +40,6 @@ private:
     SSockAddr m_AllowedPeer;
     CNetTcpUnconnectedServerSocket m_Socket;
     CMwNodRef<CMwCmdFastCall> m_TickCommand;
-    std::vector<FConnection> m_Connections; // who has last used a wrong password comes last
+    std::vector<FConnection> m_Connections; // a tool that has used a wrong password moves to the end
     const std::shared_ptr<bool> m_IsInTick = std::make_shared<bool>(false);
 };

@@ -4,7 +4,7 @@
 
 static constexpr int kMaxDepth = 500, kMaxAttributes = 500, kMaxMembers = 5000;
 
-// The end of a start tag, or nothing when it has too many attributes.
+// Returns where a start tag ends, or npos if it has too many attributes.
 static size_t FindTagEnd(std::string_view xml, size_t at)
 {
     int attributes = 0;
@@ -22,7 +22,7 @@ bool IsSafeMessage(std::string_view xml)
     } kSkipped[] = { { "<!--", "-->" }, { "<![CDATA[", "]]>" }, { "<?", "?>" }, { "</", ">" } };
 
     if (xml.find('\0') != xml.npos) return false; // 16-bit text, in which nothing below would be found
-    int depth = 0, members[kMaxDepth + 1] = {};   // of what is open at each level
+    int depth = 0, members[kMaxDepth + 1] = {};   // members of the open element at each level
     for (size_t at = 0; (at = xml.find('<', at)) != xml.npos;) {
         const std::string_view tag = xml.substr(at);
         const auto* const skipped =

@@ -27,9 +27,9 @@ struct SRpcServer {
     ~SRpcServer() { std::ranges::for_each(Registries, xmlrpc_registry_free); }
 };
 
-std::shared_ptr<SRpcServer> s_Server; // a method may end it: its call holds it until it returns
+std::shared_ptr<SRpcServer> s_Server; // a method may end the server, so each call holds it until it returns
 
-// What one request may still do: it may hold many calls, and each may answer much. All that takes the game's time.
+// The limits of one request. It may hold many calls, and each may have a long answer, which takes the game's time.
 class CRpcRequest {
 public:
     explicit CRpcRequest(const SRpcUser& caller) : m_Caller(caller) {}
@@ -61,7 +61,7 @@ public:
     static inline CRpcRequest* s_Current = nullptr;
 
 private:
-    const SRpcUser& m_Caller; // he may log in meanwhile
+    const SRpcUser& m_Caller; // may log in while the request runs
     CRpcRequest* const m_Outer = std::exchange(s_Current, this);
     u32 m_CallsLeft = 500;
     size_t m_Room = 0x800000; // bytes of answers
@@ -102,7 +102,7 @@ xmlrpc_value* Authenticate(xmlrpc_env* fault, xmlrpc_value* parameters, SRpcUser
     CFastString login, password, refusal;
     if (!RpcRequireLevel(caller, fault, kRpcNoRights) || !ReadTexts(fault, parameters, &login, &password))
         return nullptr;
-    const SRpcUser* const user = RpcFindUser(login); // what else was typed may be a password
+    const SRpcUser* const user = RpcFindUser(login); // an unknown login is not logged, because it may be a password
     const CFastString what = "Remote control: wrong password for " + (user ? user->Login : "an unknown user");
     const auto isRight = [&] { return RpcCheckLogin(login, password, caller, &refusal); };
     if (NetGuesses.Try(caller.Origin, what, isRight) == CNetGuesses::TooEarly) refusal = CNetGuesses::kTooEarly;

@@ -18,7 +18,7 @@ CFastString ToRpcText(std::string_view utf8)
     return ToUtf8(text);
 }
 
-// Formerly a number of its own: "&#x1F3C1;" or "&#127937;".
+// Returns whether a reference such as "&#x1F3C1;" or "&#127937;" stands for a character above U+FFFD.
 static bool IsNumberOfHighCharacter(std::string_view reference)
 {
     const bool isHexadecimal = reference.starts_with("&#x");
@@ -32,11 +32,12 @@ static bool IsNumberOfHighCharacter(std::string_view reference)
 CFastString ToRpcMessage(const CFastString& xml)
 {
     const bool hasHighBytes = std::ranges::any_of(xml, [](char c) { return u8(c) >= 0xEF; });
-    const bool isUtf8 = hasHighBytes && FromHostText(xml); // else the library knows what it says about itself
+    // If the message is no UTF-8, the library reads which encoding it declares.
+    const bool isUtf8 = hasHighBytes && FromHostText(xml);
     CFastString message = isUtf8 ? ToRpcText(xml) : xml;
     for (size_t at = 0; (at = message.find("&#", at)) != message.npos; ++at)
         if (const std::string_view reference = std::string_view(message).substr(at, 12);
-            IsNumberOfHighCharacter(reference)) // the new one is as long: there may be any number of them
+            IsNumberOfHighCharacter(reference)) // the new one has the same length, so that nothing is moved
             message.replace(at, reference.find(';'), "&#x" + CFastString(reference.find(';') - 7, '0') + "FFFD");
     return message;
 }

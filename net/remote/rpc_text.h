@@ -3,11 +3,12 @@
 #include "core/text/text.h"
 #include "net/remote/rpc_value.h"
 
-// The XML-RPC library refuses a text with any character beyond the first 65,533 or that is no UTF-8, and sends control
-// characters that nobody can read. So a player's emoji would keep tools from reading what all others write: such a
-// character becomes U+FFFD.
+// Returns a text that the XML-RPC library can send. Characters above U+FFFD, such as a player's emoji, become U+FFFD,
+// and control characters other than tab and line ends are dropped. The library refuses a whole message because of one
+// such character, or of a text that is no UTF-8. So one player's emoji would keep tools from reading what all others
+// write. Control characters it sends, but nobody can read them.
 CFastString ToRpcText(std::string_view utf8);
-CFastString ToRpcMessage(const CFastString& xml); // a whole one that has come in
+CFastString ToRpcMessage(const CFastString& xml); // for a whole message that has come in
 CFastString ReadRpcText(xmlrpc_env* fault, const xmlrpc_value* value);
 
 template <class T> auto ToRpcPart(const T& value) { return value; }
@@ -17,7 +18,7 @@ inline CFastString ToRpcPart(const CFastStringInt& text) { return ToRpcText(ToUt
 template <class T> T ToRpcArgument(const T& part) { return part; }
 inline const char* ToRpcArgument(const CFastString& text) { return text.c_str(); }
 
-// As xmlrpc_build_value, which takes no texts of ours, and whose answer to a fault is no value, but not null either.
+// Works like xmlrpc_build_value, but also takes the engine's texts, and returns null after a fault.
 template <class... T> xmlrpc_value* BuildRpcValue(xmlrpc_env* fault, const char* format, const T&... parts)
 {
     const auto build = [&](const auto&... safe) { return xmlrpc_build_value(fault, format, ToRpcArgument(safe)...); };

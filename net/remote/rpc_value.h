@@ -8,7 +8,7 @@ struct SRpcRelease {
 };
 using CRpcValue = std::unique_ptr<xmlrpc_value, SRpcRelease>;
 
-// What the library tells of a failure.
+// The library's error report: whether a call has failed, and why.
 class CRpcEnv {
 public:
     CRpcEnv() { xmlrpc_env_init(&m_Env); }
@@ -24,7 +24,8 @@ private:
     xmlrpc_env m_Env;
 };
 
-// What is no XML at all. The library says "Not valid XML" of answers, and "Call is not valid XML" of requests.
+// The fault for a message that is no XML. The library says "Not valid XML" of answers, and "Call is not valid XML" of
+// requests.
 inline constexpr const char* kRpcBrokenXml = "XML parsing failed";
 inline bool IsRpcBrokenXml(std::string_view fault) { return fault.find("ot valid XML") != fault.npos; }
 

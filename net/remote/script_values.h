@@ -5,19 +5,19 @@
 
 #include <xmlrpc-c/base.h>
 
-// Values of scripts as remote controls send and get them. What cannot be done is a fault of the environment. The
-// caller releases what is returned.
+// Converts values of scripts for remote controls. If something cannot be done, `env` gets a fault. The caller releases
+// what is returned.
 
-// Null, without a fault, for what has no form there: vectors, objects, infinite reals.
+// Returns null, without a fault, for values that XML-RPC does not know: vectors, objects, infinite reals.
 xmlrpc_value* ScriptValueToXmlRpc(xmlrpc_env* env, const SScriptType& type, const SScriptSlot& value);
 
 xmlrpc_value* ScriptSettingsToXmlRpc(xmlrpc_env* env, const CScriptSettings& settings);     // their values by name
-xmlrpc_value* ScriptSettingsDescToXmlRpc(xmlrpc_env* env, const CScriptSettings& settings); // for who wants to set them
+xmlrpc_value* ScriptSettingsDescToXmlRpc(xmlrpc_env* env, const CScriptSettings& settings); // with types and defaults
 
 struct SScriptNamedValue {
     CFastString Name;
     CScriptSetting::SValue Value;
 };
 std::vector<SScriptNamedValue> ReadScriptSettingValues(xmlrpc_env* env, xmlrpc_value* values);
-// Those before one that does not fit are set.
+// Sets a fault at the first setting that is unknown or has another type. The values before it are applied.
 void ApplyScriptSettingValues(xmlrpc_env* env, const CScriptSettings& settings, xmlrpc_value* values);

@@ -21,12 +21,12 @@ struct STransport {
     FRpcSend Send;
 };
 std::vector<STransport> s_Transports;
-std::vector<CFastString> s_Targets;       // those above the bottom
-std::vector<CFastString*> s_Stringifiers; // their targets name them by number, from 1
+std::vector<CFastString> s_Targets;       // calls go to the last one, or to "kvz://server" if there is none
+std::vector<CFastString*> s_Stringifiers; // calls are written there, not sent; targets number these texts from 1
 
 u32 s_LastHandle = 0; // each call has its own: a late answer must not reach the next one
 
-// Lives in the routine of its call.
+// The call that is being made. It lives in the routine of RpcCall.
 class CPendingCall {
 public:
     CPendingCall() { s_Instance = this; }
@@ -71,7 +71,7 @@ void CPendingCall::Send(const CFastString& method, xmlrpc_value* parameters)
         RpcDeliverAnswer(m_Handle, false, "No working delivery method");
 }
 
-// Who could not run a call may say why in a response too.
+// If a call has failed, `text` is either a response with a fault, or the reason itself.
 void CPendingCall::Complete(bool isSuccess, const CFastString& text)
 {
     m_IsWaiting = false;

@@ -8,10 +8,11 @@
 #include <string>
 #include <string_view>
 
-// The game calls methods itself: those of the tools, of its server, or its own. One call at a time; the target on top
-// of a stack says where it goes. At the bottom stands "kvz://server".
+// Calls that the game itself makes: to methods of the tools, of its server, or its own. Only one call runs at a time.
+// The target on top of a stack says where it goes. At the bottom stands "kvz://server".
 
-// False when it cannot deliver. Otherwise the answer comes back by RpcDeliverAnswer, at once or later.
+// Sends a call. Returns false if it cannot be delivered. Otherwise the answer comes back by RpcDeliverAnswer, at once
+// or later.
 using FRpcSend = std::function<bool(u32 handle, const std::string& target, const std::string& request)>;
 void RpcRegisterTransport(const std::string& name, FRpcSend send); // for targets that begin with that name
 void RpcUnregisterTransport(std::string_view name);
@@ -19,17 +20,18 @@ void RpcOpenOwnTransports();
 void RpcCloseOwnTransports();
 
 void RpcPushTarget(std::string target);
-bool RpcPopTargetWithPrefix(std::string_view prefix); // false when another one is on top, which stays
-// Until it is popped, calls are not made but written into the text.
+bool RpcPopTargetWithPrefix(std::string_view prefix); // false if another target is on top, which stays
+// Until the stringifier is popped, calls are not made but written into `text`.
 void RpcPushStringifier(std::string* text);
 bool RpcPopStringifier();
 
-// Destroying the routine cancels the call. Without a result the fault says why.
+// Makes a call. If there is no result, `fault` says why. Destroying the routine cancels the call.
 CMwRoutine RpcCall(std::string method, CRpcValue parameters, CRpcValue* result, std::string* fault);
 CMwRoutine RpcCallString(std::string method, std::string text, bool* result, std::string* fault);
 CMwRoutine RpcCallTwoStrings(std::string method, std::string text1, std::string text2, bool* result,
                              std::string* fault);
-bool RpcRunHere(u32 handle, const std::string& target, const std::string& request); // as "SuperAdmin"
+// Runs the request in this program, with the rights of "SuperAdmin".
+bool RpcRunHere(u32 handle, const std::string& target, const std::string& request);
 void RpcDeliverAnswer(u32 handle, bool isSuccess, const std::string& text);
-// Takes the result from it, or the fault. False: it is no answer, which is a fault too.
+// Reads the result or the fault of an answer. Returns false, also with a fault, if `text` is no answer.
 bool RpcReadAnswer(const std::string& text, CRpcValue* result, std::string* fault);

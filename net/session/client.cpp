@@ -104,7 +104,7 @@ bool CNetClient::OpenTcp(CNetConnection& connection)
             connection.Tcp = socket.Connect(connection.ServerInfo->RemoteTcp);
         } catch (const CNetSystemError& error) {
             if (error.Kind != CNetSystemError::AddressInUse) return false;
-            ++m_TcpPort; // an earlier connection from there to that server is not quite over
+            ++m_TcpPort; // an earlier connection from that port to the server is not quite over
             continue;
         }
         connection.State = CNetConnection::Connecting;
@@ -124,7 +124,7 @@ void CNetClient::Tick()
 
 void CNetClient::ReceiveAndDispatch()
 {
-    m_IsTicking = true; // who is sent away hears why first
+    m_IsTicking = true; // so that connections only end later: messages that have come may say why
     Receive();
     m_IsTicking = false;
     HandleQueue(m_Queue, [this](const SQueued& message) { OnForm(*message.Form, *message.Connection); });
@@ -146,7 +146,7 @@ void CNetClient::Receive()
     for (const CMwNodRef<CNetConnection>& connection : GetReadableConnections())
         ReceiveTcp(*connection, [&](CNetNod& form) { TakeForm(form, *connection, ENetChannel::Tcp); });
     ReceiveUdp([this](FNetPacket& datagram, const SSockAddr& sender) { TakeDatagram(datagram, sender); });
-    // A client that was busy for long has read first what came meanwhile.
+    // Reads first and checks deadlines after that, because answers may have come while the client was busy for long.
     for (const CMwNodRef<CNetConnection>& connection : GetConnections())
         if (connection->IsUsable()) GoOnConnecting(*connection);
 }
@@ -155,7 +155,7 @@ void CNetClient::TakeDatagram(FNetPacket& datagram, const SSockAddr& sender)
 {
     constexpr u32 kMaxUnconnected = 1000;
     const CMwNodRef<CNetConnection> connection = FindConnectionByAddress(sender);
-    // The answer to the test comes before datagrams are known to work.
+    // The answer to the UDP test comes before datagrams are known to work.
     if (connection && connection->IsUsable() && (connection->UdpOk || IsTestingUdp(*connection))) {
         if (const CMwNodRef<CNetNod> form = connection->ReadDatagram(datagram))
             TakeForm(*form, *connection, ENetChannel::Udp);
@@ -218,7 +218,7 @@ void CNetClient::QuerySessions(const SSockAddr& address)
     try {
         Udp.SendTo(address, CNetForm::BuildPackets(*encoded, nullptr, false).front());
     } catch (const CNetSystemError&) {
-        return; // nobody will answer
+        return; // as if no server answered
     }
 }
 
@@ -265,12 +265,12 @@ void CNetClient::Disconnect(CNetConnection* connection, bool notify, const CFast
         OnDisconnected(*held, message);
     else if (notify && before == CNetConnection::SettingUp)
         OnConnectionFailed(*held, message.empty() ? "Server is unreachable." : message);
-    if (held == m_Main) m_Main = nullptr; // they asked whether it was this one
+    if (held == m_Main) m_Main = nullptr; // only now, because these functions may ask whether it was the main one
 }
 
 void CNetClient::EndPending(CNetConnection& connection)
 {
-    // What came before the end is heard first: it may say why.
+    // Messages that came before the end are handled first, because they may say why.
     const auto isOfIt = [&](const SQueued& message) { return message.Connection.Get() == &connection; };
     if (std::ranges::any_of(m_Queue, isOfIt)) return;
     Disconnect(&connection, true, CFastString(connection.DisconnectReason));

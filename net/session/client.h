@@ -4,8 +4,8 @@
 #include "net/session/clock_sync.h"
 #include "net/session/connection.h"
 
-// Joins a game. One of its connections is the one to the server that it plays on: that one sets the game clock and
-// answers remote calls.
+// Joins a game. Of its connections, the main one leads to the server that the player plays on. That server sets the
+// game clock and answers remote calls.
 class CNetClient : public CNetEndpoint {
     MW_CLASS(CNetClient, CNetEndpoint)
 
@@ -13,7 +13,7 @@ class CNetClient : public CNetEndpoint {
     ~CNetClient() override;
 
     bool Start(const SNetSessionConfig& config);
-    // Without a request the server is only told that somebody is there.
+    // If `request` is null, the server is only told that a client is there.
     CNetConnection& Connect(CNetServerInfo& server, std::shared_ptr<CNetRequestData> request, bool testUdp,
                             bool isMain);
     // No connection: the main one. Not forced, it waits for the end of what is being done.
@@ -24,15 +24,15 @@ class CNetClient : public CNetEndpoint {
     bool CallRpc(u32 callId, CFastString request);
     void QuerySessions(const SSockAddr& address);
 
-    void ReceiveAndDispatch(); // by the game, early in each frame and late
-    void SendAndMaintain();
+    void ReceiveAndDispatch(); // called by the game early in each frame
+    void SendAndMaintain();    // called by the game late in each frame
 
     void GetBusyFlags(bool* saturated, bool* dropped) const { GetSaturation(saturated, dropped); }
     CNetConnection* GetMainConnection() const { return m_Main.Get(); }
     u32 GetConnectionCount() const { return u32(Connections.size()); }
     void SetTimeCorrectionWeight(float weight) { TimeSync.SetCorrectionWeight(weight); }
 
-    // What the server answered to a remote call, or why there is no answer.
+    // Called with the server's answer to a remote call, or with the reason why there is none.
     std::function<void(u32 callId, bool isSuccess, const CFastString& text)> OnRemoteAnswer;
 
     CNetClientInfo Info;
@@ -81,9 +81,9 @@ private:
         u32 Size;
         CNetConnection& GetConnection() const { return *Connection; }
     };
-    std::deque<SQueued> m_Queue; // for the frame to handle
+    std::deque<SQueued> m_Queue; // messages that ReceiveAndDispatch will handle
     std::deque<std::pair<CMwNodRef<CNetNod>, SSockAddr>> m_Unconnected;
     std::vector<u32> m_PendingCalls;
     CMwNodRef<CMwCmdFastCall> m_JumpCommand;
-    u16 m_TcpPort = 0; // where the search for a free one begins
+    u16 m_TcpPort = 0; // where the search for a free port begins
 };

@@ -15,7 +15,7 @@ void CNetClient::GoOnConnecting(CNetConnection& connection)
     if (connection.State == CNetConnection::Requested && IsTimeReached(now, connection.DisconnectDeadline))
         return Disconnect(&connection);
     if (!IsTestingUdp(connection)) return;
-    const bool isFirst = connection.State == CNetConnection::TestingUdp; // later ones hold up nobody
+    const bool isFirst = connection.State == CNetConnection::TestingUdp; // later tests delay nobody
     const bool hasBegun = !isFirst || connection.DisconnectDeadline != 0;
     if (isFirst && (!Config.UseUdp || (hasBegun && IsTimeReached(now, connection.DisconnectDeadline))))
         return OnUdpTestFailed(connection);
@@ -27,7 +27,8 @@ void CNetClient::GoOnConnecting(CNetConnection& connection)
     Send(test, &connection);
 }
 
-// The line may have been dead just then: whoever does without datagrams goes on asking for them.
+// Returns whether the client still tests if datagrams work. If they do not, it goes on testing, because the line may
+// only have been dead at that moment.
 bool CNetClient::IsTestingUdp(const CNetConnection& connection) const
 {
     const bool goesOn = connection.State == CNetConnection::Connected && connection.WantsUdpTest && !connection.UdpOk;
@@ -74,7 +75,7 @@ void CNetClient::Establish(CNetConnection& connection)
 
 void CNetClient::OnConnected(CNetConnection& connection)
 {
-    if (connection.WantsUdpTest && connection.RequestData) return; // the server knows by the result of the test
+    if (connection.WantsUdpTest && connection.RequestData) return; // the result of the test tells the server
     CNetFormConnectionAdmin notice(ENetAdmin::Connected);
     Send(notice, &connection);
 }

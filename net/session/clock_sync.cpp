@@ -62,8 +62,8 @@ void CNetClockSync::AddSample(const CNetFormTimed& answer, bool viaTcp, bool isO
     if (sent < PrevDiscontinuityTime || m_IsJumpPending) return;
     if (m_Core.Timer.RealStepMs >= kLongFrame || realTime - m_Core.Timer.NowMs >= kLongFrame) return;
     GamePing = hold > trip ? -1 : s32(trip - hold);
-    if (isOwnClock || m_Core.IsGamePaused()) return; // after a pause it catches up
-    // A slow answer is better than none, but not than one of a moment ago.
+    if (isOwnClock || m_Core.IsGamePaused()) return; // after a pause the clock is corrected
+    // A slow answer only counts if there was no other one for a while.
     const bool isRecent = LatestSynchronization != 0 && realTime - LatestSynchronization < kPatience;
     if (isRecent && u32(GamePing) > kGoodPing) return;
     LatestSynchronization = realTime;
@@ -73,15 +73,15 @@ void CNetClockSync::AddSample(const CNetFormTimed& answer, bool viaTcp, bool isO
         Record(float(epsilon), gameTime, realTime, answer.ClockRate);
         if (m_Epsilons.size() < 5 || Steer(answer.ClockRate, epsilon, viaTcp)) return;
     }
-    constexpr u32 kLatest = 0xFDDAAF00; // the clock of no machine goes further: behind it time would begin anew
+    constexpr u32 kLatest = 0xFDDAAF00; // no machine's clock goes further: soon after that, time would begin again
     if (answered >= kLatest) return;
     m_JumpTarget = answered + 100;
     m_JumpRate = answer.ClockRate;
     m_IsJumpPending = true;
 }
 
-// The earlier differences have shrunk by what the clock has caught up since: taken as they were, they would make it
-// swing for ever.
+// Adds a difference to the samples. The earlier ones are reduced by what the clock has caught up since. Otherwise they
+// would make it swing for ever.
 void CNetClockSync::Record(float epsilon, u32 gameTime, u32 realTime, float serverRate)
 {
     const float caughtUp = float(s32(gameTime - m_LastGameTime)) - serverRate * float(realTime - m_LastRealTime);

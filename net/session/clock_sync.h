@@ -13,20 +13,20 @@ class CNetClockSync {
 public:
     explicit CNetClockSync(CMwCmdBufferCore& core);
 
-    // A server in this very process has the clock that would be steered: it only tells how long the way is.
+    // If the server runs in this process, `isOwnClock`, it has the same clock. Then only the pings are measured.
     void AddSample(const CNetFormTimed& answer, bool viaTcp, bool isOwnClock = false);
     void ApplyJump();
     void Reset();
-    void SetCorrectionWeight(float weight); // near 1: everything known is forgotten
+    void SetCorrectionWeight(float weight); // near 1: forgets all samples
 
     s32 HumanPing = -1;                           // ms; the way there and back, with the time the server took
-    s32 GamePing = -1;                            // without it
+    s32 GamePing = -1;                            // the same without that time
     float LatestEpsilon = 0, SmoothedEpsilon = 0; // how far the server is ahead, ms
     u32 LatestSynchronization = 0, LatestReception = 0;
     bool NotifyDiscontinuity = false;
     u32 PrevDiscontinuityTime = 0;
     float CorrectionWeight = 1, Threshold = 200, Smoothing = 0.8f;
-    u32 Lookahead = 2000; // ms in which a difference goes
+    u32 Lookahead = 2000; // ms in which a difference is made up
 
 private:
     void Forget();
@@ -36,7 +36,7 @@ private:
     CMwCmdBufferCore& m_Core;
     CMwStatsValue m_Stats;
     std::deque<float> m_Epsilons;
-    u32 m_LastGameTime = 0, m_LastRealTime = 0; // of the latest one
+    u32 m_LastGameTime = 0, m_LastRealTime = 0; // of the latest sample
     bool m_IsJumpPending = false;
     u32 m_JumpTarget = 0;
     float m_JumpRate = 1;

@@ -74,7 +74,7 @@ bool CNetConnection::Send(CNetNod& form, FNetSent onSent)
 bool CNetConnection::Send(const CNetNod& form, const SNetEncodedForm& encoded, FNetSent onSent)
 {
     if (!IsUsable()) return false;
-    // The test of the way for datagrams goes that way before it is known to work.
+    // The UDP test is sent as a datagram before datagrams are known to work.
     const bool isUdpOpen = m_Owner.Udp.IsOpen() && (UdpOk || form.IsKindOf(ClassIdOf<CNetFormConnectionAdmin>));
     if (!form.IsReliable() && isUdpOpen) return SendUdp(CNetForm::BuildPackets(encoded, &Numbering, true), onSent);
     FNetPacket frame = std::move(CNetForm::BuildPackets(encoded, &Numbering, false, sizeof(u32)).front());
@@ -122,14 +122,15 @@ bool CNetConnection::TcpSend(u32* budget)
         const bool isWhole = entry.Sent == entry.Bytes.size();
         const FNetSent onSent = entry.OnSent;
         if (isWhole) m_Queue.PopFirst();
-        CountSent(sent, ENetChannel::Tcp, onSent); // whoever hears of it may end the connection
+        CountSent(sent, ENetChannel::Tcp, onSent); // the callback may end the connection
         if (isWhole) CountFormSent(ENetChannel::Tcp);
     }
     *budget -= std::min(*budget, total);
     return IsTCPSaturated = m_Queue.GetFirst() && IsUsable();
 }
 
-// Whoever has not been admitted says who he is; what is longer than that waits with him.
+// Returns how many received bytes may wait. A client that is not admitted yet only has to say who it is, so it gets
+// little room.
 u32 CNetConnection::GetMaxWaiting() const
 {
     constexpr u32 kOfStrangers = 0x10000;
@@ -180,7 +181,7 @@ void CNetConnection::CountUnpacked(u32 bytes)
 
 u32 CNetConnection::CountQueued()
 {
-    constexpr u32 kOverhead = 256; // of the object
+    constexpr u32 kOverhead = 256; // bytes for the object that holds the message
     const u32 size = Numbering.LatestSize + kOverhead;
     QueuedBytes += size;
     return size;

@@ -5,7 +5,8 @@
 #include "net/session/endpoint.h"
 #include "net/session/frame_reader.h"
 
-// One end of what joins a server and a client: TCP for what must arrive, the owner's socket for the rest.
+// One end of the connection between a server and a client. It sends what must arrive by TCP, and the rest as datagrams
+// through the owner's socket.
 class CNetConnection : public CMwNod {
     MW_CLASS(CNetConnection, CMwNod)
 
@@ -15,7 +16,7 @@ class CNetConnection : public CMwNod {
         Connecting = 2, // by TCP
         Greeting = 4,   // the request is still to come
         Challenged = 8,
-        Requested = 16, // sent by the client, accepted by the server
+        Requested = 16, // at the client: the request is sent; at the server: it is accepted
         TestingUdp = 32,
         Connected = 64,
         Disconnecting = 128, // nothing more is sent; what the peer sent before is still read
@@ -25,18 +26,19 @@ class CNetConnection : public CMwNod {
     CNetConnection(CNetEndpoint& owner, CNetClientInfo& client, CNetTcpConnectedSocket socket);
     ~CNetConnection() override;
 
-    // False when the message cannot be sent, now or ever.
+    // Returns false if the message cannot be sent, now or later.
     bool Send(CNetNod& form, FNetSent onSent = {});
     bool Send(const CNetNod& form, const SNetEncodedForm& encoded, FNetSent onSent = {});
     bool TcpSend(u32* budget); // true while more waits
-    // What is received while no frame handles it waits with the sender, once there is much of it.
+    // When so many bytes of messages wait to be handled, no more are read. By TCP the rest then waits at the sender.
     static constexpr u32 kMaxQueuedBytes = 0x400000;
     u32 QueuedBytes = 0;
-    u32 CountQueued(); // adds the latest message, and says how much that is
-    // What a pass reads of one peer, and unpacks: however much that sends, the others have their turn.
+    u32 CountQueued(); // adds the size of the latest message, and returns it
+    // The most bytes that a pass reads from one peer, and unpacks. So the other peers have their turn, however much one
+    // sends.
     static constexpr u32 kReceiveBudget = 0x100000;
-    u32 UnpackedByForms = 0;              // while they were handled, in this pass
-    static void CountUnpacked(u32 bytes); // by the form that is being handled, if any
+    u32 UnpackedByForms = 0;              // what messages have unpacked while they were handled, in this pass
+    static void CountUnpacked(u32 bytes); // by the message that is being handled, if any
     class CHandling {
     public:
         explicit CHandling(CNetConnection& connection) : m_Outer(std::exchange(s_Handled, &connection)) {}
@@ -61,17 +63,17 @@ class CNetConnection : public CMwNod {
     SNetWaiting GetWaiting() const { return m_Queue.GetWaiting(); }
 
     bool ClientToServer;
-    const CMwNodRef<CNetServerInfo> ServerInfo; // one of them: the peer's
+    const CMwNodRef<CNetServerInfo> ServerInfo; // one of these two is set: that of the peer
     const CMwNodRef<CNetClientInfo> ClientInfo;
     u32 State = Created;
     bool UdpOk = false;
     bool WasUDPPacketDropped = false, IsTCPSaturated = false;
     u32 LatestNetworkActivity = 0, LatestUDPActivity = 0;
     u32 DisconnectDeadline = 0;     // 0: none
-    bool DisconnectPending = false; // wanted where it could not be done at once
+    bool DisconnectPending = false; // Disconnect is wanted where it cannot be done at once
     CFastString DisconnectReason;
     std::shared_ptr<CNetRequestData> RequestData;
-    u32 ConnectionId = 0; // given by the server; datagrams name it while their way is tested
+    u32 ConnectionId = 0; // given by the server; datagrams name it in the UDP test
     u32 NextUdpTest = 0;
     bool WantsUdpTest = false;
     CNetTcpConnectedSocket Tcp;
@@ -99,5 +101,6 @@ private:
     CNetSendQueue m_Queue;
     CNetFrameReader m_Frames;
     u32 m_UnreadableCount = 0, m_UnreadableSince = 0;
-    u32 m_Pass = 0, m_UnpackedBefore = 0; // the latest one that brought a datagram, and what was unpacked before it
+    // The latest pass that brought a datagram, and what had been unpacked before it.
+    u32 m_Pass = 0, m_UnpackedBefore = 0;
 };

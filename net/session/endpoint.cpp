@@ -84,7 +84,7 @@ std::vector<CMwNodRef<CNetConnection>> CNetEndpoint::GetReadableConnections() co
     return connections;
 }
 
-// Each connection gets the first share in turn.
+// Lets the connections send. Each in turn gets the first share.
 void CNetEndpoint::SendAll()
 {
     const u32 now = GetNow();

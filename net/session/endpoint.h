@@ -40,7 +40,8 @@ struct SNetTraffic {
     VALUE(u32, UDPReceivingDataRate, .Access = kRead, GET(GetReceivingRateOf<ENetChannel::Udp>))
 // clang-format on
 
-// What a server and a client have in common: the socket for datagrams, what went by, and whose turn it is to send.
+// What a server and a client have in common: the socket for datagrams, the counters of traffic, and whose turn it is to
+// send.
 class CNetEndpoint : public CMwNod {
 public:
     CNetEndpoint();
@@ -53,7 +54,7 @@ public:
 
     void GetSaturation(bool* tcp, bool* udp) const; // whether any connection sends more than it can
     bool IsSendingSaturated() const;
-    SNetWaiting GetWaiting() const;                          // to be sent by TCP
+    SNetWaiting GetWaiting() const;                          // what waits to be sent by TCP
     u32 GetSendingRate() const { return m_Sent.GetTotal(); } // bytes a second
     u32 GetReceivingRate() const { return m_Received.GetTotal(); }
     template <ENetChannel C> u32 GetSendingRateOf() const { return m_Sent.GetTotal(C); }
@@ -77,22 +78,23 @@ protected:
     void SendStep(CNetConnection& connection, u32* budget);
     void ReceiveTcp(CNetConnection& connection, const std::function<void(CNetNod&)>& take);
     void ReceiveUdp(const std::function<void(std::vector<u8>& datagram, const SSockAddr& sender)>& take);
-    // Once a frame: ends what was to end, and forgets what has. From that state on a connection counts as done.
+    // Called once a frame. Ends the connections that are to end, and removes those that have ended. From the state
+    // `doneFrom` on, a connection counts as done.
     void MaintainConnections(u32 doneFrom);
     virtual void EndPending(CNetConnection& connection) = 0;
-    virtual void ForgetConnection(u32 place) = 0; // among GetConnections
+    virtual void ForgetConnection(u32 place) = 0; // `place`: in GetConnections
     void StartTrimming();
     bool IsStarted() const;
 
     CMwCmdBufferCore& m_Core;
-    bool m_IsTicking = false;         // among the high-frequency calls: what ends connections waits for the frame
+    bool m_IsTicking = false;         // while it is set, connections are only marked, and end later in the frame
     std::deque<u32> m_NewConnections; // when each of the last second began
 
 private:
     void TrimWindows();
 
     u32 m_NextToSend = 0;
-    u32 m_Pass = 0; // over all that has come as datagrams
+    u32 m_Pass = 0; // counts the calls of ReceiveUdp
     CNetTransferInfoQueue m_Sent, m_Received;
     CMwNodRef<CMwCmdFastCall> m_TrimCommand;
 };

@@ -5,13 +5,13 @@
 #include <span>
 #include <vector>
 
-// Cuts what TCP brings back into the packets that were sent: each stands behind its length.
+// Splits what comes by TCP into the packets that were sent. Each packet stands behind its length.
 class CNetFrameReader {
 public:
     explicit CNetFrameReader(u32 maxSize) : m_MaxSize(maxSize) {}
 
     void Add(std::span<const u8> bytes);
-    size_t GetSize() const { return m_Bytes.size() - m_Done; } // of what waits for its end
+    size_t GetSize() const { return m_Bytes.size() - m_Done; } // bytes that Next has not returned yet
     enum EResult { Incomplete, Complete, Damaged };
     EResult Next(std::vector<u8>* frame);
 

@@ -4,8 +4,8 @@
 
 #include <map>
 
-// Passwords are not to be guessed. A wrong one costs its address time, whichever it was for and whoever connects anew,
-// and the owner reads of it.
+// Protects passwords from being guessed. After a wrong one its address must wait, also for other passwords and with a
+// new connection. The log tells the owner of it.
 class CNetGuesses {
 public:
     enum EResult { Right, Wrong, TooEarly };
@@ -23,6 +23,6 @@ public:
 private:
     void NoteWrong(const CFastString& origin, const CFastString& mistake);
 
-    std::map<CFastString, u32, std::less<>> m_WrongOnes; // by address: when, ms
+    std::map<CFastString, u32, std::less<>> m_WrongOnes; // by address: when its last wrong password came, in ms
 };
 inline CNetGuesses NetGuesses;

@@ -2,8 +2,8 @@
 
 #include "net/session/connection.h"
 
-// Handles the messages that wait for the frame, in the order in which they came. What a message unpacks while it is
-// handled counts like what the pass itself unpacks: whoever has had his share goes on in the next one.
+// Handles the messages that wait for the frame, in the order in which they came. How much they unpack while they are
+// handled is limited for each connection: when it has had its share, its other messages wait for the next pass.
 template <class Queue, class F> void HandleQueue(Queue& queue, F&& handle)
 {
     for (const auto& message : queue) message.GetConnection().UnpackedByForms = 0;

@@ -2,13 +2,13 @@
 
 #include "platform/types.h"
 
-// How much goes out by TCP at a time. With a limit the share of it that a round may use grows slowly while every round
-// uses all it may.
+// Decides how much is sent by TCP at a time. If there is a limit, each round may use a share of it, which grows slowly
+// while every round uses all that it may.
 class CNetSendPace {
 public:
     struct SRound {
         bool IsLimited = false;
-        u32 Budget = 0; // 0: nothing goes now
+        u32 Budget = 0; // 0: nothing is sent now
     };
     SRound BeginRound(u32 now);
     void EndRound(const SRound& round, u32 left, u32 now);

@@ -7,16 +7,16 @@
 #include <optional>
 #include <vector>
 
-// Told of the bytes of a message as they leave.
+// Called when bytes of a message have been sent.
 using FNetSent = std::function<void(u32 bytes, ENetChannel channel)>;
 
 struct SNetWaiting {
     size_t Bytes = 0;
-    u32 Since = 0; // real time when the oldest of it joined
+    u32 Since = 0; // real time when the oldest message joined the queue
 };
 
-// What waits to be sent by TCP. The smallest priority goes first, but each message that joins moves those before it up
-// by one, so that none waits for ever. What is being sent is never overtaken.
+// The messages that wait to be sent by TCP. The smallest priority goes first, but each message that joins moves those
+// before it up by one, so that none waits for ever. The message that is being sent is never overtaken.
 class CNetSendQueue {
 public:
     struct SEntry {
@@ -31,14 +31,14 @@ public:
     void PopFirst();
     void Clear();
     u32 GetCount() const { return u32(m_Others.size()) + m_First.has_value(); }
-    size_t GetBytes() const { return m_Bytes; } // that it takes
+    size_t GetBytes() const { return m_Bytes; } // memory that the queue takes
     SNetWaiting GetWaiting() const;
 
 private:
     static size_t SizeOf(const SEntry& entry) { return sizeof entry + entry.Bytes.size(); }
 
     std::optional<SEntry> m_First;
-    std::multimap<u64, SEntry> m_Others; // by their priority when the first message of all joined
+    std::multimap<u64, SEntry> m_Others; // by priority plus the value that m_Joined had when they were pushed
     u64 m_Joined = 0;
     size_t m_Bytes = 0;
 };

@@ -61,7 +61,8 @@ bool CNetServer::Start(bool hasFixedPorts, const SNetSessionConfig& config)
     return true;
 }
 
-// Both sockets get the same port unless it is fixed: players behind a router need to open only one.
+// Opens the sockets for datagrams and for TCP. Both get the same port unless it is fixed, so that players behind a
+// router need to open only one.
 bool CNetServer::OpenSockets(bool hasFixedPorts)
 {
     u16 udpPort = Config.UdpPort, tcpPort = Config.TcpPort;
@@ -151,14 +152,16 @@ void CNetServer::Accept()
     }
 }
 
-// Each takes a file handle, and the process has few.
+// Returns whether a new client can be accepted. Their number is limited, because each takes a file handle, and the
+// process has few.
 bool CNetServer::HasRoomFor(const SSockAddr& peer) const
 {
     u32 pending = 0, ofAddress = 0;
     for (const SNetServerConnectionRef& client : m_Clients) {
         const u32 state = client->Connection->State;
         if (state == CNetConnection::Closed) continue;
-        if (client->Peer == peer && client->Connection->IsUsable()) return false; // else he comes back
+        // A peer can only come back when its earlier connection has ended.
+        if (client->Peer == peer && client->Connection->IsUsable()) return false;
         const bool isAdmitted = state == CNetConnection::Connected && client->Connection->DisconnectDeadline == 0;
         if (isAdmitted) continue;
         ++pending;
@@ -177,8 +180,8 @@ void CNetServer::AddClient(CNetTcpConnectedSocket socket, const SSockAddr& peer)
     client->Connection->DisconnectDeadline = GetNow() + NetSettings.HandshakeTimeout;
     client->Data = CreateConnectionData(*client->Connection);
     info->Remote = peer;
-    SNetServerConnectionRef& known = m_ByAddress[peer];           // many use one port for both
-    if (!known || !known->Connection->IsUsable()) known = client; // others may already use it for datagrams
+    SNetServerConnectionRef& known = m_ByAddress[peer];           // many clients use one port for both
+    if (!known || !known->Connection->IsUsable()) known = client; // another one may already use it for datagrams
     m_Clients.push_back(client);
     m_NewConnections.push_back(GetNow());
 }
@@ -202,7 +205,8 @@ void CNetServer::Poll()
             ++next;
             ReceiveTcp(connection, [&](CNetNod& form) { TakeForm(client, form, ENetChannel::Tcp); });
         }
-        // A server that was busy for long hears first what has come meanwhile.
+        // Reads first and checks deadlines after that, because messages may have come while the server was busy for
+        // long.
         const bool isLate =
             connection.DisconnectDeadline != 0 && IsTimeReached(GetNow(), connection.DisconnectDeadline);
         if (connection.IsUsable() && isLate && connection.QueuedBytes == 0)
@@ -226,7 +230,7 @@ void CNetServer::TakeDatagram(FNetPacket& datagram, const SSockAddr& sender)
 void CNetServer::TakeForm(const SNetServerConnectionRef& client, CNetNod& form, ENetChannel channel)
 {
     const bool isTcp = channel == ENetChannel::Tcp;
-    // Datagrams overtake the end of the handshake, which goes by TCP.
+    // Datagrams can overtake the end of the handshake, which goes by TCP. They are ignored until then.
     const bool isEarly = !isTcp && client->Connection->GetStateClass() == CNetConnection::SettingUp;
     if (isEarly && !form.IsKindOf(ClassIdOf<CNetFormConnectionAdmin>)) return;
     if (form.IsKindOf(ClassIdOf<CNetFormTimed>) && (isTcp ? Config.StampTcpTimedForms : Config.StampUdpTimedForms)) {
@@ -241,7 +245,8 @@ void CNetServer::TakeForm(const SNetServerConnectionRef& client, CNetNod& form, 
     m_Queue.push_back({ &form, client, client->Connection->CountQueued() });
 }
 
-// False for what is no answer to a fresh message of the client: its clock would be set wrong.
+// Writes the server's times into a message. Returns false if that would not answer a fresh message of the client,
+// because its clock would be set wrong.
 bool CNetServer::StampTimedForm(CNetFormTimed& form, const SNetServerConnection& client) const
 {
     constexpr u32 kLongest = 5000;

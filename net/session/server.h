@@ -10,50 +10,51 @@ class CNetFormPing;
 
 // One client of a server.
 struct SNetServerConnection {
-    // What the game keeps for each.
+    // What the game keeps for each client.
     struct SData {
         virtual ~SData() = default;
     };
 
     CMwNodRef<CNetConnection> Connection;
-    SSockAddr Peer; // by TCP
+    SSockAddr Peer; // the client's address for TCP
     std::unique_ptr<SData> Data;
     u32 OriginTime = 0, OriginValue = 0;      // of its latest timed message
     u32 ReceiveNetTime = 0, ReceiveClock = 0; // game time and real time when that came
 };
 using SNetServerConnectionRef = std::shared_ptr<SNetServerConnection>;
 
-// Takes in the players of a game, and answers those who look for one. The game derives its own: what it does not
-// answer itself goes to the base.
+// Accepts the players of a game, and answers clients that look for servers. The game derives its own class, which
+// passes on to this one what it does not handle itself.
 class CNetServer : public CNetEndpoint {
     MW_CLASS(CNetServer, CNetEndpoint)
 
     CNetServer(CFastString gameId, CFastString gameVersion);
     ~CNetServer() override;
 
-    // With fixed ports there is no search for free ones. A message tells what failed.
+    // Returns false if the ports could not be opened. With `hasFixedPorts` there is no search for free ones.
     bool Start(bool hasFixedPorts, const SNetSessionConfig& config);
     void SetAcceptConnections(bool accept);
 
-    void ReceiveAndDispatch(); // by the game, early in each frame and late
-    void SendAndMaintain();
+    void ReceiveAndDispatch(); // called by the game early in each frame
+    void SendAndMaintain();    // called by the game late in each frame
 
     bool SendForm(SNetServerConnection& client, CNetNod& form, FNetSent onSent = {});
-    void SendForm(std::span<const SNetServerConnectionRef> clients, CNetNod& form); // written once for all
+    void SendForm(std::span<const SNetServerConnectionRef> clients, CNetNod& form); // encoded only once
     void DisconnectClient(SNetServerConnection& client, const CFastString& reason = {});
     void DisconnectAll();
     const std::vector<SNetServerConnectionRef>& GetClients() const { return m_Clients; }
     u32 GetP2PPort() const { return P2PPort; }
-    static bool IsAnyServing(const CNetSocket& client); // of this process
+    static bool IsAnyServing(const CNetSocket& client); // whether a server in this process has this client
 
-    // Runs what a client calls from afar. The text of the answer may be as long as CNetFormRpcCall allows.
+    // Runs a remote call of a client, and returns whether it has succeeded. The answer may be as long as
+    // CNetFormRpcCall allows.
     std::function<bool(SNetServerConnection& client, const CFastString& request, CFastString* response)> OnRemoteCall;
 
     // What the program's own remote calls to "kvz://server" do on a server.
     static bool RunRemoteCallAsSuperAdmin(u32 handle, const CFastString& target, const CFastString& request);
 
     const CMwNodRef<CNetServerInfo> Info;
-    u32 NetTimeOffset = 0; // game time is told less by it
+    u32 NetTimeOffset = 0; // clients are told a game time that is less by this, ms
 
 protected:
     virtual void OnConnectionRequest(CNetRequestData& request, SNetServerConnection& client);
@@ -63,11 +64,12 @@ protected:
     virtual bool CheckRequest(CNetConnection&, const CNetRequestData&, CFastString* /*answer*/) { return true; }
     virtual bool CheckIdentityRequest(CNetConnection&, CFastString* /*answer*/) { return true; }
     virtual void HandleForm(CNetNod& form, SNetServerConnection& client);
-    virtual void HandleFormAtOnce(CNetNod& form, SNetServerConnection& client); // among the high-frequency calls
+    virtual void HandleFormAtOnce(CNetNod& form, SNetServerConnection& client); // when the message arrives
     virtual std::unique_ptr<SNetServerConnection::SData> CreateConnectionData(CNetConnection&) { return nullptr; }
 
-    static void KeepClientInfo(CNetConnection& connection, const CNetRequestData& request); // what he tells of himself
-    static u32 NewConnectionId();                                                           // that nobody guesses
+    // Keeps what the client tells of itself.
+    static void KeepClientInfo(CNetConnection& connection, const CNetRequestData& request);
+    static u32 NewConnectionId(); // hard to guess
     void SendAnswer(std::shared_ptr<CNetAnswerData> answer, SNetServerConnection& client);
     void SendChallenge(std::shared_ptr<CNetConnectChallengeData> challenge, SNetServerConnection& client);
 
@@ -108,7 +110,7 @@ private:
     u32 P2PPort = 0;
     bool AcceptConnections = false;
     std::vector<SNetServerConnectionRef> m_Clients;
-    std::map<SSockAddr, SNetServerConnectionRef> m_ByAddress; // where their datagrams come from
+    std::map<SSockAddr, SNetServerConnectionRef> m_ByAddress; // by the address that their datagrams come from
     std::vector<CNetTcpUnconnectedServerSocket> m_Listeners;  // for players, then for transfers between them
     struct SQueued {
         CMwNodRef<CNetNod> Form;
@@ -116,6 +118,6 @@ private:
         u32 Size;
         CNetConnection& GetConnection() const { return *Client->Connection; }
     };
-    std::deque<SQueued> m_Queue; // for the frame to handle
-    u32 m_GameTimeChange = 0;    // in real time
+    std::deque<SQueued> m_Queue; // messages that ReceiveAndDispatch will handle
+    u32 m_GameTimeChange = 0;    // the real time when MarkGameTimeChange was last called
 };

@@ -68,10 +68,11 @@ void CNetServer::HandleAdmin(CNetFormConnectionAdmin& form, SNetServerConnection
     default:
         return RejectClient(client);
     }
-    if (state != CNetConnection::Connected) RejectClient(client); // a straggler of the handshake does no harm later
+    // Once a client is connected, a late message of the handshake does no harm.
+    if (state != CNetConnection::Connected) RejectClient(client);
 }
 
-// Without a request of its own a client is checked all the same, as one that told nothing.
+// Returns whether a client may join that has sent no request. It is checked all the same, as one that told nothing.
 bool CNetServer::MayJoinUnasked(CNetConnection& connection)
 {
     CFastString unsent;
@@ -167,7 +168,7 @@ void CNetServer::HandleRemoteCall(const CNetFormRpcCall& call, SNetServerConnect
     if (OnRemoteCall) {
         answer.Text.clear();
         answer.IsSuccess = OnRemoteCall(client, call.Text, &answer.Text);
-        RemoveControlChars(answer.Text); // no message holds them
+        RemoveControlChars(answer.Text); // messages may not contain them
     }
     if (answer.Text.size() > CNetFormRpcCall::kMaxText) {
         answer.IsSuccess = false;
@@ -181,7 +182,8 @@ bool CNetServer::RunRemoteCallAsSuperAdmin(u32 handle, const CFastString& target
     return RpcRunHere(handle, target, request);
 }
 
-// Somebody looks for servers, or a client's datagrams show for the first time where they come from.
+// Handles a datagram from an unknown address. Either somebody looks for servers, or a client's UDP test shows where its
+// datagrams come from.
 void CNetServer::HandleUnknownDatagram(FNetPacket& datagram, const SSockAddr& sender)
 {
     const CMwNodRef<CNetNod> form = CNetForm::DecodePacket(datagram, Config, nullptr, false);
@@ -200,14 +202,15 @@ void CNetServer::HandleUnknownDatagram(FNetPacket& datagram, const SSockAddr& se
     } else if (form->IsKindOf(ClassIdOf<CNetFormConnectionAdmin>)) {
         const auto& test = static_cast<const CNetFormConnectionAdmin&>(*form);
         if (test.Version != CNetFormConnectionAdmin::kVersion || test.Type != ENetAdmin::UdpTest) return;
-        if (test.Token == 0 || test.Token == 0xFFFFFFFF) return; // of those without an id
+        if (test.Token == 0 || test.Token == 0xFFFFFFFF) return; // clients without an id have these
         const auto found =
             std::ranges::find(m_Clients, test.Token, [](const auto& c) { return c->Connection->ConnectionId; });
         if (found == m_Clients.end()) return;
         const SNetServerConnectionRef client = *found;
         constexpr u32 kTestable = CNetConnection::Requested | CNetConnection::TestingUdp;
         const CNetConnection& connection = *client->Connection;
-        // Who plays already is not moved by others who guess his token.
+        // After the handshake only tests from the client's own address count, so that nobody can take over its
+        // datagrams by guessing its token.
         const bool isLate = connection.State == CNetConnection::Connected && !connection.UdpOk;
         if (!(connection.State & kTestable) && !(isLate && sender.Ip == client->Peer.Ip)) return;
         SetAddress(client, sender);

@@ -17,14 +17,14 @@ inline bool IsDottedAddressText(std::string_view text)
     SSockAddr address;
     return ParseDottedAddress(text, &address);
 }
-// Also the name of a host, which may take its time. Nothing but zeros when nobody knows it.
+// `text` may also be the name of a host, which can take a while. Returns only zeros if nobody knows it.
 SSockAddr SockAddrFromString(const CFastString& text);
 
 bool SockAddrIsPrivate(const SSockAddr& address);
-bool IsThisMachine(std::string_view server); // nobody overhears what goes there
+bool IsThisMachine(std::string_view server); // nobody can overhear what is sent there
 inline bool SockAddrIsLoopback(const SSockAddr& address) { return address.Ip == kLoopbackAddress; }
 
-// The address that a server announces: a public one before a private one, any before the machine's very own. The
-// preferred one, usually none, counts as the first.
+// Returns the address that a server announces: a public one if there is one, else a private one, and the loopback
+// address only if there is no other. `preferred`, which is usually empty, is considered first.
 SSockAddr ChooseLocalAddress(const SSockAddr& preferred, std::span<const u32> own);
 SSockAddr ChooseLocalAddress(const SSockAddr& preferred, CFastString* hostName);

@@ -14,13 +14,14 @@ u16 CNetSocket::GetLocalPort() const
 bool CNetSocket::Bind(u16* port, const SSockAddr& address)
 {
     u32 error;
-    while ((error = m_Socket.Bind({ address.Ip, *port })) == kSocketAddressInUse) ++*port; // after the last: any
+    // Tries the next port while one is taken. After the last one follows 0, which stands for any free port.
+    while ((error = m_Socket.Bind({ address.Ip, *port })) == kSocketAddressInUse) ++*port;
     if (error != 0) return false;
     *port = GetLocalPort();
     return true;
 }
 
-// The port is shared only after it was taken: two servers never get each other's datagrams.
+// Allows others to share the port only after it was taken, so that two servers never get each other's datagrams.
 bool CNetUDP::Open(u16* port, const SSockAddr& bindAddress)
 {
     if (m_Socket.Open(CHostSocket::Datagram) != 0 || !Bind(port, bindAddress) || m_Socket.AllowBroadcast() != 0)

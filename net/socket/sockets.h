@@ -3,7 +3,7 @@
 #include "core/text/text.h"
 #include "platform/sockets.h"
 
-// What ends a connection.
+// An error that ends a connection.
 struct CNetSystemError {
     enum EKind : u32 { CallFailed, ClosedByPeer, AddressInUse } Kind;
     CFastString Where;
@@ -12,7 +12,7 @@ struct CNetSystemError {
 
 constexpr u32 kMaxDatagramSize = 1400;
 
-// Each opens at the port that is asked for or, where that is taken, at the next free one, and tells which.
+// A socket opens at the port that is asked for, or at the next free one if that is taken. `*port` then tells which.
 class CNetSocket {
 public:
     bool IsOpen() const { return m_Socket.IsOpen(); }
@@ -41,7 +41,7 @@ public:
     explicit CNetTcpConnectedSocket(CHostSocket&& socket) { m_Socket = std::move(socket); }
 
     bool Writable();                    // false while the connection is still being made
-    u32 Send(std::span<const u8> data); // bytes that went
+    u32 Send(std::span<const u8> data); // returns how many bytes were sent
     std::span<const u8> Receive(std::span<u8> room);
 };
 

@@ -55,7 +55,7 @@ CNetFileTransferDownload::CNetFileTransferDownload(CNetFileTransfer& manager, CS
 
 CNetFileTransferDownload::~CNetFileTransferDownload() { DiscardTempFile(); }
 
-// Nobody else can tell it, and so nobody answers for him who was asked.
+// Returns a random id. Only the player who is asked learns it, so that nobody else can answer instead.
 u16 CNetFileTransferDownload::NextSourceId() const
 {
     u16 id = 0;
@@ -75,17 +75,18 @@ void CNetFileTransferDownload::AddSource(CNetIPSource& peer)
     CNetSource& source = *Sources.emplace_back(new CNetSource(*this, peer));
     if (DownloadState >= EState::FinishingWrites) source.End();
     ++NbOfEffectiveSources;
-    if (peer.IsServer) IsRefused = false; // it has not been asked yet
+    if (peer.IsServer) IsRefused = false; // this server has not been asked yet
     if (!IsAwaited && !peer.IsServer &&
         Manager.GetKindPriority(*PackDesc) > NetTransferParams.SkipServerPriorityThreshold)
         SkipServerSource = NetTransferParams.DefaultSkipServerSource;
     if (DownloadState == EState::WaitingSources) DownloadState = EState::ProcessingSources;
 }
 
-// Downloads may be switched off after it was made: players who come later are asked for addresses alone.
+// Returns whether players may be asked for the file itself. Downloads can be switched off after this one was made; then
+// players are only asked for web addresses.
 bool CNetFileTransferDownload::MayUsePeers() const { return AcceptP2P && Manager.IsDownloadEnabled(); }
 
-// In random order: not everybody is to ask the same one first.
+// Adds the players in random order, so that not everybody asks the same one first.
 void CNetFileTransferDownload::AddSourcesFromPeers(std::span<const CMwNodRef<CNetIPSource>> peers)
 {
     for (const CMwNodRef<CNetIPSource>& peer : peers)
@@ -96,7 +97,7 @@ void CNetFileTransferDownload::AddSourcesFromPeers(std::span<const CMwNodRef<CNe
         std::swap(Sources[size_t(GmRandInt(0, s32(left) - 1))], Sources[left - 1]);
 }
 
-// The pauses grow: most of what nobody has never comes.
+// The pauses between searches grow, because most files that nobody has never come.
 bool CNetFileTransferDownload::MustSearchAgain()
 {
     const bool isWanted = DownloadState <= EState::ProcessingSources && Checksum != SSha256();
@@ -111,7 +112,7 @@ void CNetFileTransferDownload::AddUrlSource(const CFastString& url, bool isFromP
     constexpr u32 kPause = 120'000;
     const auto known = std::ranges::find_if(UrlSources, [&](const auto& each) { return EqualsNoCase(each->Url, url); });
     if (DownloadState == EState::Done) return;
-    if (known != UrlSources.end()) { // one that has failed may be back later
+    if (known != UrlSources.end()) { // an address that has failed may be back later
         if (isFromPeer || (*known)->HasOtherFile || (*known)->URLSourceState != CNetURLSource::EState::Done) return;
         UrlSources.erase(known);
         m_UrlRestartTime = Now() + kPause;
@@ -128,7 +129,7 @@ void CNetFileTransferDownload::OnSourceLost(bool tellUploads)
 
 void CNetFileTransferDownload::RemoveSource(CNetSource& source, bool tellUploads)
 {
-    if (ActiveSource == &source) source.StopTransfer(false); // else he would send the whole rest
+    if (ActiveSource == &source) source.StopTransfer(false); // else the player would send the whole rest
     source.End();
     m_Peers.erase(source.Peer.Get());
     if (std::exchange(source.OwnsFile, false)) OnSourceLost(tellUploads);
@@ -148,8 +149,8 @@ void CNetFileTransferDownload::RemoveUrlSources()
 
 void CNetFileTransferDownload::ProcessSources()
 {
-    constexpr u32 kRest = 1000;       // of those that wait for their turn: there may be very many
-    constexpr u32 kPatience = 10'000; // with the others: who is behind a router does not answer for minutes
+    constexpr u32 kRest = 1000; // ms between the steps of downloads that wait for their turn: there may be very many
+    constexpr u32 kPatience = 10'000; // then the server is asked, too: players behind routers may be silent for minutes
     if (!MayTransfer && !IsTimeReached(Now(), m_RestTime)) return;
     u32 untested = 0;
     bool hasSkipped = false, hasStepped = false;
@@ -189,7 +190,7 @@ void CNetFileTransferDownload::UpdateUrlSources()
     if (source && (MayTransfer || source->URLSourceState == CNetURLSource::EState::Transfer)) source->Step();
 }
 
-// Whoever has told an address may have the file, too.
+// When no address is left, asks the players who have told one, because they may have the file, too.
 void CNetFileTransferDownload::AskInPlaceOfUrls()
 {
     if (FindNextUrlSource()) return;
@@ -219,7 +220,7 @@ void CNetFileTransferDownload::GetProgress(u32* done, u32* total) const
 
 bool CNetFileTransferDownload::ShouldAcceptOffer(const CNetIPSource& giver, u32 channels) const
 {
-    constexpr u32 kPatience = 600'000; // ms: he has to serve others, too
+    constexpr u32 kPatience = 600'000; // ms: the player has to serve others, too
     const u32 left = Manager.Receive.Left;
     if (!IsActive || !MayTransfer || !MayUsePeers() || channels == 0 || left == 0) return false;
     if (Now() < giver.GivesNothingUntil) return false;
@@ -243,7 +244,7 @@ bool CNetFileTransferDownload::ShouldAcceptOffer(const CNetIPSource& giver, u32 
             return false;
     }
     if (!ActiveSource) return Manager.CanStartDownload();
-    // Another one has to be quicker by a good deal.
+    // Another player has to be quicker by a good deal.
     const u64 held = ActiveSource->NbChannelsUsed, rest = total - done;
     if (channels <= held) return false;
     return held == 0 || rest / std::min<u64>(left + held, channels) + NetTransferParams.NearFinishedTime < rest / held;
@@ -278,7 +279,8 @@ void CNetFileTransferDownload::EndTransfer()
     m_UrlRestartTime = Now() + NetTransferParams.UrlRestartDelay;
 }
 
-// The name of a light map would spare it the check.
+// Takes the name that a peer tells, if there is none yet. The name of a light map is refused, because it would spare
+// the file the check.
 void CNetFileTransferDownload::TakeName(const CFastStringInt& name)
 {
     if (Name.empty() && !IsLightMapName(name)) Name = PathSanitize(name, kPathSeparators | kPathQuestion);
@@ -316,7 +318,7 @@ void CNetFileTransferDownload::CheckUpToDate()
     const CMwNodRef<CNetMasterServerUptoDateCheck> check = std::exchange(PackDescUpToDateCheck, nullptr);
     PackDescUpToDateChecked = true;
     if (check && check->ErrorCode == 0 && !check->UpToDate) return;
-    PackDesc->IsValid = true; // what is here stays in use
+    PackDesc->IsValid = true; // the file that is here stays in use
     DownloadState = EState::Done;
 }
 
@@ -335,7 +337,7 @@ void CNetFileTransferDownload::QueueWrite(CFastString data)
 void CNetFileTransferDownload::OnWriteError()
 {
     ++Manager.WriteOnDiskError;
-    if (ActiveUrlSource) ActiveUrlSource->GiveWay(); // else the rest would come alone
+    if (ActiveUrlSource) ActiveUrlSource->GiveWay(); // else only the rest would come
     DiscardTempFile();
     if (ActiveSource) ActiveSource->InterruptTransfer = true;
 }
@@ -419,11 +421,11 @@ bool CNetFileTransferDownload::VerifyTempFile()
     SSha256 checksum;
     if (!file.IsOpen() || !Sha256OfStream(file, &checksum)) return false;
     if (Checksum != SSha256()) return checksum == Checksum;
-    Checksum = checksum; // its own address has a newer file
+    Checksum = checksum; // the web address may have a newer file than `PackDesc`
     return true;
 }
 
-// Null: the file may lie nowhere.
+// Returns where to store the file, or null if there is no place for it.
 CSystemFid* CNetFileTransferDownload::FindPlace()
 {
     CSystemFids* const cache = Manager.DiskCacheDir.Get();
@@ -448,7 +450,7 @@ void CNetFileTransferDownload::VerifyAndStore()
         if (Manager.PackManager) Manager.PackManager->NoteCacheFile(*File);
         return;
     }
-    if (isRight) return Cancel(); // it would come again and again
+    if (isRight) return Cancel(); // else it would be downloaded again and again
     if (!m_HasSeveralGivers && m_Giver) {
         m_Liars.insert(m_Giver->P2PKey);
         for (const CMwNodRef<CNetSource>& source : Sources) source->ForceCancel |= source->Peer == m_Giver;
@@ -465,7 +467,7 @@ void CNetFileTransferDownload::Finalise()
     RemoveSources();
     if (!File) return;
     if (PackDesc->Name.empty()) PackDesc->SetName(Name);
-    if (PackDesc->GetFid() == File.Get()) { // a newer one: what was loaded is of the file before
+    if (PackDesc->GetFid() == File.Get()) { // a newer file: what is loaded comes from the old one
         PackDesc->SetFid(nullptr);
         File->SetLoader(nullptr);
     }
@@ -489,11 +491,11 @@ void CNetFileTransferDownload::Cancel()
     const CMwNodRef<CNetMasterServerUptoDateCheck> check = std::exchange(PackDescUpToDateCheck, nullptr);
     if (check && Manager.MasterServer) Manager.MasterServer->CancelCheck(*check);
     DiscardTempFile();
-    PackDesc->IsValid = true; // what is here stays in use
+    PackDesc->IsValid = true; // the file that is here stays in use
     DownloadState = EState::Done;
 }
 
-// In percent of what the channels allow.
+// Returns the speed in percent of what the channels allow.
 static u32 EfficiencyOf(u32 size, u32 from, u32 to, u32 channels)
 {
     return to > from ? u32(u64(size) * 100 / (to - from) / channels) : 100;

@@ -8,8 +8,8 @@
 #include <deque>
 #include <unordered_set>
 
-// A shared content that is fetched: from one player or one address at a time, into a temporary file, which takes its
-// place when the checksum is right.
+// The download of a shared file. It comes from one player or one web address at a time, into a temporary file, which
+// moves to its place when the checksum is right.
 class CNetFileTransferDownload : public CNetFileTransferNod {
     MW_CLASS(CNetFileTransferDownload, CNetFileTransferNod)
 
@@ -26,7 +26,7 @@ class CNetFileTransferDownload : public CNetFileTransferNod {
 
     void AddSource(CNetIPSource& peer);
     void AddSourcesFromPeers(std::span<const CMwNodRef<CNetIPSource>> peers);
-    bool MustSearchAgain(); // who did not have it may have it by now
+    bool MustSearchAgain(); // whether to ask those again who did not have the file, but may have it by now
     void AddUrlSource(const CFastString& url, bool isFromPeer = false);
     void RemoveSources();
     void RemoveUrlSources();
@@ -38,7 +38,7 @@ class CNetFileTransferDownload : public CNetFileTransferNod {
     void ProcessSources();
     CNetURLSource* FindNextUrlSource() const;
     void UpdateUrlSources();
-    void AskInPlaceOfUrls(); // when the last one has ended
+    void AskInPlaceOfUrls(); // asks the players who told addresses, when the last address has ended
     void FinishWriting();
     void VerifyAndStore();
     void Finalise();
@@ -47,16 +47,16 @@ class CNetFileTransferDownload : public CNetFileTransferNod {
     bool IsNearlyFinished();
     void ApplyPriorityLevel(u8 level);
     u32 GetUrlPriority() const { return PriorityLevel + 2000; } // behind all else that the game fetches
-    SWebLimits GetUrlLimits(bool isOwn) const; // of the content's own address, or of one that peers tell
+    SWebLimits GetUrlLimits(bool isOwn) const; // `isOwn`: for the content's own address, not one that peers tell
     void GetProgress(u32* done, u32* total) const;
 
-    // For the sources.
+    // Functions for the sources.
     bool CanStartUrlSource() const;
     bool MayUsePeers() const;
     bool ShouldAcceptOffer(const CNetIPSource& giver, u32 channels) const;
     void BeginTransfer(CNetSource& source, const CNetFileTransferForm& offer);
     void EndTransfer();
-    void TakeName(const CFastStringInt& name); // of a peer, where there is none
+    void TakeName(const CFastStringInt& name); // that a peer tells, if the file has none
     void OnSourceLost(bool tellUploads);
     void QueueWrite(CFastString data);
     void DiscardTempFile();
@@ -71,15 +71,15 @@ class CNetFileTransferDownload : public CNetFileTransferNod {
     enum EPriorityFlag : u8 { kWasUrgent = 2, kWasNormal = 4 };
     u8 PriorityFlags = 0;
     CFastBuffer<CMwNodRef<CNetSource>> Sources;
-    u32 NbOfEffectiveSources = 0; // that may have all of it
+    u32 NbOfEffectiveSources = 0; // how many sources may have the whole file
     CNetSource* ActiveSource = nullptr;
     CFastBuffer<CMwNodRef<CNetURLSource>> UrlSources;
     CNetURLSource* ActiveUrlSource = nullptr;
-    CFastString Url;         // where it came from
-    CFastString LastUrlUsed; // whose bytes the temporary file holds
+    CFastString Url;         // web address that the file came from
+    CFastString LastUrlUsed; // web address whose bytes the temporary file holds
     bool AcceptP2P = true, AcceptUrl = true;
-    bool SkipServerSource;  // as long as others can be asked
-    bool IsAwaited = false; // by the game, which cannot go on: the server is asked at once
+    bool SkipServerSource;  // the server is not asked as long as others can be
+    bool IsAwaited = false; // the game cannot go on without the file, so the server is asked at once
     bool IsRefused = false; // by the server
     bool IsNearFinished = false;
     bool PackDescUpToDateChecked = true;
@@ -109,12 +109,13 @@ private:
     u32 LastDataMsgTime = 0, LastDataReception = 0, LastDataWrite = 0;
     u32 SendEfficiency = 0, InstantaneousEfficiency = 0, AverageEfficiency = 0;
     std::deque<SWrite> m_Writes;
-    std::unordered_set<const CNetIPSource*> m_Peers; // of the sources
+    std::unordered_set<const CNetIPSource*> m_Peers; // the peers behind `Sources`
     u32 m_UrlRestartTime = 0, m_RestTime = 0;
-    u32 m_SearchPause = 30'000, m_SearchTime; // when others were last asked who did not have it
+    u32 m_SearchPause = 30'000, m_SearchTime; // m_SearchTime: when those without the file were last asked again
 
-    // Where two have given parts of a file that proves wrong, nobody knows which: from then on each gives the whole.
+    // If several players have given parts of a file that proves wrong, nobody knows whose part was bad. From then on,
+    // one player must give the whole file.
     CMwNodRef<CNetIPSource> m_Giver;
     bool m_HasSeveralGivers = false, m_WantsOneGiver = false;
-    std::unordered_set<u32> m_Liars; // by their keys
+    std::unordered_set<u32> m_Liars; // keys of the players who have given a wrong file
 };

@@ -172,8 +172,8 @@ u32 CNetFileTransfer::GetMaxFileSize() const { return PackManager ? PackManager-
 
 // Peers
 
-// A player is who the server says he is. By address and key, which anybody may tell, only those are found who do not
-// play here.
+// Finds a player by the id that the server has given. Address and key only count for peers that do not play here,
+// because anybody may tell them.
 CNetIPSource* CNetFileTransfer::FindPeer(const SPeer& info) const
 {
     constexpr u8 kNone = CNetFileTransferForm::kNoPlayer;
@@ -189,7 +189,7 @@ CNetIPSource* CNetFileTransfer::FindPeer(const SPeer& info) const
 CNetIPSource* CNetFileTransfer::AddPeer(const SSockAddr& address, u32 key)
 {
     constexpr size_t kMaxPeers = 1000;
-    if (IPSources.size() >= kMaxPeers) { // whoever plays here stays, else who was silent for longest goes
+    if (IPSources.size() >= kMaxPeers) { // players of this session stay, strangers go first, then the longest silent
         const auto oldest = std::ranges::min_element(IPSources, {}, [](const auto& each) {
             return std::tuple(each->PlayerUId != CNetFileTransferForm::kNoPlayer, !each->IsStranger,
                               each->LastContactTime);
@@ -225,7 +225,7 @@ CNetIPSource* CNetFileTransfer::AddIPSource(const SPeer& info)
     peer->LastContactTime = GetNow();
     hasChanged |= peer->SetPlayer(info.PlayerId, info.GameConnection);
     if (!hasChanged) return peer;
-    // Not all at once, when many hear of each other.
+    // Waits for a random time, so that not all connect at once when many hear of each other.
     const bool isAwaited =
         info.IsServer && std::ranges::any_of(Downloads, [](const auto& each) { return each->IsAwaited; });
     peer->ConnectTimeOut = isAwaited ? 0 : GetNow() + u32(GmRandReal(0, float(NetTransferParams.ConnectJitter)));
@@ -260,7 +260,7 @@ void CNetFileTransfer::OnConnectionClosed(CNetConnection& connection)
         if (peer->OnConnectionClosed(connection)) return;
 }
 
-// Others may not answer, however many they are: the player's server does.
+// The limits do not count for the player's own server, because it does answer, while many others may not.
 bool CNetFileTransfer::CanOpenConnection(const CNetIPSource& peer, bool isUpload) const
 {
     return HasPassed(isUpload ? NewConnectionTimeoutForUpload : NewConnectionTimeoutForDownload) && Client &&
@@ -313,7 +313,7 @@ static void AddOwnUrl(CNetFileTransferDownload& download, const CSystemPackDesc&
     if (download.AcceptUrl && !desc.Url.empty() && !desc.Name.empty()) download.AddUrlSource(desc.Url);
 }
 
-// All that may give the pack and is known by now.
+// Adds everything known by now that may give the file.
 void CNetFileTransfer::FindSources(CNetFileTransferDownload& download)
 {
     const CSystemPackDesc& desc = *download.PackDesc;
@@ -399,7 +399,7 @@ void CNetFileTransfer::RemoveDownload(CNetFileTransferDownload& download)
     std::erase(TerminatedDownloads, held);
 }
 
-// What was needed soon once stays so, and what is nearly there is not held up.
+// Changes the priority of a download. It does not get less urgent if the file was once needed soon, or has nearly come.
 void CNetFileTransfer::SetDownloadPriority(CNetFileTransferDownload& download, u32 priority)
 {
     MarkPriority(download, priority);
@@ -438,14 +438,14 @@ bool CNetFileTransfer::HurryDownload(const CSystemPackDesc& desc)
 {
     CNetFileTransferDownload* const download = FindDownload(desc);
     if (!download) return false;
-    WaitForDownload = false; // else it would wait for the game
+    WaitForDownload = false; // else the download would wait for the game
     if (!std::exchange(download->IsAwaited, true)) {
         download->SkipServerSource = false;
         download->ActivationTime = 0;
         for (const auto& peer : IPSources)
             if (peer->IsServer && !peer->ConnectionTested) peer->ConnectTimeOut = 0;
     }
-    // Another player may have it.
+    // If the server has refused, another player may have the file.
     return !download->IsRefused || download->DownloadState != CNetFileTransferDownload::EState::WaitingSources;
 }
 
@@ -498,7 +498,7 @@ void CNetFileTransfer::OnDownloadReady(CNetFileTransferDownload& download)
     OnDownloadTerminated(download);
 }
 
-// Uploads of a file that is still on its way here wait for it.
+// Tells the uploads that wait for this download whether the file has come.
 void CNetFileTransfer::ReleaseDownloadPackLink(const CNetFileTransferDownload& download)
 {
     if (download.Checksum == SSha256()) return;
@@ -511,7 +511,7 @@ void CNetFileTransfer::ReleaseDownloadPackLink(const CNetFileTransferDownload& d
     }
 }
 
-// The same content may be awaited under other names.
+// Gives the file to other downloads, because they may wait for the same content under other names.
 void CNetFileTransfer::ShareStoredFile(const CNetFileTransferDownload& stored)
 {
     const auto isForCache = [&](const CSystemFids* folder) { return !folder || folder == DiskCacheDir.Get(); };
@@ -587,7 +587,7 @@ void CNetFileTransfer::Refuse(CNetConnection& connection, const CNetFileTransfer
     Answer(form, to, connection);
 }
 
-// Neither side can connect to the other.
+// Tells the peer through the session that neither side can connect to the other.
 void CNetFileTransfer::RefuseThroughSession(const CNetFileTransferUpload& upload)
 {
     if (!upload.Peer->CanRelay()) return;
@@ -641,14 +641,15 @@ void CNetFileTransfer::OnFormReceived(const CNetFileTransferForm& form, CNetConn
         source->OnTransferStart(form, connection);
 }
 
-// Who asks. A stranger is the connection that brings his requests: he is never called, and so no source.
+// Returns the peer that has sent a request. A stranger is only known by the connection that brings the request. It is
+// never called, and so it is no source.
 CNetIPSource* CNetFileTransfer::FindSender(const CNetFileTransferForm& request, CNetConnection& connection)
 {
     if (!CanBePeer(request.Address, &connection)) return nullptr;
     const auto found =
         std::ranges::find_if(IPSources, [&](const auto& peer) { return peer->IsSenderOf(request, connection); });
     if (found != IPSources.end()) return found->Get();
-    if (IsSessionConnection(connection)) // his record is still to come
+    if (IsSessionConnection(connection)) // a player whose record is still to come
         return AddIPSource({ .Address = request.Address,
                              .Key = request.SenderKey,
                              .DownloadRate = request.DownloadRate,

@@ -8,11 +8,11 @@
 #include "system/config/config.h"
 #include "system/packs/pack_manager.h"
 
-// What a map needs and a player lacks, the others have. This fetches it from them or from the web, and gives them what
-// they lack, within what the game leaves of the player's rates.
+// Fetches files that a map needs and this player lacks, from the other players or from the web. Also gives the others
+// what they lack. All this only uses what the game leaves of the player's rates.
 //
-// Bandwidth is given out in channels of one byte per millisecond. The game tells each frame what it leaves, hands over
-// what comes for transfers, and calls Update.
+// Bandwidth is divided into channels of one byte per millisecond. In each frame the game tells how much it leaves,
+// hands over the messages for transfers, and calls Update.
 class CNetFileTransfer : public CMwNod {
     MW_CLASS(CNetFileTransfer, CMwNod)
 
@@ -35,7 +35,7 @@ class CNetFileTransfer : public CMwNod {
         u8 PlayerId = CNetFileTransferForm::kNoPlayer;
         CNetConnection* GameConnection = nullptr; // through which the session passes messages on
     };
-    CNetIPSource* AddIPSource(const SPeer& peer); // null for who cannot be one
+    CNetIPSource* AddIPSource(const SPeer& peer); // null if this player cannot be a source
     bool SetIPSourcePlayer(const SPeer& peer);
     void OnConnectionEstablished(CNetConnection& connection);
     void OnConnectionClosed(CNetConnection& connection);
@@ -47,15 +47,15 @@ class CNetFileTransfer : public CMwNod {
     void SetSendBandwidthLimit(u32 limit);
     void Update();
     void StoreTerminatedDownloads(); // checks them, which takes its time
-    void ClearAll();                 // but the peers
+    void ClearAll();                 // all but the peers
 
-    // Priorities: 0 needed now, 100, 200 in the background.
+    // Priorities: 0 needed now, 100 normal, 200 in the background.
     CNetFileTransferDownload* RequestDownload(CSystemPackDesc& desc, u32 priority);
     void CancelDownloadOfPack(CSystemPackDesc& desc);
     void SetDownloadPriority(CNetFileTransferDownload& download, u32 priority);
     void SetDownloadPriorityFromSession(const CSystemPackDesc& desc);
     void SetBackgroundPriority(const CSystemPackDesc& desc);
-    bool HurryDownload(const CSystemPackDesc& desc); // the game waits for it; false: it does not come
+    bool HurryDownload(const CSystemPackDesc& desc); // the game waits for it; false if it will not come
     void ResetDownloadPriorities();
     void ClearPriorityFlags();
     void RevalidateDownloads();
@@ -66,15 +66,15 @@ class CNetFileTransfer : public CMwNod {
     bool IsUploadEnabled() const { return UploadEnabled && NetTransferParams.UploadSwitch; }
     bool IsLocatorsEnabled() const { return LocatorsEnabled && NetTransferParams.LocatorSwitch; }
 
-    // For the game.
-    virtual void OnDownloadTerminated(CNetFileTransferDownload&) {} // it waits to be stored
+    // Functions that the game can override.
+    virtual void OnDownloadTerminated(CNetFileTransferDownload&) {} // the file has come, and waits to be stored
     virtual bool IsSessionConnection(const CNetConnection&) const { return false; }
-    virtual bool IsAmongNeighbours() const { return false; } // who play in a private network
+    virtual bool IsAmongNeighbours() const { return false; } // whether the session's server is in a private network
 
-    // What the game itself needs a content for: whatever is more urgent has a smaller number.
+    // Returns how urgently the game itself needs a content. More urgent ones have smaller numbers.
     std::function<u32(const SSha256& checksum)> GetUrgency = [](const SSha256&) { return 0; };
 
-    // For the transfers.
+    // Functions for the transfers.
     static u32 GetNow();
     template <class F> static u16 NextId(u16* last, F isUsed) // never 0, which stands for none
     {
@@ -109,11 +109,11 @@ class CNetFileTransfer : public CMwNod {
     void CancelUploadsOf(const SSha256& checksum);
 
     struct SChannels {
-        u32 Left = 0, ToRestore = 0, Used = 0; // given back ones are free again with the next update
+        u32 Left = 0, ToRestore = 0, Used = 0; // ToRestore: given back, and free again with the next update
         u32 BandwidthLimit = 0;                // bytes a second
-        u32 FirstShortage = 0;                 // since when there are too few; 0: there are not
+        u32 FirstShortage = 0;                 // since when there are too few; 0: there are enough
 
-        u32 Grant(u32 limit, u32 tolerance, u32 grace); // how many have to be taken from transfers
+        u32 Grant(u32 limit, u32 tolerance, u32 grace); // returns how many must be taken from transfers
     };
     SChannels Send, Receive;
     u32 SendBudget = 0; // bytes, for this update
@@ -122,15 +122,15 @@ class CNetFileTransfer : public CMwNod {
     u32 P2PKey;
     u8 PlayerUId = CNetFileTransferForm::kNoPlayer;
     bool IsServer = false, WaitForDownload = false;
-    bool IsEmissionSaturated = false; // of the game: no data is sent
+    bool IsEmissionSaturated = false; // the game itself has too much to send, so no file data is sent
     u32 DownloadRate = 0, UploadRate = 0;
-    u32 WriteOnDiskError = 0; // in a row
+    u32 WriteOnDiskError = 0; // errors in a row
     CMwNodLink<CNetMasterServer> MasterServer;
     CMwNodLink<CSystemPackManager> PackManager;
     CMwNodRef<CSystemFids> DiskCacheDir;
     CFastBuffer<CMwNodRef<CNetIPSource>> IPSources;
-    CFastBuffer<CMwNodRef<CNetFileTransferUpload>> Uploads;     // by their turns
-    CFastBuffer<CMwNodRef<CNetFileTransferDownload>> Downloads; // by priority
+    CFastBuffer<CMwNodRef<CNetFileTransferUpload>> Uploads;     // sorted by their turns
+    CFastBuffer<CMwNodRef<CNetFileTransferDownload>> Downloads; // sorted by priority
 
 private:
     using EKind = CNetFileTransferForm::EKind;
@@ -139,11 +139,11 @@ private:
     const CSystemConfig::STransfer& GetSwitches(const CSystemPackDesc& desc) const;
     CNetFileTransferDownload* CreateDownload(CSystemPackDesc& desc, u32 priority);
     void FindSources(CNetFileTransferDownload& download);
-    void FindSourcesAnew(); // for all, after they were switched off
+    void FindSourcesAnew(); // for all downloads, when sources are switched on again
     void InsertDownload(CMwNodRef<CNetFileTransferDownload> download);
     void RemoveDownload(CNetFileTransferDownload& download);
     void ShareStoredFile(const CNetFileTransferDownload& stored);
-    bool StepDownload(CNetFileTransferDownload& download, u32 index, u32* activations); // false: it is to go
+    bool StepDownload(CNetFileTransferDownload& download, u32 index, u32* activations); // false if it must be removed
     void UpdateDownloads();
     void MakeRoomForUpload();
     void UpdateUploads();
@@ -167,15 +167,15 @@ private:
     bool DownloadEnabled = true, UploadEnabled = true, LocatorsEnabled = true;
     CSystemConfig::STransfer m_Switches[CSystemConfig::kTransferCount];
     u32 NbOfCurrentUls = 0, NbOfCurrentDls = 0;
-    // Not before.
+    // The earliest times for the next connection, and for the next message through the session.
     u32 NewConnectionTimeoutForDownload = 0, NewConnectionTimeoutForUpload = 0;
     u32 SendMsgThroughServerTimeoutForDownload = 0, SendMsgThroughServerTimeoutForUpload = 0;
     u32 LastUpdateTime = 0, UpdateDelta = 0;
-    u32 m_DiskTime = 0;                           // when it is tried again, after too many errors
+    u32 m_DiskTime = 0;                           // when the disk is tried again, after too many errors
     u32 m_SourceMessages = 0, m_QueueAnswers = 0; // in this update
     CMwNodLink<CNetServer> Server;
     CMwNodLink<CNetClient> Client;
-    std::shared_ptr<CNetTransferInfoQueue> m_Sent = std::make_shared<CNetTransferInfoQueue>(); // connections know it
+    std::shared_ptr<CNetTransferInfoQueue> m_Sent = std::make_shared<CNetTransferInfoQueue>(); // callbacks hold it, too
     CNetTransferInfoQueue m_Received;
     CMwNodRef<CMwCmdFastCall> m_TrimCommand;
 };

@@ -4,7 +4,7 @@
 #include "net/form/session_config.h"
 #include "system/crypto/digest.h"
 
-// All that a player who fetches a file and one who has it tell each other.
+// The messages between a player who fetches a file and one who has it.
 class CNetFileTransferForm : public CNetNod {
     MW_CLASS(CNetFileTransferForm, CNetNod)
 
@@ -19,7 +19,7 @@ class CNetFileTransferForm : public CNetNod {
         Locator, // where on the web the file is
     };
     enum EReason : u8 {
-        UnknownKey, // or none
+        UnknownKey, // also stands for no reason
         UnknownDownload,
         UnknownSource,
         UnknownUpload,
@@ -34,7 +34,7 @@ class CNetFileTransferForm : public CNetNod {
     explicit CNetFileTransferForm(EKind kind = NoKind) : Kind(kind) {}
     void ArchiveFields(SNetFormCursor& fields) override;
     bool IsReliable() const override { return true; }
-    u32 GetSendPriority() const override { return Kind == Data ? 32 : 0; } // the others must not wait for it
+    u32 GetSendPriority() const override { return Kind == Data ? 32 : 0; } // other messages must not wait for data
     u32 EstimateSize() const;
 
     EKind Kind;

@@ -2,7 +2,8 @@
 
 #include <algorithm>
 
-// The range of a record that nobody checked may be the wrong way round: the lower end counts first.
+// Divides `value`, and keeps the result between `low` and `high`. If these are the wrong way round, because nobody has
+// checked them, `low` counts first.
 static u32 Share(u32 value, u32 divisor, u32 low, u32 high)
 {
     value /= std::max(divisor, 1u);

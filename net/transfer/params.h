@@ -2,15 +2,15 @@
 
 #include "platform/types.h"
 
-// How file transfers between players behave. The game takes the record over from its server.
+// How file transfers between players behave. The game takes these values over from its server.
 struct SNetFileTransferParams {
-    // On or off for everybody; the relay is the session itself.
+    // Switches for everybody. The relay is the session itself, which can pass messages on.
     bool DownloadSwitch = true, UploadSwitch = true, LocatorSwitch = true, RelayEnabled = true;
 
     // ms
     u32 MinUpdateInterval = 30;
 
-    // In place of what follows from the rates.
+    // With UseFixedLimits these limits replace those that follow from the player's rates.
     bool UseFixedLimits = false;
     u32 FixedMaxDownloadRateLeft = 81920, FixedMaxDownloadChannelLeft = 80, FixedMaxUploadRateLeft = 9216,
         FixedMaxUploadChannelLeft = 9, FixedMinSizeTransfer = 200, FixedMaxSizeTransfer = 1000, FixedMaxDownloads = 10,
@@ -18,7 +18,7 @@ struct SNetFileTransferParams {
     u16 FixedMaxChannelPerTransfer = 9;
     u32 FixedMaxSourceMessagesPerUpdate = 2, FixedMaxQueueAnswersPerUpdate = 1;
 
-    // Bytes a second: below the threshold nothing is left for transfers, and the reserve is the game's.
+    // Bytes a second. Below the threshold nothing is left for transfers. The reserve is kept for the game.
     u32 DownloadRateThreshold = 34768, DownloadRateReserve = 32768, UploadRateThreshold = 7120,
         UploadRateReserve = 5120;
 
@@ -30,7 +30,7 @@ struct SNetFileTransferParams {
 
     bool CapBandwidthByRates = true;
 
-    // In one update, all transfers together.
+    // Limits for one update, for all transfers together.
     u32 MaxSourceMessagesPerUpdate = 2, MaxQueueAnswersPerUpdate = 1, DownloadActivationsPerUpdate = 1,
         UploadActivationsPerUpdate = 1;
 
@@ -40,46 +40,48 @@ struct SNetFileTransferParams {
     // Beyond that place, transfers of that priority and less urgent ones are given up.
     u32 DownloadDropIndex = 200, DownloadDropPriority = 200, UploadDropIndex = 200, UploadDropPriority = 200;
 
-    // Added to the priority that is asked for.
+    // Added to the priority that is asked for, by the kind of the file.
     u8 KindPriorityAvatar = 10, KindPriorityMap = 0, KindPriorityMapMod = 40, KindPriorityMapSkin = 20,
        KindPriorityTagSkin = 15, KindPriorityVehicleSkin = 30, KindPriorityUnknown = 50;
 
-    // Of the game's client, all kinds together.
+    // Limits for the connections of the game's client, all kinds together.
     u32 MaxClientConnections = 50, MaxClientConnectionsInProgress = 10;
 
     // Failures until something is given up.
     u32 MaxConnectionAttempts = 3, MaxRelayAttempts = 5, MaxSourceAttempts = 5, MaxUploadAttempts = 5,
         MaxMessageAttempts = 10, MaxWriteErrors = 10;
 
-    // The session's server is asked last, but for content more urgent than that.
+    // The session's server is asked last, except for kinds of files whose priority above is not greater than the
+    // threshold.
     bool DefaultSkipServerSource = true;
     u32 SkipServerPriorityThreshold = 10;
 
-    // Of one download.
+    // For one download.
     u32 MaxUntestedSourcesPerUpdate = 20;
 
     // The disk: tries, bytes at once, ms until an idle file is closed.
     u32 MaxWriteTries = 3, WriteChunkBudget = 5000000, WriteIdleTimeout = 90000;
 
-    // ms; another source has to save as much.
+    // ms; another source only takes over if it saves as much.
     u32 NearFinishedTime = 30000;
 
     // Files from the web, beside those from players.
     u32 UrlRestartDelay = 30000, UrlDownloadsAhead = 2, UrlQueuePositionLimit = 2;
     float UrlTimeFactor = 1.0;
 
-    // Uploads: a channel for so many bytes of the file.
+    // Uploads. A transfer gets at most one channel for each ChannelBytesPerFileSize bytes of the file, and at least
+    // one.
     u32 ChannelBytesPerFileSize = 10000, MaxReadAheadBlocks = 3, MaxReadTries = 3, ReadChunkBudget = 5000000,
         ReadIdleTimeout = 90000;
 
-    // All that follows: ms.
+    // Times in ms.
     u32 ConnectJitter = 20000, NewConnectionDelayForDownload = 300, NewConnectionDelayForUpload = 300,
         RelayDelayForDownload = 500, RelayDelayForUpload = 500, SendShortageGrace = 10000, ReceiveShortageGrace = 10000;
 
-    // Channels.
+    // Numbers of channels.
     u32 SendChannelTolerance = 1, ReceiveChannelTolerance = 2;
 
-    // ms again.
+    // Times in ms again.
     u32 PeerLifetime = 600000, PlayerPeerLifetime = 1800000, ConnectRetryDelay = 20000, IdleConnectionTimeout = 60000,
         SourceMessageInterval = 500, UploadMessageInterval = 500, SourceConnectTimeout = 120000,
         SourceRetryDelay = 30000, SourceRelayRetryDelay = 30000, RequestTimeout = 120000, RefreshTimeout = 120000,

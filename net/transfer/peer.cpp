@@ -131,7 +131,7 @@ bool CNetIPSource::CanBeCalled() const { return HasConnected && CanBeConnectedBy
 bool CNetIPSource::IsExpired()
 {
     const bool isHere = PlayerUId != CNetFileTransferForm::kNoPlayer && GameConnection && GameConnection->IsUsable();
-    if (isHere) return ForceCancel; // nobody would name him again
+    if (isHere) return ForceCancel; // kept, because nobody would name this player again
     const bool isLost = !ConnectionFrom && !IsReachableDirectly();
     ForceCancel |= isLost || LastContactTime + NetTransferParams.PeerLifetime < Now();
     return ForceCancel;
@@ -142,9 +142,10 @@ bool CNetIPSource::IsSenderOf(const CNetFileTransferForm& form, const CNetConnec
     if (Manager.IsSessionConnection(connection))
         return PlayerUId != CNetFileTransferForm::kNoPlayer && PlayerUId == form.SenderPlayerId;
     if (&connection == ConnectionTo.Get() || &connection == ConnectionFrom.Get()) return true;
-    // All players know his key. A server does not come to its guests.
+    // This is a new connection. All players know the key. A server does not connect to its players.
     if (connection.ClientToServer || IsOwnServer() || form.SenderKey != P2PKey) return false;
-    // Others may share his address. Answers name the number that he was asked by; else his first connection counts.
+    // Others may share the player's address. Answers name the id of the source that has asked, which nobody else knows.
+    // For other messages the first connection counts.
     using enum CNetFileTransferForm::EKind;
     const bool isAnswer = form.Kind != Request && form.Kind != SourceAnswer && form.Kind != Completion;
     if (!isAnswer && ConnectionFrom && ConnectionFrom->IsUsable()) return false;
@@ -177,7 +178,7 @@ void CNetIPSource::ForgetPlayer()
 void CNetIPSource::RestartConnectionTest()
 {
     ConnectionAttempt = 0;
-    ConnectionTested = IsGuest(); // a server has its guests come, for that always works
+    ConnectionTested = IsGuest(); // a server lets its players connect, because that always works
     ConnectionPossible = !ConnectionTested;
 }
 
@@ -188,7 +189,8 @@ void CNetIPSource::OnConnectFailed()
     if (++ConnectionAttempt >= NetTransferParams.MaxConnectionAttempts) ConnectionPossible = IsOwnServer();
 }
 
-// Older guests try another port than the one that they play at.
+// Allows this side to connect to a player who has not connected. Older programs try another port than the one that they
+// play at.
 void CNetIPSource::CallAfterAll()
 {
     if (!HasConnected && ConnectionAttempt == 0) ConnectionPossible = true;
@@ -203,7 +205,7 @@ void CNetIPSource::OnRelayFailed()
 void CNetIPSource::OnMessage(CNetConnection& connection)
 {
     LastContactTime = Now();
-    ThroughServerAttempt = 0; // his program may have loaded for minutes
+    ThroughServerAttempt = 0; // the player's program may have loaded for minutes
     ThroughServerPossible = true;
     if (!connection.IsUsable()) return;
     if (Manager.IsSessionConnection(connection)) {
@@ -267,7 +269,7 @@ void CNetIPSource::UpdateConnections()
         ConnectionToTimeOut = Now() + NetTransferParams.IdleConnectionTimeout;
     else if (!isIdle || IsTimeReached(Now(), ConnectionToTimeOut)) {
         ConnectionToTimeOut = 0;
-        if (isIdle && IsConnecting) OnConnectFailed(); // whoever wanted it has not waited for so long
+        if (isIdle && IsConnecting) OnConnectFailed(); // the transfer that wanted it has not waited for so long
         if (isIdle) End(ConnectionTo);
     }
 }

@@ -8,7 +8,8 @@ class CNetFileTransferUpload;
 class CNetIPSource;
 class CNetSource;
 
-// A transfer as its peer sees it. It uses a connection that the two have, which others may use too.
+// A transfer, as its CNetIPSource sees it. It uses a connection between the two players, which other transfers may use,
+// too.
 class CNetPeerUser {
 public:
     virtual void OnConnected() = 0;
@@ -23,13 +24,13 @@ public:
     u32 TimeOut = 0; // when the present wait ends; 0: none
     u32 MsgAttempt = 0;
     bool IsConnecting = false;
-    bool FirstToConnect = false; // it is this side that opened the connection
-    bool ForceCancel = false;    // goes with the next update
+    bool FirstToConnect = false; // this side has opened the connection
+    bool ForceCancel = false;    // removed with the next update
 
 protected:
     explicit CNetPeerUser(CNetIPSource& peer);
     ~CNetPeerUser();
-    bool IsWaiting(); // the time-out is still to come; one that has passed is cleared
+    bool IsWaiting(); // whether TimeOut is still to come; one that has passed is cleared
     void Connect(bool isUpload, u32 timeout);
     void UseConnection(EWay way);
     void DropConnection();
@@ -38,31 +39,32 @@ private:
     EWay m_Way = NotConnected;
 };
 
-// Another player, as far as files are concerned: where he is, and what ways lead to him. Besides connections of their
-// own the two may have the session, which passes messages on.
+// Another player, as far as files are concerned: the address, and the ways to reach it. The two may have connections of
+// their own, and the session may pass messages on.
 class CNetIPSource : public CMwNod {
     MW_CLASS(CNetIPSource, CMwNod)
 
     CNetIPSource(CNetFileTransfer& manager, const SSockAddr& address, u32 key);
 
     bool IsOwnServer() const { return IsServer && GameConnection && GameConnection->ClientToServer; }
-    bool IsGuest() const { return GameConnection && !GameConnection->ClientToServer; } // of this server
+    bool IsGuest() const { return GameConnection && !GameConnection->ClientToServer; } // plays on this server
     bool IsReachableDirectly() const { return !ConnectionTested || ConnectionPossible; }
     bool IsReachable() const { return IsReachableDirectly() || CanBeConnectedBy; }
     bool CanRelay() const;
-    bool CanBeCalled() const; // he connects as soon as he hears through the session that he is to
+    bool CanBeCalled() const; // connects as soon as the session brings a message that asks for it
     bool IsExpired();
-    // All players know his key. He speaks over the connections that the two have, or the server names him.
+    // Returns whether a message comes from this player. The key alone proves nothing, because all players know it. So
+    // the connection counts, or the player that the server names.
     bool IsSenderOf(const CNetFileTransferForm& form, const CNetConnection& connection) const;
-    bool SetPlayer(u8 playerId, CNetConnection* gameConnection); // true when anything changed
+    bool SetPlayer(u8 playerId, CNetConnection* gameConnection); // true if the player or the connection is new
     void RestartConnectionTest();
-    void ForgetPlayer(); // he has left
+    void ForgetPlayer(); // the player has left
 
     void OnConnectFailed();
     void OnRelayFailed(); // what was sent through the session is not answered
-    void CallAfterAll();  // he does not come himself
+    void CallAfterAll();  // allows this side to connect to the player, who has not connected
     void OnMessage(CNetConnection& connection);
-    bool OnConnectionEstablished(const CNetConnection& connection); // false when it is not one of his
+    bool OnConnectionEstablished(const CNetConnection& connection); // false if it is not one to this player
     bool OnConnectionClosed(const CNetConnection& connection);
     void UpdateConnections();
     void Close(); // for good
@@ -73,21 +75,21 @@ class CNetIPSource : public CMwNod {
     u32 P2PKey;
     u32 DownloadRate = 0, UploadRate = 0;
     bool IsServer = false, IsUploadEnabled = true;
-    bool IsStranger = false; // the session does not name him
-    u8 PlayerUId = 255;      // none
+    bool IsStranger = false; // the session does not name this player
+    u8 PlayerUId = 255;      // 255: none
     CMwNodRef<CNetConnection> GameConnection, ConnectionFrom, ConnectionTo;
-    u32 ConnectTimeOut = 0; // no attempt before
+    u32 ConnectTimeOut = 0; // no attempt to connect before
     u32 LastConnectionTime = 0, LastContactTime = 0;
     u32 LastSourceMessage = 0, LastUploadMessage = 0; // when each was last sent directly
-    u32 LastServedTime = 0;                           // when he last had channels
-    u32 LastDataTime = 0;                             // when he last took something
-    u32 ComesLastUntil = 0;                           // he had channels, and took nothing
-    u32 GivesNothingUntil = 0;                        // his offers are refused
+    u32 LastServedTime = 0;                           // when this player last had channels
+    u32 LastDataTime = 0;                             // when this player was last sent data
+    u32 ComesLastUntil = 0;                           // the player had channels, and took nothing
+    u32 GivesNothingUntil = 0;                        // until then the player's offers are refused
     bool IsConnecting = false;
     bool ConnectionTested = false, ConnectionPossible = true;
     bool ThroughServerTested = false, ThroughServerPossible = true;
     bool CanBeConnectedBy = true;
-    bool HasConnected = false; // so that he can, whether he can be connected to or not
+    bool HasConnected = false; // the player has connected to this side, and so can do it again
     bool ForceCancel = false;
 
 private:
@@ -99,6 +101,6 @@ private:
 
     std::vector<CNetPeerUser*> m_Users;
     u32 ConnectionFromTimeOut = 0; // kept for tools
-    u32 ConnectionToTimeOut = 0;   // when the connection is closed that nobody uses; 0: somebody does
+    u32 ConnectionToTimeOut = 0;   // when the unused connection is closed; 0: it is in use
     u32 ConnectionAttempt = 0, ThroughServerAttempt = 0;
 };

@@ -143,7 +143,7 @@ void CNetSource::SendRequest(bool isRelayed)
     TimeOut = Now() + (isFirst ? NetTransferParams.RequestTimeout : NetTransferParams.RefreshTimeout);
 }
 
-// To what it was before the request.
+// Goes back to the state before the request.
 void CNetSource::TakeRequestBack()
 {
     SourceState = SourceState == EState::RequestingDownload ? EState::WaitingConnection : EState::OnQueue;
@@ -274,7 +274,7 @@ void CNetSource::OnTransferStart(const CNetFileTransferForm& form, CNetConnectio
     IdUpload = form.IdUpload;
     const bool isRelayed = Peer->Manager.IsSessionConnection(connection);
     if (isRelayed) Peer->CallAfterAll();
-    if (isRelayed && !Peer->IsReachableDirectly()) { // he waits for a connection that neither side can make
+    if (isRelayed && !Peer->IsReachableDirectly()) { // the peer waits for a connection that neither side can make
         Peer->CanBeConnectedBy = false;
         ForceCancel = true;
         return SendRefusal(&connection, EReason::Unreachable, 0);
@@ -321,10 +321,11 @@ void CNetSource::StepConnectingForTransfer()
     ForceCancel = true;
 }
 
-// He has offered much and gives next to nothing, while somebody else would give this file, or another one.
+// Returns true if the player has offered much and gives next to nothing, while somebody else would give this file, or
+// another one.
 bool CNetSource::DoesHoldUpOthers()
 {
-    constexpr u32 kPeriod = 20'000, kLeastShare = 20; // a twentieth of what he may give
+    constexpr u32 kPeriod = 20'000, kLeastShare = 20; // a twentieth of what the channels allow
     if (Peer->IsServer || Now() - m_MeasuredSince < kPeriod) return false;
     m_MeasuredSince = Now();
     if (std::exchange(m_MeasuredBytes, 0) >= kPeriod / kLeastShare * NbChannelsUsed) return false;
@@ -417,7 +418,7 @@ void CNetSource::OnData(const CNetFileTransferForm& form, CNetConnection& connec
     const size_t end = offset + form.Bytes.size();
     InterruptTransfer |= form.DataOffset != offset;
     if (InterruptTransfer) return;
-    if (end > Download.TotalSize) { // more than he announced
+    if (end > Download.TotalSize) { // more than the player has announced
         InterruptTransfer = ForceCancel = true;
         return;
     }
@@ -449,5 +450,5 @@ void CNetSource::OnLocator(const CNetFileTransferForm& form, CNetConnection& con
     Download.TakeName(form.Name);
     const bool isFirst = !std::exchange(HasReceivedUrl, true); // each player has one to give
     if (isFirst && !ParseHttpUrl(form.Url).Server.empty()) Download.AddUrlSource(form.Url, true);
-    WaitInQueue(Download.FindNextUrlSource() ? NetTransferParams.LocatorTimeout : 0); // it may have failed before
+    WaitInQueue(Download.FindNextUrlSource() ? NetTransferParams.LocatorTimeout : 0); // the address may have failed
 }

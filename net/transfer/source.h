@@ -5,7 +5,8 @@
 
 class CNetFileTransferDownload;
 
-// A player who may have a file that is fetched: asked for it, waited for in his queue, then heard.
+// A player who may have the file of a download. The player is asked for it, lets this side wait in a queue, and then
+// sends it.
 class CNetSource : public CMwNod, public CNetPeerUser {
     MW_CLASS(CNetSource, CMwNod)
 
@@ -22,8 +23,8 @@ class CNetSource : public CMwNod, public CNetPeerUser {
     CNetSource(CNetFileTransferDownload& download, CNetIPSource& peer);
     ~CNetSource() override;
 
-    bool IsUseless(); // then it is to go
-    bool Step();      // false when there was nothing to do for it
+    bool IsUseless(); // then it must be removed
+    bool Step();      // false if there was nothing to do
     void StopTransfer(bool soon);
     void EndTransfer();
     void AskAgain(); // about what has changed
@@ -73,7 +74,7 @@ private:
     u32 GetIdUpload() const { return IdUpload; }
     CNetFileTransferDownload* GetDownload() const { return &Download; }
 
-    u32 LastMessageTime = 0; // of the peer's clock
+    u32 LastMessageTime = 0; // when the peer sent its latest message, by the peer's clock
     bool ReqSent = false, MustSendRequest = false;
     u32 SourceAttempt = 0;
     CFastString m_Received; // not yet given to the disk

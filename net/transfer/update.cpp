@@ -12,7 +12,7 @@ void CNetFileTransfer::Update()
 {
     PumpAsyncIOCompletions();
     if (WriteOnDiskError > NetTransferParams.MaxWriteErrors) {
-        constexpr u32 kPause = 300'000; // there may be room again
+        constexpr u32 kPause = 300'000; // ms: then there may be room again
         Log("Nothing can be written to the disk: no more files are fetched from others for some minutes.");
         SetDownloadEnabled(false);
         WriteOnDiskError = 0;
@@ -39,7 +39,7 @@ void CNetFileTransfer::Update()
 void CNetFileTransfer::UpdateDownloads()
 {
     u32 activations = 0;
-    for (u32 i = 0; i < Downloads.size();) { // the application may change the list when it hears of one
+    for (u32 i = 0; i < Downloads.size();) { // callbacks may change the list
         const CMwNodRef<CNetFileTransferDownload> download = Downloads[i];
         if (StepDownload(*download, i, &activations))
             ++i;
@@ -82,10 +82,11 @@ bool CNetFileTransfer::StepDownload(CNetFileTransferDownload& download, u32 inde
 
 static constexpr u32 kTurn = 30'000; // ms
 
-// Who plays here goes before strangers, and what a map needs before skins: without it nobody can play. Among equals a
-// place is somebody's for half a minute, and then until a player waits who has none: so neither slow lines, nor large
-// files, nor who wants a lot at once hold up the others. What a request claims counts last: anybody may claim anything.
-// But whoever takes nothing, as his program hangs, comes after all others for a while.
+// Returns by what uploads are sorted. Players of this session go before strangers, and what a map needs before skins,
+// because without it nobody can play. Among equals an upload keeps its channels for half a minute, and then until a
+// player waits who has none. So neither slow lines, nor large files, nor players who want a lot at once hold up the
+// others. The priority that a request claims counts last, because anybody may claim anything. But a player who takes
+// nothing, perhaps because the program hangs, comes after all others for a while.
 static auto GetTurn(const CMwNodRef<CNetFileTransferUpload>& upload)
 {
     const u32 now = CNetFileTransfer::GetNow();
@@ -95,7 +96,7 @@ static auto GetTurn(const CMwNodRef<CNetFileTransferUpload>& upload)
                       !isUndisturbed, upload->Peer->LastServedTime, !isServed, upload->PriorityLevel);
 }
 
-// Whoever is next takes the place of the last one whose turn comes after his.
+// If there is no room for the next upload, stops the last running one whose turn comes after it.
 void CNetFileTransfer::MakeRoomForUpload()
 {
     constexpr u32 kChannel = 1000;
@@ -142,7 +143,7 @@ void CNetFileTransfer::UpdateUploads()
         upload.ReadStep();
         upload.Step();
     }
-    for (const auto& upload : Uploads) // what nobody else waits for
+    for (const auto& upload : Uploads) // takes the channels that nobody else waits for
         if (Send.Left > 0 && upload->UploadState == CNetFileTransferUpload::EState::Transfer) GrowSendChannels(*upload);
     std::erase_if(Uploads,
                   [](const auto& upload) { return upload->UploadState == CNetFileTransferUpload::EState::Done; });

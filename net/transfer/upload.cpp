@@ -148,7 +148,7 @@ void CNetFileTransferUpload::StepWaitingConnection()
         if (UploadState != EState::WaitingConnection) return;
     }
     if (IsWaiting()) return;
-    if (!Connection && Peer->ConnectionFrom) UseConnection(Incoming); // he may be behind a router
+    if (!Connection && Peer->ConnectionFrom) UseConnection(Incoming); // the player may be behind a router
     if (IsConnecting) {
         const CMwNodRef<CNetConnection> connection = Connection;
         OnFailure();
@@ -157,7 +157,7 @@ void CNetFileTransferUpload::StepWaitingConnection()
         if (CanAnswer()) SendAnswer(false);
     } else if (Peer->IsReachableDirectly() && !(NbChannelsUsed > 0 && Peer->CanBeCalled()))
         Connect(true, NetTransferParams.UploadConnectTimeout);
-    else if (Peer->CanBeConnectedBy) { // he may come when he hears of the offer
+    else if (Peer->CanBeConnectedBy) { // the player may connect after hearing of the offer
         if (NbChannelsUsed > 0 && Peer->CanRelay()) {
             if (Manager.CanRelay(true)) SendAnswer(true);
             return;
@@ -251,7 +251,7 @@ void CNetFileTransferUpload::WaitInQueue(u32 duration)
 void CNetFileTransferUpload::StopTransfer()
 {
     ReleaseChannels();
-    if (UploadState == EState::Transfer) { // the downloader is told that he waits again
+    if (UploadState == EState::Transfer) { // the player is told to wait again
         UploadState = EState::WaitingConnection;
         TimeOut = MsgAttempt = 0;
         MustSendReqAck = true;
@@ -272,7 +272,7 @@ bool CNetFileTransferUpload::TakeMessage(const CNetFileTransferForm& form, CNetC
     Peer->OnMessage(connection);
     if (form.TimeStamp < LastMessageTime || UploadState == EState::Done) return false;
     LastMessageTime = form.TimeStamp;
-    Urgency = Manager.GetUrgency(Checksum); // what was for the next map may be for this one by now
+    Urgency = Manager.GetUrgency(Checksum); // a file for the next map may be for this one by now
     ValidityTimeOut = Now() + NetTransferParams.UploadValidity;
     return true;
 }
@@ -281,7 +281,7 @@ void CNetFileTransferUpload::OnRepeatedRequest(const CNetFileTransferForm& form,
 {
     if (!TakeMessage(form, connection)) return;
     DownloadPriorityLevel = form.PriorityLevel;
-    if (UploadState == EState::Transfer) return StopTransfer(); // he no longer receives
+    if (UploadState == EState::Transfer) return StopTransfer(); // the player no longer receives
     if (UploadState == EState::RequestingUpload) return;
     MustSendReqAck = IsActive = true;
     if (&connection != Peer->ConnectionFrom.Get() || &connection == Connection.Get()) return;
@@ -308,7 +308,7 @@ void CNetFileTransferUpload::OnSourceAnswer(const CNetFileTransferForm& form, CN
     }
     if (form.Reason == CNetFileTransferForm::NotNow) {
         if (NbChannelsUsed == 0) return;
-        constexpr u32 kPauseOfPlayer = 3000; // his line may be free again at any moment
+        constexpr u32 kPauseOfPlayer = 3000; // ms: the player's line may be free again at any moment
         ReleaseChannels();
         return WaitInQueue(Peer->IsStranger ? NetTransferParams.PausedTimeout : kPauseOfPlayer);
     }
@@ -350,7 +350,8 @@ void CNetFileTransferUpload::CountReadError(SBlock& block)
     if (++block.Try > NetTransferParams.MaxReadTries) ForceCancel = true;
 }
 
-// An archive gives its files whole. On the disk another one may lie at the same place.
+// Reads a block of a file in an archive, which is unpacked as a whole. On the disk another file may lie at the same
+// place.
 void CNetFileTransferUpload::ReadPacked(SBlock& block)
 {
     if (!m_Unpacked) m_Unpacked = File->OpenForReading();
@@ -432,7 +433,7 @@ void CNetFileTransferUpload::SendData()
     Manager.SendBudget -= std::min(Manager.SendBudget, form.EstimateSize());
 }
 
-// What is there of the next bytes.
+// Returns those of the next `size` bytes that have been read.
 CFastString CNetFileTransferUpload::TakeData(u32 size)
 {
     CFastString data;

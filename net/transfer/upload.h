@@ -22,7 +22,7 @@ class CNetFileTransferUpload : public CNetFileTransferNod, public CNetPeerUser {
     void ReadStep();
     void Step();
     void StopTransfer();
-    void Shutdown(); // it is done
+    void Shutdown(); // ends the upload, and frees its channels
     u32 GetChannelCeiling() const;
 
     void OnRepeatedRequest(const CNetFileTransferForm& form, CNetConnection& connection);
@@ -34,8 +34,8 @@ class CNetFileTransferUpload : public CNetFileTransferNod, public CNetPeerUser {
 
     const u16 IdUpload, IdDownload, IdSource;
     EState UploadState = EState::OnQueue;
-    u32 DownloadPriorityLevel, PriorityLevel = 0; // as the other one claims
-    u32 Urgency = 0;                              // as the game here knows it. Smaller ones go first
+    u32 DownloadPriorityLevel, PriorityLevel = 0; // as the other player claims
+    u32 Urgency = 0;                              // as the game on this machine knows it. Smaller ones go first
     u32 StartTime = 0;                            // when it got its channels
     u32 NbChannelsUsed = 0, NbChannelsUsedValidated = 0;
     bool IsActive = true, MustBeActive = true;
@@ -74,7 +74,7 @@ private:
     bool MustSendReqAck = true, ReqAckSent = false;
     u32 UploadAttempt = 0;
     u32 ReadOffset = 0;
-    u32 LastMessageTime; // of the peer's clock
+    u32 LastMessageTime; // when the peer sent its latest message, by the peer's clock
     u32 LastReadTimeOut = 0, LastSentTime = 0, LastDataComplete = 0;
     u32 InstantaneousEfficiency = 0, AverageEfficiency = 0;
     u32 m_CountedBytes = 0;

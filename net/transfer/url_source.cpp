@@ -19,7 +19,7 @@ CNetURLSource::CNetURLSource(CNetFileTransferDownload& download, CFastString url
 
 CNetURLSource::~CNetURLSource() { ReleaseDownload(); }
 
-// Nothing is heard of it afterwards.
+// Cancels the web download. OnDownload ignores it afterwards.
 void CNetURLSource::ReleaseDownload()
 {
     const CMwNodRef<CNetMasterServerDownload> download = std::exchange(MasterServerDownload, nullptr);
@@ -45,7 +45,7 @@ void CNetURLSource::Step()
 {
     CNetMasterServer* const master = m_Download.Manager.MasterServer.Get();
     const bool isActive = URLSourceState == EState::Transfer;
-    if (!master || (MasterServerDownload && MasterServerDownload->Finished)) return End(); // it was shut down
+    if (!master || (MasterServerDownload && MasterServerDownload->Finished)) return End(); // master was shut down
     if (isActive ? m_Download.MayTransfer && !MasterServerDownload : m_Download.CanStartUrlSource())
         Start(*master);
     else if (isActive && m_Download.MayTransfer)

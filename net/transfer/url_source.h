@@ -4,7 +4,7 @@
 
 class CNetFileTransferDownload;
 
-// An address on the web where a file that is fetched can be had.
+// A web address from which a download can get its file.
 class CNetURLSource : public CMwNod {
     MW_CLASS(CNetURLSource, CMwNod)
 
@@ -20,8 +20,8 @@ class CNetURLSource : public CMwNod {
     u32 GetTransferTime() const;
 
     const CFastString Url;
-    const bool IsFromPeer;     // it serves this download, and is not remembered
-    bool HasOtherFile = false; // than the one that is wanted
+    const bool IsFromPeer;     // told by a player: it serves this download, and is not remembered
+    bool HasOtherFile = false; // has another file than the one that is wanted
     EState URLSourceState = EState::WaitingConnection;
     CMwNodRef<CNetMasterServerDownload> MasterServerDownload;
 
@@ -33,5 +33,5 @@ private:
     const CFastString& GetUrl() const { return Url; }
 
     CNetFileTransferDownload& m_Download;
-    u32 m_EarlierTime = 0; // of what has ended
+    u32 m_EarlierTime = 0; // ms that earlier transfers took
 };

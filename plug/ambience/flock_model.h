@@ -2,7 +2,7 @@
 
 #include "core/nod.h"
 
-// A kind of bird: how its flocks fly, and what one looks and sounds like. The scene moves them.
+// A kind of bird: how its flocks fly, and how a bird looks and sounds. The scene moves the birds.
 class CPlugFlockModel : public CMwNod {
     MW_CLASS(CPlugFlockModel, CMwNod)
 
@@ -17,7 +17,7 @@ class CPlugFlockModel : public CMwNod {
     void CollectDependencies(const CSystemFidParameters&, CSystemFidParameters&,
                              std::vector<SFidDependency>& files) override;
 
-    CMwNodRef<CSystemFid> BirdModelFid; // of a solid
+    CMwNodRef<CSystemFid> BirdModelFid; // the file of a CPlugSolid
     CMwNodRef<CPlugSound> Sound;
     float Volatility = 0.6f;
     float Range = 100, CosViewAngle = -0.25f;

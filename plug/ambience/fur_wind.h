@@ -3,7 +3,7 @@
 #include "core/gm/gm.h"
 #include "core/nod.h"
 
-// The wind that moves fur. Files hold nothing of it.
+// The wind that moves fur. It is not saved.
 class CPlugFurWind : public CMwNod {
     MW_CLASS(CPlugFurWind, CMwNod)
 

@@ -1,14 +1,15 @@
-// From frames to curves that can be edited, and back.
+// Converts the frames of clips to curves that can be edited, and back.
 #include "plug/anim/anim_file.h"
 
 #include <algorithm>
 
 constexpr u32 kBakedPeriodMs = 40;
-constexpr float kLeastWeight = 0.00001f; // of a joint that a clip moves
+constexpr float kLeastWeight = 0.00001f; // joints that weigh no more than this in a clip are not baked
 
 static float GetFrameTime(u32 frame, u32 periodMs) { return float(double(frame) * periodMs / 1000); }
 
-// As a float, 0.12 s is a little less than three frames.
+// Returns the number of baked frames in `duration`. Some tolerance is added, because 0.12 s as a float, for example, is
+// a little less than three frames.
 static u32 CountFrames(float duration)
 {
     if (!(duration > 0) || std::isinf(duration)) return 0;
@@ -23,7 +24,7 @@ u32 CPlugAnimFile::AddEditionClip(u32 skel)
     clip.Duration = 1;
     clip.JointWeights.assign(Skels[skel]->GetJointCount(), 1);
     clip.CreateCurves(*Skels[skel]);
-    // All zero: those of the clip that plays it take their place.
+    // All zero, because CreateCache gives the baked clip the parameters of the SPlugAnimClip that plays it.
     clip.Params = { .Looping = false,
                     .MinPlaySpeed = 0,
                     .MaxPlaySpeed = 0,
@@ -59,7 +60,7 @@ void CPlugAnimFile::ConvertClipToEdition(u32 clip)
         pose.InitFromSkel(skel);
         for (u32 i = 0; i < group.Joints.size(); ++i)
             (pose.Locals[group.Joints[i]] = baked.GetPoses(frame)[i]).Rot.Normalize();
-        if (movesRoot) { // which baking takes out of the first joint again
+        if (movesRoot) { // BakeEditionClip does the reverse with `makeRootRelative`
             const GmTransQuat root = baked.GetRootPose(frame);
             edition.AddRootMotionKey(time, root);
             if (!pose.Locals.empty()) pose.Locals[0] = root * pose.Locals[0];

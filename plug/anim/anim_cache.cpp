@@ -1,4 +1,4 @@
-// Clips, graphs and their nodes find what they play.
+// The CreateCache functions: clips, graphs and their nodes look up by name what they play.
 #include "plug/anim/anim_file.h"
 
 static void LogMissing(CFastStringInt* log, const char* what, const CMwId& name)

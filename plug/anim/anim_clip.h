@@ -8,7 +8,7 @@ struct SPlugAnimClipParams {
     bool Looping = true;
     float WorldSpeed = 0;
     float MinPlaySpeed = 0.7f, MaxPlaySpeed = 1.3f, PlaySpeed = 1;
-    bool HasDifferenceClip = false; // its poses are told as seen from the first one of that clip
+    bool HasDifferenceClip = false; // its poses are relative to the first pose of `DifferenceFromClip`
     CMwId DifferenceFromClip;
     bool RootRotation = false, FootCasting = false, FootCentering = false;
     enum EAlignOffset : u32 { None, Cling, Water } AlignOffset = None;
@@ -18,10 +18,10 @@ struct SPlugAnimClipParams {
     void Archive(CClassicArchive& archive, u32 version);
 };
 
-// Cut to whole milliseconds. A time before the start, or one that is none, counts as 0.
+// Returns whole milliseconds, rounded down. Negative times, infinity and NaN give 0.
 u32 AnimTimeToMs(float seconds);
 
-// Between which frames a time lies.
+// The two frames that a time lies between.
 struct SPlugAnimFramePos {
     u32 FirstFrame = 0, NextFrame = 0;
     float Blend = 0; // from 0 up to 1
@@ -30,11 +30,11 @@ struct SPlugAnimFramePos {
 };
 
 struct SPlugAnimTiming {
-    static constexpr u32 kMaxKeyCount = 1'000'000; // that an import or a baking makes
+    static constexpr u32 kMaxKeyCount = 1'000'000; // the most frames that baking a clip or one FBX import makes
 
     u32 KeyCount = 0;
     u32 PeriodMs = 100;   // from frame to frame
-    bool Looping = false; // the last frame leads to the first; else it is held
+    bool Looping = false; // after the last frame comes the first; otherwise the last one is held
 
     SPlugAnimFramePos GetFramePosMs(u32 ms) const;
     SPlugAnimFramePos GetFramePos(float seconds) const;
@@ -43,26 +43,27 @@ struct SPlugAnimTiming {
     void Archive(CClassicArchive& archive, u32 version);
 };
 
-// The joints that a clip moves. The skeleton that the operations take is the one that the group names.
+// The joints that a clip moves. `skel` in the functions below is the skeleton that `Skel` refers to.
 struct SPlugAnimJointGroup {
     CMwId Name;
     u32 Skel = kNoAnimIndex;
     std::vector<u16> Joints = {};
-    std::vector<float> Weights = {};    // one for each
+    std::vector<float> Weights = {};    // one for each joint
     std::vector<u16> JointToGroup = {}; // the place in Joints, or kNoJoint, for each joint of the skeleton
 
-    void SetFullSkeleton(const CPlugSkel& skel); // and named after it
+    void SetFullSkeleton(const CPlugSkel& skel); // takes all joints, and names the group after the skeleton
     void SetJointsFromMask(std::span<const u32> mask);
     bool AddJointSubtree(const CPlugSkel& skel, const CMwId& joint); // false when there is no such joint
     void BuildJointToGroup(const CPlugSkel& skel);
-    // The joints of the same names in another skeleton. Nothing is written unless there is a place for each.
+    // Writes to `joints` the joints of `other` that have the same names. Writes nothing unless `joints` has as many
+    // places as the group has joints.
     void MapJointGroupToSkel(const CPlugSkel& skel, const CPlugSkel& other, std::span<u16> joints) const;
 };
 
-// Local poses at equal distances in time: all joints of the group, frame after frame.
+// A clip as a list of frames at equal distances in time. Each frame has the local poses of all joints of the group.
 //
-// Sampling allocates nothing, and a clip without frames writes no poses. Joints are told by their places in the group,
-// and there is a pose for each. The counter grows by the number of blends, for statistics.
+// Sampling allocates nothing, and a clip without frames writes no poses. `joints` are places in the group, and `poses`
+// has an entry for each of them. `counter` grows by the number of blended poses, for statistics.
 struct SPlugAnimBakedClip {
     void SampleMs(u32 ms, std::span<GmTransQuat> poses, u32* counter = nullptr) const;
     void Sample(float seconds, std::span<GmTransQuat> poses, u32* counter = nullptr) const;
@@ -72,35 +73,36 @@ struct SPlugAnimBakedClip {
                                u32* counter = nullptr) const;
     GmVec4 SampleRootMs(u32 ms) const { return BlendRoot(Timing.GetFramePosMs(ms)); }
     GmVec4 SampleRoot(float seconds) const { return BlendRoot(Timing.GetFramePos(seconds)); }
-    // Without blending; beyond the end it is the last frame. Returns the root's record.
+    // Copies the poses of one frame, without blending. Past the end it is the last frame. Returns the root's record.
     GmVec4 GetFrame(u32 frame, std::span<const u16> joints, std::span<GmTransQuat> poses) const;
 
     u32 GetJointCount() const { return Timing.KeyCount ? u32(Frames.size()) / Timing.KeyCount : 0; }
     std::span<const GmTransQuat> GetPoses(u32 frame) const;
     std::span<GmTransQuat> GetPoses(u32 frame);
 
-    // Keeps the joint at rest in every frame. The group and the skeleton are those of the clip.
+    // Stops `joint` from moving: it gets its rest pose in every frame, or no difference in a clip of differences.
+    // `group` and `skel` are those of the clip.
     void ResetJointTrack(const SPlugAnimJointGroup& group, const CPlugSkel& skel, const CMwId& joint);
-    // The yaw counts whole turns: it is told as near as possible to that of the frame before.
+    // Adds whole turns to `yaw`, so that it is as near as possible to the yaw of the frame before.
     void SetRootRecord(u32 frame, const GmVec3& position, float yaw);
-    GmTransQuat GetRootPose(u32 frame) const; // that the record stands for
+    GmTransQuat GetRootPose(u32 frame) const; // the frame's root record as a pose
 
     u32 JointGroup = kNoAnimIndex;
     SPlugAnimTiming Timing;
     SPlugAnimClipParams Params;
     std::vector<GmTransQuat> Frames;
-    std::vector<GmVec4> RootRecords; // position and yaw of the whole for each frame; without them all is 0
-    CMwId Name;                      // that of its clip, after BakeAllClips; not saved
+    std::vector<GmVec4> RootRecords; // position and yaw of the whole body in each frame; all 0 if empty
+    CMwId Name;                      // the name of its SPlugAnimClip, set by BakeAllClips; not saved
 
 private:
     void BlendAll(const SPlugAnimFramePos& at, std::span<GmTransQuat> poses, u32* counter) const;
     GmVec4 BlendRoot(const SPlugAnimFramePos& at) const;
 };
 
-// What graphs and objects play by its name.
+// A clip under the name by which graphs and objects play it. `BakedClip` has its frames, `EditionClip` its curves.
 struct SPlugAnimClip {
     CMwId Name;
     u32 BakedClip = kNoAnimIndex, EditionClip = kNoAnimIndex;
     SPlugAnimClipParams Params = {};
-    u32 JointGroupIndex = kNoAnimIndex; // that an import fills; not saved
+    u32 JointGroupIndex = kNoAnimIndex; // the joints that an import fills; not saved
 };

@@ -32,11 +32,11 @@ template <class V, class Key> void CPlugAnimCurve<V, Key>::Archive(CClassicArchi
     }
 }
 
-// The key that lies at a time, else the first one after it.
+// Returns the key at `time`, or else the first one after it.
 template <class Keys> static auto FindKey(Keys& keys, float time, bool* isThere)
 {
     const auto isBefore = [&](const auto& key) { return time - key.Time >= kSameAnimKey; };
-    const bool isAfterAll = keys.empty() || isBefore(keys.back()); // as when a clip is recorded
+    const bool isAfterAll = keys.empty() || isBefore(keys.back()); // the usual case while a clip is recorded
     const auto found = isAfterAll ? keys.end() : std::ranges::partition_point(keys, isBefore);
     *isThere = found != keys.end() && found->Time - time < kSameAnimKey;
     return found;

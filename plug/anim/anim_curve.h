@@ -7,37 +7,38 @@
 
 #include <optional>
 
-inline constexpr float kSameAnimKey = 0.001f; // keys that are nearer in time are one
+inline constexpr float kSameAnimKey = 0.001f; // in seconds; keys that are nearer to each other count as one
 
 struct SPlugAnimJointIk;
 
-// Editors keep the tension, continuity and bias of each key; what is played goes straight from one key to the next.
+// Tension, continuity and bias are only kept for editors. Playing goes straight from one key to the next.
 template <class V> struct SPlugAnimKeyTCB : SFastKey<V> {
     float Tension = 0, Continuity = 0, Bias = 0;
 };
 using SPlugAnimKeyRealTCB = SPlugAnimKeyTCB<float>;
 using SPlugAnimKeyQuatTCB = SPlugAnimKeyTCB<GmQuat>;
 
-// A value that changes while a clip plays. A clip with a period goes on from its last key to the first one.
+// A value that changes while a clip plays. If `period` is greater than 0, the curve goes on from its last key to the
+// first one.
 template <class V, class Key> class CPlugAnimCurve {
 public:
     CPlugAnimCurve() = default;
     explicit CPlugAnimCurve(const V& defaultValue) : DefaultValue(defaultValue) {}
 
     void Archive(CClassicArchive& archive);
-    void AddKey(float time, const V& value); // or sets the value of the key that lies there
-    // The search begins at the span: keep it while time goes on. On the way from the last key back to the first, the
-    // offset is added to the first: the joint has moved on.
+    void AddKey(float time, const V& value); // changes the value if there is a key at that time already
+    // The search for the keys begins at `span`: keep it from call to call while time goes on. Between the last key and
+    // the first one, `offset` is added to the value of the first (numbers only), because the joint has moved on.
     V Eval(float time, float period, SKeySpan* span, const V& offset = {}) const;
 
-    V DefaultValue{}; // without keys
+    V DefaultValue{}; // the value of a curve without keys
     CFastBufferKey<Key> Track;
 };
 using CPlugAnimCurveRealTCB = CPlugAnimCurve<float, SPlugAnimKeyRealTCB>;
 using CPlugAnimCurveBool = CPlugAnimCurve<s32, SFastKey<s32>>;
 using CPlugAnimCurveQuatTCB = CPlugAnimCurve<GmQuat, SPlugAnimKeyQuatTCB>;
 
-// The kind, then the curve; 0 where there is none.
+// Stores the kind of the curve and then the curve, or only a 0 if there is none.
 template <class Curve> void DoAnimCurve(CClassicArchive& archive, std::optional<Curve>* curve);
 
 // Curves for the pose of a joint.
@@ -47,13 +48,13 @@ struct SPlugAnimJointTrack {
 
     void CreateCurves(const GmTransQuat& pose);
     void AddKey(float time, const GmTransQuat& pose);
-    // The pose, changed where the track has a curve.
+    // Returns `pose` with the values of those curves that the track has.
     GmTransQuat Eval(float time, float period, const GmTransQuat& pose, const GmVec3& offset, SKeySpan* span) const;
     GmTransQuat EvalOffset(float time, float period) const; // curves without keys add nothing, whatever their default
     void Archive(CClassicArchive& archive);
 };
 
-// When a joint reaches for a target, and whether it turns with it.
+// Curves that tell when a joint reaches for its target, and when it also turns with it.
 struct SPlugAnimBoolTrack {
     std::optional<CPlugAnimCurveBool> IkOn, IkRotate;
 

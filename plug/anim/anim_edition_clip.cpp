@@ -53,7 +53,7 @@ void SPlugAnimEditionClip::EvalPose(const CPlugSkel& skel, float time, SPlugAnim
         if (const u16 end = skel.GetChainEnd(skel.GetJointIndex(effector.Name)); end != kNoJoint)
             givenIks.emplace_back(end, pose->Iks[end]);
 
-    SKeySpan span; // most curves have their keys at the same times
+    SKeySpan span; // shared by the curves, because most have their keys at the same times
     u32 next = 0;
     for (const SPlugAnimJointChannel& channel : Joints.List) {
         const u16 joint = skel.GetJointIndex(channel.Name, next);
@@ -68,7 +68,8 @@ void SPlugAnimEditionClip::EvalPose(const CPlugSkel& skel, float time, SPlugAnim
     for (const auto& [end, ik] : givenIks) pose->Iks[end] = ik;
 }
 
-// The hips come first: the feet and the hands are moved from where the hips have carried them.
+// Moves joints by the offsets of the effectors. The hips come first, because the feet and the hands are moved from
+// where the hips have carried them.
 void SPlugAnimEditionClip::ApplyEffectors(const CPlugSkel& skel, float time, SPlugAnimPose* pose) const
 {
     const auto switchLimb = [&](u16 joint, bool isOn) {
@@ -80,7 +81,7 @@ void SPlugAnimEditionClip::ApplyEffectors(const CPlugSkel& skel, float time, SPl
         const GmTransQuat offset = effector.Target.EvalOffset(time, GetPeriod());
         pose->Locals[joint].Rot = offset.Rot * pose->Locals[joint].Rot;
         if (joint != 0) {
-            // A limb that is not moved is not solved either: that would bend it where it is nearly straight.
+            // IK is off for a limb that is not moved, because solving it would bend a limb that is nearly straight.
             switchLimb(joint, offset.Trans != GmVec3());
             pose->Globals[joint].Trans += offset.Trans;
             continue;

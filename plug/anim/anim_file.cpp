@@ -41,7 +41,7 @@ MW_CLASS_TABLE(CPlugAnimFile) = {
 
 namespace {
 
-// Each kind of record has a version of its own, told before them all.
+// Each kind of record has its own version. Files store all versions before the records.
 struct SVersions {
     u32 Skel = CPlugSkel::kVersion;
     u32 JointGroup = 1;
@@ -79,7 +79,7 @@ void SVersions::Archive(CClassicArchive& archive, u32 fileVersion)
     if (fileVersion == 0) archive.SkipData(8);
 }
 
-// A place in another list. Some may be left open.
+// Stores the place of a record in another list. With `mayBeNone` it may be kNoAnimIndex.
 template <class List> void DoIndex(CClassicArchive& archive, u32* index, const List& list, bool mayBeNone = false)
 {
     archive.DoNat32(index);
@@ -122,7 +122,7 @@ static void SkipFormerRecords(CClassicArchive& archive, u32 timingVersion)
     }
 }
 
-// Everything that names a record comes after the record.
+// Each record is stored before those that refer to its place, so that places can be checked while reading.
 void CPlugAnimFile::ArchiveBody(CClassicArchive& archive, u32 fileVersion)
 {
     SVersions versions;

@@ -6,13 +6,13 @@
 
 class CSystemFid;
 
-// Clips that may stand for each other.
+// Clips that can be played in place of each other.
 struct SPlugAnimVariantGroup {
     CMwId Name;
     std::vector<CMwId> ClipNames;
 };
 
-// Something that begins, goes on and ends: a clip for each.
+// An action that begins, goes on and ends, with a clip for each of these phases.
 struct SPlugAnimPhasedClip {
     enum EPhase : u32 { Enter, In, Exit, kPhaseCount };
 
@@ -27,12 +27,12 @@ struct SPlugAnimSkelPose {
     u32 Skel = kNoAnimIndex;
 };
 
-// All animations of a character. Adding and finding answer a place in a list, or kNoAnimIndex.
+// All animations of a character. The Add and Find functions return a place in a list, or kNoAnimIndex.
 class CPlugAnimFile : public CMwNod {
     MW_CLASS(CPlugAnimFile, CMwNod)
 
     u32 AddSkel(const CMwId& name);
-    u32 TakeSkel(CMwNodRef<CPlugSkel> skel); // whose joints stay in their order from now on
+    u32 TakeSkel(CMwNodRef<CPlugSkel> skel); // the joints of `skel` can no longer be sorted afterwards
     u32 AddJointGroup(const CMwId& name, u32 skel);
     u32 AddBakedClip(const SPlugAnimTiming& timing, const SPlugAnimClipParams& params, u32 jointGroup);
     u32 AddEditionClip(u32 skel);
@@ -40,12 +40,13 @@ class CPlugAnimFile : public CMwNod {
     u32 AddPoseGroup(const CMwId& name, u32 jointGroup, u32 poseCount);
     u32 AddPoseGrid(const CMwId& name, u32 jointGroup);
     u32 AddVariantGroup(const CMwId& name);
-    u32 AddPhasedClip(std::string_view name); // with a clip to edit for each phase, for the first skeleton
+    u32 AddPhasedClip(std::string_view name); // also adds a clip to edit for each phase, on the first skeleton
     CFastString MakeUniquePhasedClipName(CFastString name) const;
 
     u32 FindSkel(const CMwId& name) const;
     u32 FindJointGroup(const CMwId& name) const { return FindAnimRecord(JointGroups, name); }
-    u32 FindJointGroupByMask(u32 skel, std::span<const u32> mask) const; // of just the joints that are not 0 there
+    // Finds the group of exactly those joints that are not 0 in `mask`.
+    u32 FindJointGroupByMask(u32 skel, std::span<const u32> mask) const;
     u32 FindClip(const CMwId& name) const { return FindAnimRecord(Clips, name); }
     u32 GetBakedClipIndexByClipName(const CMwId& name) const;
     u32 FindPoseGroup(const CMwId& name) const { return FindAnimRecord(PoseGroups, name); }
@@ -54,31 +55,36 @@ class CPlugAnimFile : public CMwNod {
     u32 FindPhasedClip(const CMwId& name) const { return FindAnimRecord(PhasedClips, name); }
     u32 FindPhasedClipPhase(u32 clip, u32 phase) const { return FindClip(PhasedClips[clip].ClipNames[phase]); }
 
-    // Adds what an XML text describes; what came before a fault stays. The source is for skeletons that ask for one.
+    // Adds what an XML file describes. Returns false after a fault, but keeps what was read before it. `source` is the
+    // skeleton that elements with the attribute UseGivenSource copy.
     bool ReadXml(const CSystemFid& fid, const CPlugSkel* source, CFastStringInt* log);
-    // For scripts, with a file of the data folder. An FBX file is never ok: only a text can say what to take from it.
+    // For scripts: `name` is a file of the data folder. ImportFbx never succeeds, because only an XML text can say what
+    // to take from an FBX file.
     EMwParamResult ImportFromXml(bool& ok, const CFastStringInt& name, CFastStringInt& message);
     EMwParamResult ImportFbx(bool& ok, const CFastStringInt& name, CFastStringInt& message);
-    // From a rig as it stands at the start of a take. A file without that take gives no skeleton, and does not fail.
+    // Adds a skeleton from the rig of an FBX file, as it stands at time 0 of the take `initPose`. A file without that
+    // take adds no skeleton, but this is no failure.
     bool ImportFbxSkel(std::u16string_view path, const CMwId& initPose, const CMwId& name, CFastStringInt* log);
-    // Fills the clips, pose groups and pose grids of a skeleton from the takes of their names.
+    // Fills the clips, pose groups and pose grids of a skeleton from the takes that they name. With `allTakes`, clips
+    // are first added for the other takes whose names do not begin with '_'.
     bool ImportFbxClips(std::u16string_view path, u32 skel, const CMwId& initPose, bool allTakes, CFastStringInt* log);
 
-    // With the curves, where both have some; forced, also from another skeleton.
+    // Copies the parameters of `other`, and its curves if both clips have some. Only with `force` does it copy the
+    // curves of a different skeleton.
     void CopyClipParams(u32 clip, u32 other, bool force);
-    void ConvertClipToEdition(u32 clip); // within the limits of the joints
-    // Relative to the root, the first joint goes without what the root's records tell.
+    void ConvertClipToEdition(u32 clip); // makes curves from the frames, within the limits of the joints
+    // With `makeRootRelative`, the root's motion is taken out of the first joint, because the root records hold it.
     void BakeEditionClip(u32 clip, bool makeRootRelative);
-    void BakeAllClips(); // those that have only curves
+    void BakeAllClips(); // only those that have curves but no frames
 
-    // What stays may change its place. All that names it follows.
+    // These functions may move the records that stay. The indices in this file are updated.
     void DeleteClip(u32 clip);
     void RemoveAllClips();
     void RemoveUnused();
     void DropBakedClipsOfEditionClips();
-    void BakeChangedClips(); // since they were baked, or read from a file
+    void BakeChangedClips(); // clips whose curves have changed or were read from a file
 
-    // Before playing, and after every change by hand: finds what the records name.
+    // Looks up by name what the records refer to. Call it before playing, and after changing a record directly.
     void CreateCache(CFastStringInt* log = nullptr);
     CFastString GetReport() const;
 

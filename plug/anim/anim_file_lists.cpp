@@ -1,4 +1,4 @@
-// Records come into an animation file, are found there, and go.
+// Adds, finds and removes the records of an animation file.
 #include "core/text/format.h"
 #include "plug/anim/anim_file.h"
 
@@ -121,7 +121,7 @@ void CPlugAnimFile::CopyClipParams(u32 clip, u32 other, bool force)
 
 namespace {
 
-// The fields that hold places in one list.
+// The fields that refer to the records of one list by their places.
 class CUsers {
 public:
     template <class Record> CUsers& Add(std::vector<Record>& records, u32 Record::*field)
@@ -131,7 +131,7 @@ public:
         return *this;
     }
 
-    // Unless somebody names it.
+    // Removes the record at `index`, unless a field refers to it.
     template <class Record> void Erase(std::vector<Record>& records, u32 index) const
     {
         if (index == kNoAnimIndex || std::ranges::any_of(m_Fields, [&](u32* field) { return *field == index; })) return;
@@ -139,7 +139,8 @@ public:
         for (u32* field : m_Fields) *field -= *field > index;
     }
 
-    // The last record fills each gap. Others may know the records without keeping them.
+    // Removes the records that no field refers to. The last record fills each gap. The fields of `others` are updated
+    // too, but do not keep a record alive.
     template <class Record> void RemoveUnused(std::vector<Record>& records, const CUsers& others = CUsers()) const
     {
         std::vector<u32> newPlaces(records.size(), kNoAnimIndex), oldPlaces(records.size());

@@ -5,7 +5,7 @@
 // The states that a character goes through, and what it plays in each.
 
 struct SPlugAnimStateNode {
-    static constexpr u32 kMaxListCount = 5; // of the conditions, and of the states to come from
+    static constexpr u32 kMaxListCount = 5; // of Conditions, and of FromStates
 
     CMwId Name;
     std::optional<CPlugAnimNode> Node, AimNode;
@@ -22,14 +22,14 @@ struct SPlugAnimGraphState : SPlugAnimStateNode {
         ECondition Kind = ActionIs;
         CMwId Value;
     };
-    std::vector<SCondition> Conditions; // under which it is chosen
+    std::vector<SCondition> Conditions; // all must hold for the state to be chosen
     CMwId OnFinishSwitchToState;
     bool Restart = false;
 
     void Archive(CClassicArchive& archive, u32 version);
 };
 
-// Is played on the way between states.
+// A state that is played on the way from one state to another.
 struct SPlugAnimTransitionState : SPlugAnimStateNode {
     std::vector<CMwId> FromStates;
     CMwId ToState;
@@ -56,5 +56,5 @@ struct SPlugAnimGraphStack {
     CMwId Name;
     std::vector<u32> Graphs;
 
-    u32 FindGraph(const CPlugAnimFile& file, const CMwId& name) const; // its place in the file
+    u32 FindGraph(const CPlugAnimFile& file, const CMwId& name) const; // returns its place in the animation file
 };

@@ -4,7 +4,7 @@
 
 #include <array>
 
-// The count of a list that has room for so many.
+// Reads or writes the length of a list. A file with more than `maxCount` entries is refused.
 template <class List> static void DoShortList(CClassicArchive& archive, List* list, u32 maxCount)
 {
     archive.DoCount(list, sizeof(u32));
@@ -52,7 +52,7 @@ void CPlugAnimNodeLocoGroup::Archive(CClassicArchive& archive, u32 version)
     DoShortList(archive, &LocoNodes, kMaxCount);
     for (SPlugAnimLocoNode& node : LocoNodes) node.Archive(archive, version);
     if (version != 5 && version != 6) return;
-    std::vector<CPlugAnimNodeClip> turns; // stood in a list of their own
+    std::vector<CPlugAnimNodeClip> turns; // these versions store the turns in a list of their own
     DoShortList(archive, &turns, kMaxCount - u32(LocoNodes.size()));
     for (CPlugAnimNodeClip& turn : turns) {
         turn.Archive(archive, version);

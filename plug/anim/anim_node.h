@@ -7,8 +7,8 @@
 #include <optional>
 #include <variant>
 
-// What the states of an animation graph play. Clips and pose grids are those of the animation file, by name;
-// CreateCache finds their places, and tells the log of those that are missing.
+// The nodes that the states of an animation graph play. They name clips and pose grids of the animation file.
+// CreateCache looks up their places, and tells the log which are missing.
 
 struct SPlugAnimTransition {
     s32 Duration = 0;
@@ -18,7 +18,7 @@ struct SPlugAnimTransition {
     void Archive(CClassicArchive& archive);
 };
 
-// How the body follows where the character looks.
+// How the body turns: towards the character's aim, with its movement, or in another way.
 struct SPlugAnimRootYaw {
     enum EType : u32 { AimHysteresis, Aim, Vel, Cling, DontChange } Type = DontChange;
     float YawSpeed = 360, YawDelta = 0;
@@ -61,8 +61,8 @@ struct CPlugAnimNodeLocoGroup {
 
     SPlugAnimTransition Transition;
     std::vector<SPlugAnimLocoNode> LocoNodes;
-    std::vector<u32> TurnNodes;  // the first two of their type
-    u32 IdleNode = kNoAnimIndex; // the last one
+    std::vector<u32> TurnNodes;  // the places of the first two nodes of type Turn
+    u32 IdleNode = kNoAnimIndex; // the place of the last node of type Idle
 
     void CreateCache(const CPlugAnimFile& file, CFastStringInt* log);
     void Archive(CClassicArchive& archive, u32 version);
@@ -93,7 +93,7 @@ struct CPlugAnimNodeProceduralAttractor {
     void Archive(CClassicArchive&, u32) {}
 };
 
-// Files tell the kinds by their places in this list.
+// Files store the kind of a node as its place in this list.
 using CPlugAnimNode = std::variant<CPlugAnimNodeClip, CPlugAnimNodeLocoGroup, CPlugAnimNodeJump, CPlugAnimNodeSequence,
                                    CPlugAnimNodeAim, CPlugAnimNodeProceduralAttractor>;
 void ArchiveAnimNode(CClassicArchive& archive, std::optional<CPlugAnimNode>* node, u32 version);

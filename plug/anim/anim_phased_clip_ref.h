@@ -14,7 +14,7 @@ struct SPlugAnimPhasedClipRef {
     CMwId ClipName;
     u32 ClipIndex = kNoAnimIndex; // not saved
 
-    bool Equals(const SPlugAnimPhasedClipRef& other) const; // nearly, in their positions
+    bool Equals(const SPlugAnimPhasedClipRef& other) const; // positions need only be nearly equal
     void Archive(CClassicArchive& archive);
 };
 void DoPhasedClipRefs(CClassicArchive& archive, CFastBuffer<SPlugAnimPhasedClipRef>* refs);

@@ -35,7 +35,7 @@ void SPlugAnimPose::Archive(CClassicArchive& archive)
     archive.DoArray(&Globals);
 }
 
-// None for a chain that a file left incomplete.
+// Returns nothing for an incomplete chain, which a file may contain.
 static std::optional<SIkLimb> GetLimb(const CPlugSkel& skel, const SPlugSkelIkChain& chain,
                                       std::span<GmTransQuat> locals, std::span<const GmTransQuat> globals)
 {
@@ -50,7 +50,7 @@ static std::optional<SIkLimb> GetLimb(const CPlugSkel& skel, const SPlugSkelIkCh
                     locals[end] };
 }
 
-// A chain does not see what another one has done.
+// Each chain starts from the poses before any IK, so it does not see where another chain has moved its parent.
 void SPlugAnimPose::UpdateGlobalsWithIk(const CPlugSkel& skel, SPlugAnimIkState* state)
 {
     std::vector<GmTransQuat> unsolved;
@@ -78,7 +78,7 @@ void SPlugAnimPose::BendChainTowardPoint(const CPlugSkel& skel, const GmVec3& po
         limb->SetEndRotation(Globals[chain.EndJoint].Rot);
 }
 
-// A bone lies along z. It swings where that axis turns, and twists about it.
+// A bone lies along the z axis of its joint. The swing turns that axis, and the twist turns the joint about it.
 constexpr GmVec3 kBoneAxis{ 0, 0, 1 };
 static GmVec3 GetBoneAxis(const GmQuat& rotation) { return GmVec3(kBoneAxis).RotateByQuat(rotation); }
 
@@ -98,13 +98,13 @@ GmQuat SPlugAnimPose::LimitJointRotation(const CPlugSkel& skel, u32 joint, const
     const GmQuat untwisted = GmQuat().SetFromTwoVectors(kBoneAxis, GetBoneAxis(limited));
     const float twist = WrapAngle((untwisted.Conjugate() * limited).Normalize().GetAxisAngle(&twistAxis));
     const bool twistsTooFar = limit.TwistMax < std::fabs(twist);
-    constexpr float kLiftedThigh = 1.4f; // from there on it twists freely
+    constexpr float kLiftedThigh = 1.4f; // a thigh that swings further than this twists freely
     const bool isLifted =
         stdJoint == kStdLeftThigh ? swing > kLiftedThigh : stdJoint == kStdRightThigh && swing < -kLiftedThigh;
     if (twistsTooFar && !isLifted) limited = GmQuat().Slerp(untwisted, limited, limit.TwistMax / std::fabs(twist));
 
     if (!swingsTooFar && !twistsTooFar) return rotation;
-    // An upper spine that goes too far bends like the lower one.
+    // If the upper spine goes too far, it bends like the lower one.
     if (const u16 spine = skel.Setup->StdJoints[kStdSpine]; stdJoint == kStdSpine1 && spine != kNoJoint)
         limited = skel.LocalJoints[spine].Rot.Conjugate() * Locals[spine].Rot * rest;
     return GmQuat().Slerp(rotation, limited, weight);

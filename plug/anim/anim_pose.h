@@ -5,10 +5,10 @@
 
 struct SPlugAnimJointIk {
     u32 IkOn = 0;     // the joint reaches for its global pose
-    u32 IkRotate = 0; // and turns with it
+    u32 IkRotate = 0; // the joint also takes the rotation of its global pose
 };
 
-// What the solves of a pose went through, one for each chain of the skeleton's set-up.
+// How the IK of a pose was solved: one entry for each chain of the skeleton's set-up.
 struct SPlugAnimIkState {
     void Init(const CPlugSkel& skel) { Solves.assign(skel.Setup ? skel.Setup->IkChains.size() : 0, {}); }
 
@@ -19,16 +19,19 @@ struct SPlugAnimIkState {
 struct SPlugAnimPose {
     void InitFromSkel(const CPlugSkel& skel); // at rest
     void CopyFrom(const SPlugAnimPose& other, bool withIks);
-    bool Equals(const SPlugAnimPose& other) const; // whatever the switches say
+    bool Equals(const SPlugAnimPose& other) const; // ignores the IK switches
 
-    // The global poses from the local ones. With IK, chains first reach for the global poses that their ends had.
+    // Computes the global poses from the local ones. With IK, the end of each chain that is switched on first reaches
+    // for the global pose that it had.
     void UpdateGlobals(const CPlugSkel& skel) { skel.LocalsToGlobals(Locals, Globals); }
     void UpdateGlobalsWithIk(const CPlugSkel& skel, SPlugAnimIkState* state = nullptr);
-    // Swings the middle joint while the end stays. The global poses are read, and not brought up to date.
+    // Swings the middle joint towards `point` while the end of the chain stays. Reads the global poses, but does not
+    // update them.
     void BendChainTowardPoint(const CPlugSkel& skel, const GmVec3& point, u32 chain, bool keepEndRotation,
                               SIkSolveInfo* info = nullptr);
 
-    // Within the limits that the set-up has built, as far as the weight says.
+    // Returns `rotation` within the joint's limits, which the set-up must have built. `weight` tells how much of the
+    // correction is applied, from 0 to 1.
     GmQuat LimitJointRotation(const CPlugSkel& skel, u32 joint, const GmQuat& rotation, float weight) const;
     void ApplyJointLimits(const CPlugSkel& skel, float weight);
 
@@ -36,12 +39,12 @@ struct SPlugAnimPose {
 
     std::vector<GmTransQuat> Locals, Globals;
     std::vector<SPlugAnimJointIk> Iks;
-    float Tag = -1; // free for whoever keeps the pose; not saved
+    float Tag = -1; // free for the code that keeps the pose; not saved
 };
 
 float WrapAngle(float angle); // from -pi up to pi
 inline GmVec3 RotateByInverseQuat(GmVec3 vector, const GmQuat& turn) { return vector.RotateByQuat(turn.Conjugate()); }
-// Only between poses of as many joints.
+// Copies nothing unless both lists have the same length.
 inline void CopyTransQuats(std::span<GmTransQuat> to, std::span<const GmTransQuat> from)
 {
     if (to.size() == from.size()) std::copy(from.begin(), from.end(), to.begin());

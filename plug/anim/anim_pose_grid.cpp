@@ -1,6 +1,6 @@
 #include "plug/anim/anim_pose_grid.h"
 
-// What takes a joint from where its parent carries it to where it is, in the space of the skeleton.
+// Returns the difference between where its parent carries a joint and where the joint is, in the space of the skeleton.
 static GmTransQuat GetDifference(const GmTransQuat& carried, const GmTransQuat& actual)
 {
     constexpr float kNothing = 1e-10f;

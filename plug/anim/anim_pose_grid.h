@@ -2,7 +2,7 @@
 
 #include "plug/anim/anim_clip.h"
 
-// Poses at places of a plane: all joints of the group, pose after pose.
+// Poses, each at a point of a plane. `Poses` has all joints of the group, pose after pose.
 struct SPlugAnimPoseGroup {
     CMwId Name;
     u32 JointGroup = kNoAnimIndex;
@@ -16,10 +16,11 @@ struct SPlugAnimPoseGroup {
     void Archive(CClassicArchive& archive);
 };
 
-// Poses over a plane, to blend between: for each joint of the group what it adds to the reference pose in every cell.
+// A grid of poses to blend between. For each joint of the group, `Poses` has what each cell adds to the reference pose.
 struct SPlugAnimPoseGrid {
     size_t GetCellCount() const { return Xs.size() * Ys.size(); }
-    // From the global poses of all joints of the skeleton, cell after cell. Cells beyond them add nothing.
+    // Fills `Poses`. `globals` has the global poses of all joints of the skeleton, cell after cell. Cells that are
+    // missing there add nothing.
     void BuildPoses(const SPlugAnimJointGroup& group, const CPlugSkel& skel, std::span<const GmTransQuat> globals);
     void UpdateRefPoseRots(const SPlugAnimJointGroup& group);
     void Archive(CClassicArchive& archive, u32 version, u32 graphVersion);
@@ -28,8 +29,8 @@ struct SPlugAnimPoseGrid {
     u32 JointGroup = kNoAnimIndex;
     std::vector<float> Xs, Ys;
     std::vector<GmTransQuat> RefPoseJoints; // global, one per joint of the skeleton
-    std::vector<GmQuat> RefPoseRots;        // of those, one per joint of the group
-    std::vector<GmTransQuat> Poses;         // none before an import has found them
+    std::vector<GmQuat> RefPoseRots;        // the rotations in RefPoseJoints, one per joint of the group
+    std::vector<GmTransQuat> Poses;         // empty before an import has found them
 
     // The takes that an import looks for; not saved.
     CMwId RefPose;

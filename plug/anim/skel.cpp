@@ -149,7 +149,7 @@ std::vector<bool> CPlugSkel::FindSubtree(const CMwId& name) const
     enum EState : u8 { Unknown, Outside, Inside };
     std::vector<EState> states(GetJointCount());
     for (u32 i = 0; i < GetJointCount(); ++i) {
-        u32 end = i; // of the way up to what is known
+        u32 end = i; // the first joint on the way up whose state is known or that has the name
         while (end != kNoJoint && states[end] == Unknown && JointNames[end] != name) end = JointParentIndexs[end];
         const EState state = end == kNoJoint ? Outside : states[end] == Unknown ? states[end] = Inside : states[end];
         for (u32 joint = i; joint != end; joint = JointParentIndexs[joint]) states[joint] = state;
@@ -182,7 +182,7 @@ u16 CPlugSkel::AddJoint(const CMwId& name, u16 parent, const GmIso4& refGlobal)
     return u16(GetJointCount() - 1);
 }
 
-// Joints that hang on each other are left out.
+// Joints whose parents form a circle are left out of `m_ParentsFirst`.
 void CPlugSkel::UpdateChildren()
 {
     const auto getParent = [&](u16 joint) { return JointParentIndexs[joint]; };
@@ -218,13 +218,14 @@ void CPlugSkel::UpdateDerived()
     if (Setup) Setup->UpdateBoneLengths(*this);
 }
 
-// Tools may write any number. A joint that would hang on nothing, or on itself, becomes a root.
+// Tools may write any number. A joint whose parent does not exist becomes a root, and so does one joint of each circle.
 void CPlugSkel::OnParentsWritten(const CFastBuffer<u32>&)
 {
     for (u32& parent : JointParentIndexs)
         if (parent >= GetJointCount()) parent = kNoJoint;
-    // In every circle some joint hangs on a later one. Among sorted joints it is the one that was written.
-    std::vector<u32> walks(GetJointCount(), kNoJoint); // the start of the first walk that came by
+    // In every circle there is a joint whose parent is itself or stands after it. If the joints were sorted before, it
+    // is the one that was written.
+    std::vector<u32> walks(GetJointCount(), kNoJoint); // the start of the first walk up that reached the joint
     for (u32 start = 0; start < GetJointCount(); ++start) {
         u32 joint = start;
         for (; joint != kNoJoint && walks[joint] == kNoJoint; joint = JointParentIndexs[joint]) walks[joint] = start;
@@ -246,7 +247,8 @@ std::vector<u16> SortNodesDepthFirst(std::span<const CMwId> names, std::span<con
             if (c >= 'A' && c <= 'Z') c = char(c + 32);
     }
     std::ranges::sort(byName);
-    std::vector<u16> first(count + 1, kNoJoint), next(count, kNoJoint); // below each joint; the roots stand at the end
+    // The first child of each joint, and the next sibling of each. The first root stands at the end of `first`.
+    std::vector<u16> first(count + 1, kNoJoint), next(count, kNoJoint);
     for (u32 i = count; i-- > 0;) {
         const u16 joint = byName[i].second;
         u16& head = first[std::min(parents[joint], count)];

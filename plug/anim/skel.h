@@ -8,11 +8,11 @@
 
 #include <optional>
 
-// Where something can be attached.
+// A place on a joint where something can be attached.
 struct SPlugSkelSocket {
     CMwId Name;
     u16 JointIndex = kNoJoint;
-    GmIso4 Loc; // in the joint's reference pose
+    GmIso4 Loc; // in the space of the joint
 };
 
 // How the joints of an artist's rig drive those of a skeleton.
@@ -24,22 +24,23 @@ struct SPlugSkelRetarget {
     void Archive(CClassicArchive& archive);
 };
 
-// Each node before those below it, siblings by name without regard to case. Nodes that hang on each other in a circle
-// are left out.
+// Returns the nodes in an order in which each stands before those below it. Siblings are sorted by name without regard
+// to case. Nodes whose parents form a circle are left out.
 std::vector<u16> SortNodesDepthFirst(std::span<const CMwId> names, std::span<const u32> parents);
 
-// A hierarchy of joints in its reference pose. Joints may stand in any order, but never hang on each other.
+// A hierarchy of joints in its reference pose. The joints may stand in any order, but their parents never form a
+// circle.
 class CPlugSkel : public CMwNod {
     MW_CLASS(CPlugSkel, CMwNod)
 
     static constexpr u32 kVersion = 12;
-    void ArchiveBody(CClassicArchive& archive, u32 version);       // in its own chunk, or within an animation's
-    void DoJointIndex(CClassicArchive& archive, u16* joint) const; // throws for one that is not there
+    void ArchiveBody(CClassicArchive& archive, u32 version);       // for its own chunk, and for animation files
+    void DoJointIndex(CClassicArchive& archive, u16* joint) const; // throws if the skeleton lacks the joint
 
     CMwId* GetIdPtr() override { return &Name; }
     u32 GetJointCount() const { return u32(JointNames.size()); }
     u16 GetJointIndex(const CMwId& name) const; // kNoJoint when there is none
-    // The same at once where it is the likely one: lists of names mostly follow the joints.
+    // Tries the joint `likely` first, because lists of names mostly follow the order of the joints.
     u16 GetJointIndex(const CMwId& name, u32 likely) const
     {
         return likely < GetJointCount() && JointNames[likely] == name ? u16(likely) : GetJointIndex(name);
@@ -48,22 +49,23 @@ class CPlugSkel : public CMwNod {
     u32 GetRootCount() const;
     u32 GetJointDepth(u32 joint) const; // 0 for a root
     std::span<const u16> GetChildren(u32 joint) const;
-    u16 GetChainEnd(u32 joint) const;            // of the set-up's IK chain that the joint belongs to, or kNoJoint
-    bool IsSameAs(const CPlugSkel& other) const; // in its joints
+    u16 GetChainEnd(u32 joint) const;            // the end of the IK chain that the joint belongs to, or kNoJoint
+    bool IsSameAs(const CPlugSkel& other) const; // compares names, parents and local poses
     std::vector<bool> FindSubtree(const CMwId& name) const; // true for the joint of that name and all below it
 
     void CopyFrom(const CPlugSkel& other);
     u16 AddJoint(const CMwId& name, u16 parent, const GmIso4& refGlobal);
-    void UpdateDerived(); // after the joints have changed
-    // Each before those below it, siblings by name. Not for the skeletons of animation files, whose records tell joints
-    // by their places.
+    void UpdateDerived(); // to be called after the joints have changed
+    // Puts each joint before those below it, and siblings in the order of their names. Not possible for the skeletons
+    // of animation files, because their records refer to joints by their places.
     EMwParamResult JointsSort();
     void CreateSetup3dsMaxBiped();
-    void SetSubtreeLod(const CMwId& joint, u8 lod); // of all joints below it
-    // Every joint has one in the rig that drives it.
+    void SetSubtreeLod(const CMwId& joint, u8 lod); // for all joints below `joint`
+    // `source` is the rig that drives this skeleton. `targetToSource` has a joint of the rig for each joint here.
     void SetRetarget(const CPlugSkel& source, std::vector<u32> sourceToTarget, std::vector<u32> targetToSource);
 
-    // Local poses are told in the space of the parent, global ones in that of the skeleton: one for each joint.
+    // Local poses are in the space of the parent joint, global ones in that of the skeleton. The lists have one for
+    // each joint.
     void GlobalIsosToLocals(std::span<const GmIso4> globals, std::span<GmTransQuat> locals) const;
     void LocalsToGlobalIsos(std::span<const GmTransQuat> locals, std::span<GmIso4> globals) const;
     void GlobalsToLocals(std::span<const GmTransQuat> globals, std::span<GmTransQuat> locals) const;
@@ -85,7 +87,8 @@ class CPlugSkel : public CMwNod {
     CFastBuffer<u32> JointParentIndexs; // kNoJoint for a root
     CFastBuffer<GmIso4> RefGlobalJoints;
     std::vector<u8> JointLods;
-    std::optional<float> LodDistance; // from the camera: beyond it the joints of level 1 rest. Not saved
+    // If the camera is further away than this, joints of level 1 are not animated. Not saved.
+    std::optional<float> LodDistance;
     std::vector<SPlugSkelSocket> Sockets;
     CMwNodRef<CPlugSkelSetup> Setup;
     std::optional<SPlugSkelRetarget> Retarget;
@@ -104,7 +107,7 @@ private:
 
     std::vector<u16> m_ParentsFirst; // all joints: the roots, then the children of each joint in turn
     struct SChildren {
-        u16 Start = 0, Count = 0; // in that list
+        u16 Start = 0, Count = 0; // in `m_ParentsFirst`
     };
     std::vector<SChildren> m_Children;
 };

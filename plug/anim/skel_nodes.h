@@ -9,6 +9,6 @@ struct SPlugSkelNode {
     GmIso4 Global;
 };
 
-// Nodes with "_End" in their names only show where a bone ends, and those that begin with '#' become sockets. Null
-// unless the other ones hang together.
+// Creates a skeleton from the nodes. Those with "_End" in their names are left out, because they only show where a bone
+// ends, and those that begin with '#' become sockets. Returns null unless the other nodes have exactly one root.
 CMwNodRef<CPlugSkel> CreateSkelFromNodes(std::span<const SPlugSkelNode> nodes, CFastStringInt* error);

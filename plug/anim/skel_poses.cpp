@@ -1,4 +1,4 @@
-// Poses of a skeleton, between the spaces of the parents and that of the whole.
+// Converts the poses of a skeleton between local and global ones.
 #include "plug/anim/skel.h"
 
 void CPlugSkel::GlobalIsosToLocals(std::span<const GmIso4> globals, std::span<GmTransQuat> locals) const
@@ -35,7 +35,7 @@ void CPlugSkel::LocalsToGlobals(std::span<const GmTransQuat> locals, std::span<G
     }
 }
 
-// The pose of a joint in the space of one above it.
+// Returns the pose of `joint` in the space of `ancestor`, a joint above it, or of the skeleton if that is kNoJoint.
 GmTransQuat CPlugSkel::GetPoseBelow(std::span<const GmTransQuat> locals, u32 joint, u32 ancestor) const
 {
     GmTransQuat pose = locals[joint];

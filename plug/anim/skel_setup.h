@@ -21,7 +21,7 @@ struct SPlugSkelJointInfo {
     u32 Others : 30 = 0;
 };
 
-// Turns towards a target as far as it may.
+// A joint that turns towards a target as far as its limits allow.
 struct SPlugSkelLookIKJoint {
     u16 Joint = kNoJoint;
     float YawDistMinDeg = 0, YawDistMaxDeg = 45, YawCoef = 1;
@@ -31,7 +31,7 @@ struct SPlugSkelLookIKJoint {
 // How feet look for the ground, and how the hips follow them.
 struct SPlugSkelFootIKConfig {
     SPlugSkelFootIKConfig() { UpdateSlope(); }
-    void UpdateSlope(); // after the steepest one has changed
+    void UpdateSlope(); // to be called after FootIKSlopeMaxDeg has changed
 
     float FootIKEndLodZ = 0;
     s32 cCastPerFoot = 2;
@@ -46,7 +46,7 @@ struct SPlugSkelFootIKConfig {
     float FootIKCenteringCoefConvSpeed = 10;
 };
 
-// Looks for the ground below two points, in the space of its joint.
+// A foot looks for the ground below its heel and its toe. Both points are in the space of the foot's joint.
 struct SPlugSkelFoot {
     u32 Chain = 0;
     GmVec3 HeelPoint, ToePoint;
@@ -63,18 +63,19 @@ struct SPlugSkelPhysicalBone {
     float Radius = 0;
 };
 
-// Follows its joint like a pendulum: hair, tails, bags. Its child goes where the bone points.
+// A joint that swings like a pendulum, as in hair, tails and bags. `ChildJoint` moves with it.
 struct SPlugSkelSwingingBone {
-    u32 Params = 0; // of the set-up
+    u32 Params = 0; // the place in the set-up's SwingParams
     u16 Joint = kNoJoint, ChildJoint = kNoJoint;
 };
 struct SPlugSkelSwingParams {
     float Stiffness = 0, Gravity = 0, Gain = 0, Damping = 0;
 };
 
-// How far a joint turns, in radians: its z axis away from the middle of its range, and about that axis.
+// How far a joint may turn, in radians. The swing turns its z axis away from the middle of the range, and the twist
+// turns the joint about that axis.
 struct SPlugSkelJointLimit {
-    GmQuat RefRot; // from the rest pose to that middle
+    GmQuat RefRot; // from the rest pose to the middle of the range
     float SwingMax = kPi, TwistMax = kPi;
 };
 
@@ -87,7 +88,7 @@ struct SPlugSkelBoneRule {
     s32 Option = 0;
 };
 
-// What a copy of a set-up takes over.
+// The part of a set-up that Copy copies.
 struct SPlugSkelSetupJoints {
     static constexpr u32 kMaxLookIKJoints = 3, kMaxFeet = 4, kMaxHands = 2;
 
@@ -95,7 +96,7 @@ struct SPlugSkelSetupJoints {
 
     std::vector<SPlugSkelIkChain> IkChains;
     std::vector<SPlugSkelJointInfo> JointInfos; // one per joint
-    std::vector<float> BoneLengths;             // to the parent
+    std::vector<float> BoneLengths;             // from each joint to its parent
     std::vector<u32> IkTargets;                 // the end joint of each chain
     u16 RootJoint = kNoJoint, HeadJoint = kNoJoint;
     std::vector<SPlugSkelLookIKJoint> LookIKJoints;
@@ -106,15 +107,15 @@ struct SPlugSkelSetupJoints {
     float LowerJawRotMaxAngleDeg = 20;
     GmVec3 LowerJawRotLocalAxis{ 1, 0, 0 };
 
-    // Built when an editor needs them.
+    // Filled by the Build functions when they are needed.
     std::array<u16, kStdJointCount> StdJoints;    // the skeleton's joint for each standard one
     std::vector<u16> MirrorJoints;                // one per joint
     std::vector<SPlugSkelJointLimit> JointLimits; // one per standard joint
     std::vector<SPlugSkelBoneRule> BoneRulesA, BoneRulesB;
 };
 
-// What a skeleton needs beyond its bones to stand on the ground, to look and to reach. Files hold it as part of the
-// skeleton, and less than the whole: the rest follows from the names of the joints.
+// What a skeleton needs beyond its bones to stand on the ground, to look and to reach. Files store it as part of the
+// skeleton, but not all of it: the rest follows from the names of the joints.
 class CPlugSkelSetup : public CMwNod, public SPlugSkelSetupJoints {
     MW_CLASS(CPlugSkelSetup, CMwNod)
 
@@ -124,14 +125,15 @@ class CPlugSkelSetup : public CMwNod, public SPlugSkelSetupJoints {
     void ArchiveIn(const CPlugSkel& skel, CClassicArchive& archive, u32 skelVersion);
     void UpdateBoneLengths(const CPlugSkel& skel);
 
-    // False where the skeleton has no such joint or not what belongs to it, and when there are enough.
+    // Each returns false if the skeleton lacks the joint or what belongs to it. AddFoot and AddHand also return false
+    // if there are enough already.
     bool AddFoot(const CPlugSkel& skel, const char* joint);
     bool AddHand(const CPlugSkel& skel, const char* joint);
     bool AddHandFingers(const CPlugSkel& skel, bool isLeft);
 
-    template <class F> void ForEachJoint(const F& use); // whatever names one by its place in the skeleton
+    template <class F> void ForEachJoint(const F& use); // calls `use` for each field that names a joint by its place
 
-    void BuildStdJointMap(const CPlugSkel& skel); // before all that follows
+    void BuildStdJointMap(const CPlugSkel& skel); // to be called before the functions below
     u32 FindStdJoint(u32 joint) const;            // kStdJointCount for other joints
     void BuildMirrorJoints(const CPlugSkel& skel);
     void BuildJointLimits();

@@ -13,7 +13,7 @@ struct SPlugStdJoint {
     const char* BipedName;
     const char* HumanoidName;
     u16 Parent;
-    u16 Mirror; // the one on the other side; itself on the middle line
+    u16 Mirror; // the same joint on the other side; joints on the middle line are their own mirrors
     enum EKind : u32 { Body, Finger, Head } Kind;
 };
 extern const std::array<SPlugStdJoint, kStdJointCount> kStdJoints;

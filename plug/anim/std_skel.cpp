@@ -6,8 +6,8 @@
 
 namespace {
 
-// The standard joints where a rig has them. A joint that no rule turns keeps the axes of the world, as the hips, the
-// head, the jaw and the toes do.
+// The standard joints at the places where a rig has them. A joint that TurnJoints does not turn keeps the axes of the
+// world, as the hips, the head, the jaw and the toes do.
 class CStdPose {
 public:
     CStdPose() { Sources.fill(kNoJoint); }
@@ -42,7 +42,8 @@ void CStdPose::AlignParentsToBones(std::initializer_list<u32> joints, const GmVe
     }
 }
 
-// A hand goes on like its forearm. The joints of a finger point to the next one, and the last like the one before.
+// Gives the hand the axes of its forearm. Each joint of a finger points to the next one, and the last one like the one
+// before it.
 void CStdPose::TurnHand(u32 hand, float thumbSide)
 {
     if (!Has(hand)) return;
@@ -68,7 +69,8 @@ void CStdPose::TurnJoints()
     TurnHand(kStdRightHand, 1);
 }
 
-// The standard joint for each joint of the rig. The error tells of the last one that has none.
+// Finds the standard joint for each joint of the rig. Returns false if some have none; `error` then names the last of
+// these.
 bool MatchJoints(const CPlugSkel& source, EStdJointNaming naming, std::vector<u32>* matches, CFastString* error)
 {
     const auto column = naming == EStdJointNaming::Biped ? &SPlugStdJoint::BipedName : &SPlugStdJoint::HumanoidName;

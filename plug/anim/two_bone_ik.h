@@ -4,9 +4,9 @@
 
 // A limb of two bones reaches for a target: from the hip over the knee to the foot, or from the shoulder to the hand.
 
-inline constexpr float kIkReachFactor = 0.999f; // a limb that is stretched all the way forgets how it bends
+inline constexpr float kIkReachFactor = 0.999f; // not 1: a fully stretched limb loses the side that it bends to
 
-// What a solve went through, for editors to show.
+// The values of one IK solution, for editors to show.
 struct SIkSolveInfo {
     bool IsSolved = false;
     GmCircle Circle; // all places that the middle joint could take
@@ -24,22 +24,23 @@ struct SIkBones {
     float Upper = 0, Lower = 0; // lengths
 };
 
-// Finds the place of the middle joint. A target beyond that part of the limb's length is pulled in. False when the
-// limb cannot fold so far, or when the normal tells no plane to bend in.
+// Finds the place of the middle joint. A target further away than `reachFactor` times the length of the limb is moved
+// closer. Returns false if the limb cannot fold so far, or if `bendNormal` gives no plane to bend in.
 bool SolveTwoBoneIK(SIkBones bones, const GmVec3& bendNormal, const GmVec3& root, GmVec3* middle, GmVec3* target,
                     float reachFactor, bool* isClamped = nullptr, SIkSolveInfo* info = nullptr);
 
 // The joints of a limb, each in the space of the one before.
 struct SIkLimb {
     SIkBones Bones;
-    GmTransQuat Parent; // of the root, in the space of the target
+    GmTransQuat Parent; // pose of the root's parent, in the space of the target
     GmTransQuat &Root, &Middle, &End;
 
-    // Turns the root and the middle so that the end comes to the target, with the bend on the side of a point. Nothing
-    // changes where that is not possible.
+    // Turns the root and the middle joint so that the end comes to `target`, with the bend on the side of `bendPoint`.
+    // Returns false if that is not possible.
     bool Reach(GmVec3 target, GmVec3 bendPoint, SIkSolveInfo* info);
     void SetEndRotation(const GmQuat& global) { End.Rot = (Parent.Rot * Root.Rot * Middle.Rot).Conjugate() * global; }
 };
 
-// The limb keeps the side that it bends to, so a straight one stays as it is. Aligned, its end turns like the target.
+// Moves the end of the limb to `target`. The limb keeps the side that it bends to, so a straight one stays as it is.
+// With `align`, the end also takes the rotation of `target`.
 void ApplyTwoBoneIK(SIkLimb limb, const GmTransQuat& target, bool align, SIkSolveInfo* info = nullptr);

@@ -5,7 +5,7 @@
 
 #include <algorithm>
 
-// Files hold these as they are in memory.
+// Files store these structs as they are in memory.
 static_assert(sizeof(CPlugBodyGraph::SVertex) == 24 && sizeof(CPlugBodyGraph::SHalfEdge) == 12);
 
 // clang-format off
@@ -16,7 +16,7 @@ MW_CLASS_TABLE(CPlugBodyGraph) = {
         {0x000, kSaved, [](Self& graph, CClassicArchive& archive) {
             u32 version = 1;
             if (!CheckChunkVersion(archive, &version)) return;
-            if (version == 0) { // nothing of it is of use any more
+            if (version == 0) { // data that is of no use any more
                 std::vector<CMwNodRef<CMwNod>> nods;
                 std::vector<std::array<u8, 40>> records;
                 archive.DoNodList(&nods);
@@ -108,7 +108,7 @@ void CPlugBodyGraph::RemoveEdge(s32 from, s32 to)
 
 void CPlugBodyGraph::ChangeKeys(std::span<const u32> keys)
 {
-    std::vector<s32> places; // of those that stay
+    std::vector<s32> places; // the new place of each vertex, or -1 if it is removed
     s32 count = 0;
     for (size_t i = 0; i < Vertices.size(); ++i) {
         SVertex& vertex = Vertices[i];
@@ -116,7 +116,7 @@ void CPlugBodyGraph::ChangeKeys(std::span<const u32> keys)
         places.push_back(vertex.Key == kNoKey ? -1 : count++);
         for (s32 other = 0; vertex.Key == kNoKey && other < s32(Vertices.size()); ++other) {
             RemoveEdge(s32(i), other);
-            RemoveHalfEdge(s32(i), other); // files may have one without the other
+            RemoveHalfEdge(s32(i), other); // files may have one half-edge without the other
             RemoveHalfEdge(other, s32(i));
         }
     }

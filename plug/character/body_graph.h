@@ -5,29 +5,30 @@
 
 #include <array>
 
-// The spots of a map, and the recorded paths that lead characters from one to another. Indices stay what they are when
-// an edge goes; -1 stands for none.
+// The spots of a map, and the recorded paths that lead characters from one to another. Removing an edge does not change
+// the other indices. -1 stands for none.
 class CPlugBodyGraph : public CMwNod {
     MW_CLASS(CPlugBodyGraph, CMwNod)
 
     struct SVertex {
         u32 Key = 0;
         u32 HalfEdgeCount = 0;
-        std::array<u32, 4> HalfEdges = {}; // those that leave it
+        std::array<u32, 4> HalfEdges = {}; // the half-edges that leave the vertex
     };
     struct SHalfEdge {
         s32 Edge = -1, To = -1;
-        u32 Direction = 0; // 1: against that of the path
+        u32 Direction = 0; // 1 if it runs against the direction of the path
     };
 
     s32 FindVertex(u32 key) const;
-    s32 AddVertex(u32 key); // or the one that has the key
+    s32 AddVertex(u32 key); // returns the existing vertex if one has the key
     s32 FindHalfEdge(s32 from, s32 to) const;
-    // Vertices that are joined already get the path in place of theirs. Refuses a fifth edge of a vertex, and one to
-    // itself.
+    // Joins two vertices by a path. If they are joined already, the path replaces the one they had. Returns -1 if a
+    // vertex would get a fifth edge, or an edge to itself.
     s32 AddEdge(s32 from, s32 to, CPlugBodyPath* path);
     void RemoveEdge(s32 from, s32 to);
-    // Gives each vertex the key that stands at the place of its own. One without goes, with its edges.
+    // Replaces the key of each vertex by `keys[key]`. A vertex that gets kNoKey, or whose key is not in the list, is
+    // removed with its edges.
     static constexpr u32 kNoKey = 0xFFFFFFFF;
     void ChangeKeys(std::span<const u32> keys);
 
@@ -37,7 +38,7 @@ class CPlugBodyGraph : public CMwNod {
 
 private:
     bool IsVertex(s32 index) const { return u32(index) < Vertices.size(); }
-    s32 FindEdge(s32 from, s32 to) const; // that both half-edges name
+    s32 FindEdge(s32 from, s32 to) const; // the edge that the half-edges of both directions belong to, or -1
     void AddHalfEdge(s32 from, const SHalfEdge& halfEdge);
     void RemoveHalfEdge(s32 from, s32 to);
     bool IsConsistent() const;

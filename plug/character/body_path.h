@@ -4,17 +4,19 @@
 #include "core/gm/gm.h"
 #include "core/nod.h"
 
-// Where a character is at each time of a recorded way. Times ascend, one for each point.
+// A recorded way: the points where a character was, and the time of each. The times ascend.
 class CPlugBodyPath : public CMwNod {
     MW_CLASS(CPlugBodyPath, CMwNod)
 
-    // Leaves out the standing at both ends and begins at time 0. Lists that are no path change nothing.
+    // Leaves out the time that the character stands still at both ends, and lets the times begin at 0. Changes nothing
+    // if the lists are empty or have different lengths, or if the times do not ascend.
     void SetPath(std::span<const GmVec3> points, std::span<const u32> times);
     std::span<const GmVec3> GetPoints() const { return Points; }
     std::span<const u32> GetTimes() const { return Times; }
 
-    u32 FindTimeIndex(u32 time, bool* isExact = nullptr) const; // of the first time not before it; else their number
-    GmVec3 GetPositionAt(u32 time, bool isReverse) const;       // the origin without points
+    // Returns the place of `time`, or else that of the next later time, or else the number of times.
+    u32 FindTimeIndex(u32 time, bool* isExact = nullptr) const;
+    GmVec3 GetPositionAt(u32 time, bool isReverse) const; // (0, 0, 0) without points
 
 private:
     CFastBuffer<GmVec3> Points;

@@ -3,7 +3,7 @@
 #include "core/nod.h"
 #include "plug/physics/surface_id.h"
 
-// How a character gets along on one kind of ground.
+// How a character moves on one kind of ground.
 class CPlugCharPhyMaterial : public CMwNod {
     MW_CLASS(CPlugCharPhyMaterial, CMwNod)
 
@@ -14,7 +14,7 @@ class CPlugCharPhyMaterial : public CMwNod {
     void SetSlideMaxSlopeAngleDeg(float degrees);
 
     u8 MaterialId = 0;                       // the surface id of that ground
-    float WalkMaxSlopeCos, SlideMaxSlopeCos; // the normal of a ground that is flat enough has at least this y
+    float WalkMaxSlopeCos, SlideMaxSlopeCos; // ground is flat enough if the y of its normal is at least this
     float MoveSpeedCoef = 1;
     float FrictionMax = -1, AccelMax = -1;
     float Blast = 1;

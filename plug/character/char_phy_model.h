@@ -8,21 +8,21 @@ enum class EWalkInertiaModel : u32 { Classic, Model2, Model3, Model4 };
 enum class EJumpTrigger : u32 { Jump, JumpAngle, JumpStop, JumpStopAniso, MoveOpposed, ReleasePress };
 enum class EMoveShapeType : u32 { MultiSphere, Capsule };
 
-// How a character walks, jumps, swims and glides: the tunings that the scene's simulation reads at every step. A curve
-// is named after what it gives, "From", and what it is asked with; any of them may be missing, see EvaluateCurve.
+// How a character walks, jumps, swims and glides: the tunings that the scene's simulation reads at every step. The name
+// of a curve tells its result, then "From", then its input. Any curve may be missing, see EvaluateCurve.
 class CPlugCharPhyModel : public CMwNod {
     MW_CLASS(CPlugCharPhyModel, CMwNod)
 
     CPlugCharPhyModel();
 
-    // New shapes for the simulation to move, with the origin at the feet.
+    // Each of these creates a shape for the simulation to move. Its origin is at the feet.
     GmSurfRef CreateMoveSurf() const; // the body; null for an unknown MoveShapeType
     GmSurfRef CreateGroundCheckSurf() const;
     GmSurfRef CreateLowSphereSurf() const;
     GmSurfRef CreateEyesSphereSurf() const;
     GmSurfRef CreateWallJumpSurf() const;
 
-    // Drops from the list what is no material of characters. None stands for an empty list.
+    // Removes what is no CPlugCharPhyMaterial from the list. Null stands for an empty list.
     void SetMaterials(CMwRefBuffer* materials);
 
     CMwId ModelId;
@@ -239,7 +239,7 @@ class CPlugCharPhyModel : public CMwNod {
     CMwNodRef<CMwRefBuffer> Materials; // of CPlugCharPhyMaterial
     bool Dbg1 = false;                 // not in files
 
-    // For the surfaces and weapons that have none of their own. Not in files.
+    // For surfaces without a material and weapons without a recoil model of their own. Not in files.
     CMwNodRef<CPlugCharPhyMaterial> DefaultMaterial;
     CMwNodRef<CPlugCharPhyRecoilModel> DefaultRecoilModel;
 
@@ -273,7 +273,7 @@ private:
     u32 GetStaminaMaxDefault() const { return StaminaMaxDefault; }
     void SetStaminaMaxDefault(u32 stamina) { StaminaMaxDefault = u16(stamina); }
 
-    // The chunks, in char_phy_model_stored.cpp.
+    // These functions archive the chunks. They are in char_phy_model_stored.cpp.
     void ArchiveHitShape(CClassicArchive& archive);
     void ArchiveContextual(CClassicArchive& archive, u32 version);
     void ArchiveJumpChain(CClassicArchive& archive);

@@ -1,4 +1,4 @@
-// What the chunks of a character's physics hold, version by version.
+// Reads and writes the chunks of CPlugCharPhyModel, version by version.
 #include "plug/character/char_phy_model.h"
 
 #include "core/chunk_rows.h"
@@ -7,9 +7,9 @@
 
 namespace {
 
-// Older forms of a curve, to be listed among the fields. They are only ever read.
+// Older forms of a curve, which can be listed among the fields. They are only read, never written.
 
-struct SInputsInMps { // asked with metres a second
+struct SInputsInMps { // the input is in metres per second
     void Archive(CClassicArchive& archive) { Curve = ScaledCurve(ReadField<CCurveRef>(archive), float(kKmhPerMps), 1); }
     CCurveRef& Curve;
 };
@@ -27,14 +27,14 @@ struct SOldList {
     std::vector<u32> Words;
 };
 
-// The first version of each chunk had one friction for all speeds.
+// Reads or writes a curve of friction. In version 0 of the chunks that call this there was one friction for all speeds.
 void DoFriction(CClassicArchive& archive, u32 version, CCurveRef& curve)
 {
     if (version == 0) return DoFields(archive, SFormerNumber{ curve });
     DoFields(archive, curve);
 }
 
-// One number once told how jumps are triggered, with all that follows from it.
+// Reads the single number that once told how jumps are triggered, and sets the members that have replaced it.
 void ReadJumpKind(CClassicArchive& archive, CPlugCharPhyModel& model)
 {
     using enum EJumpTrigger;
@@ -139,7 +139,7 @@ void CPlugCharPhyModel::ArchiveFall(CClassicArchive& archive, u32 version)
     if (version >= 4) DoFields(archive, FallFrictionCoefH, FallFrictionCoefV);
 }
 
-// Files hold the height of the first jump twice; the second one counts.
+// Files store AttractorStartJumpHeight twice; the second one counts.
 void CPlugCharPhyModel::ArchiveAttractor(CClassicArchive& archive, u32 version)
 {
     DoFields(archive, OldNod(), OldNod(), AttractorStartJumpHeight);
@@ -316,7 +316,7 @@ void CPlugCharPhyModel::ArchiveLaserJump(CClassicArchive& archive, u32 version)
     DoFields(archive, LaserJump, LaserJumpHeightFromSpeed);
     if (version >= 1) DoFields(archive, LaserJumpInertiaCoef);
     if (version >= 2) return;
-    // Older files get these, whatever they hold.
+    // Files of older versions get these values, whatever they contain.
     LaserJumpInertiaCoef = 0.6f;
     LaserJumpHeightFromSpeed = MakeCurve({ { 0, 0 }, { 50, 8 } });
 }
@@ -360,7 +360,7 @@ void CPlugCharPhyModel::ReadStaminaReals(CClassicArchive& archive, u32 version)
     if (version >= 1) DoFields(archive, OldReals<4>());
 }
 
-// One chunk once held everything. With versions 35 and 41 its topics left for chunks of their own.
+// In old files this one chunk holds everything. In versions 35 and 41 its topics moved into chunks of their own.
 void CPlugCharPhyModel::ReadAllInOne(CClassicArchive& archive, u32 version)
 {
     const auto in = [&](u32 first, u32 last, auto&&... fields) {

@@ -40,7 +40,7 @@ void DoViewOffsets(CModel& it, CClassicArchive& archive, u32 version)
 
 void DoAttractor(CModel& it, CClassicArchive& archive, u32 version)
 {
-    if (version == 6) { // only its material
+    if (version == 6) { // this version stores only its material
         it.AttractorModel = new CPlugBeamEmitterModel;
         it.AttractorModel->Radius = 0.025f;
         DoFields(archive, it.AttractorModel->Material);
@@ -119,7 +119,7 @@ void DoParticles(CModel& it, CClassicArchive& archive, u32 version)
 }
 // clang-format on
 
-// The player's files were once named one by one.
+// Skips the player's files, which older versions of the chunk name one by one.
 void SkipPlayerFiles(CClassicArchive& archive, u32 version)
 {
     constexpr u32 kFileCounts[] = { 3, 0, 1, 2, 3 };
@@ -304,7 +304,8 @@ void CPlugCharVisModel::SetDummySkinnable(CMwNod* nod)
     DummySkinnableFid = nod && nod->Fid ? &nod->Fid->GetMaster() : nullptr;
 }
 
-// What lies below the body is of another one.
+// Returns the folders to search for the files of a body, the top one first. What is worn below `body` is left out,
+// because it belongs to another body.
 static std::vector<CSystemFids*> CollectFoldersOfBody(std::span<CSystemFids* const> worn, CSystemFids& body)
 {
     std::vector<CSystemFids*> folders;
@@ -316,7 +317,8 @@ static std::vector<CSystemFids*> CollectFoldersOfBody(std::span<CSystemFids* con
 CMwNodRef<CPlugCharVisModel> CPlugCharVisModel::Instantiate(std::span<CSystemFids* const> worn) const
 {
     const auto ofBody = Fid ? LoadNodRefFromFid<CPlugCharVisModel>(Fid->GetMaster()) : nullptr;
-    const auto copy = ofBody ? CloneNodViaArchive(*ofBody) : nullptr; // others paint the same body in another way
+    // Makes a copy, because others paint the same body in another way.
+    const auto copy = ofBody ? CloneNodViaArchive(*ofBody) : nullptr;
     if (!copy) return {};
     CSystemFids* const folder = copy->DummySkinnableFid ? copy->DummySkinnableFid->Folder : nullptr;
     if (folder) {

@@ -12,14 +12,15 @@ class CPlugCharVisModel : public CMwNod {
     void CollectDependencies(const CSystemFidParameters&, CSystemFidParameters&,
                              std::vector<SFidDependency>& files) override;
 
-    // The model of this one's file under the skin that is applied, with its body. That shows the textures of whatever
-    // is worn over it, the last one on top. Null when there is no usable body: the log tells why.
+    // Returns a copy of this model, loaded from its file under the skin that is applied, with a body. `worn` are the
+    // folders of what is worn over the body: their textures are shown, those of the last folder on top. Returns null
+    // without a usable body; messages from loading it are in the log.
     CMwNodRef<CPlugCharVisModel> Instantiate(std::span<CSystemFids* const> worn = {}) const;
 
     CMwId ModelId;
     CMwNodRef<CSystemFid> DummySkinnableFid; // any file of the folder that holds the body
     CMwNodRef<CPlugSkinnedPlayerModel> SkinnedPlayerModel;
-    CFastStringInt SkinnedPlayerModelName; // what the body's load had to say
+    CFastStringInt SkinnedPlayerModelName; // messages from loading the body
 
     CMwNodRef<CPlugParticleMaterialImpactModel> JumpMaterialImpact, LandMaterialImpact, WalkStepMaterialImpact;
     CMwNodRef<CPlugParticleEmitterModel> Particle_JumpPad, Particle_Turbo, Particle_SpeedUp,

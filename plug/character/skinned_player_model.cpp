@@ -24,15 +24,16 @@ namespace {
 using CFolders = std::span<CSystemFids* const>;
 using SEvolution = CPlugSkinnedPlayerModel::SEvolution;
 
-constexpr float kLodStep = 10;        // between the levels of the model
-constexpr float kDetailDistance = 20; // up to which feet find the ground and all joints move
+constexpr float kLodStep = 10;        // distance from one level of detail to the next
+constexpr float kDetailDistance = 20; // up to this distance feet find the ground and all joints move
 
 template <class T> CMwNodRef<T> LoadIfNamed(const FidNodRef<CMwNod>& file)
 {
     return file.Fid ? LoadNodRefFromFid<T>(*file.Fid) : nullptr;
 }
 
-// Null as well for a file whose header tells of a newer version.
+// Loads a file from the first folder that has it. Returns null if there is none, or if its header tells a newer version
+// than `newestVersion`.
 template <class T> CMwNodRef<T> LoadFirst(CFolders folders, std::string_view name, u32 newestVersion)
 {
     CSystemFid* const file = FindFileInFolders(folders, Widen(name));
@@ -64,7 +65,7 @@ void PrepareSkeleton(SEvolution& evolution)
     evolution.RightHandJoint = skel->GetJointIndex("RightHand");
     if (!skel->Setup) return;
 
-    skel->Setup->FootIKEnabled = evolution.Source->Skel->Setup->FootIKEnabled; // which copies do without
+    skel->Setup->FootIKEnabled = evolution.Source->Skel->Setup->FootIKEnabled; // CopyFrom leaves these two out
     skel->Setup->FootIKConfig = evolution.Source->Skel->Setup->FootIKConfig;
     skel->Setup->FootIKConfig.FootIKEndLodZ = kDetailDistance;
     skel->LodDistance = kDetailDistance;
@@ -76,7 +77,7 @@ void PrepareSkeleton(SEvolution& evolution)
     }
 }
 
-// Empty when the file is missing or of no use.
+// Returns an empty SEvolution if the file is missing or of no use.
 SEvolution BuildEvolution(u32 index, const CPlugSkinnedPlayerResource& resource, CFolders folders,
                           const CMwNodRef<CPlugLight>& fakeShadow)
 {
@@ -101,7 +102,7 @@ SEvolution BuildEvolution(u32 index, const CPlugSkinnedPlayerResource& resource,
     return evolution;
 }
 
-// The body once more in each of the two materials, hidden until the game shows it so.
+// Adds the body once more in the shield's and in the teleport's material. Both stay hidden until the game shows them.
 void AddVariants(CPlugSolid2Model& model, const CPlugSkinnedPlayerModel& player)
 {
     const std::vector<CPlugSolid2Model::SShadedGeom> body = model.ShadedGeoms;

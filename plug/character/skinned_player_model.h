@@ -13,16 +13,16 @@ class CPlugSkinnedPlayerModel : public CMwNod {
     struct SOptions {
         bool WithFakeShadow, WithShieldAndTeleport;
     };
-    // Each file comes from the first folder that has it. Null for a skin that cannot be used; the reasons, and
-    // warnings, are added to the messages.
+    // Loads a body. Each file comes from the first folder that has it. Returns null if the skin cannot be used. The
+    // reasons, and warnings, are added to `messages`.
     static CMwNodRef<CPlugSkinnedPlayerModel> Load(std::span<CSystemFids* const> folders, SOptions options,
                                                    CFastStringInt& messages);
     static CMwNodRef<CPlugSkinnedPlayerModel> LoadFromFolder(CSystemFids& folder, SOptions options,
                                                              CFastStringInt& messages);
 
-    // The body at one stage of a character's growth. Stages that a skin leaves out share those of the first it has.
+    // The body at one stage of a character's growth. Stages that a skin leaves out share the first stage that it has.
     struct SEvolution {
-        CMwNodRef<CPlugSolid2Model> Source; // as its file has it
+        CMwNodRef<CPlugSolid2Model> Source; // as loaded from its file
         CMwNodRef<CPlugSolid2Model> Model;  // with materials and a skeleton of its own
         s32 MuzzleSocket = -1;
         u16 RightHandJoint = kNoJoint;

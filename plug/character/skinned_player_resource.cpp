@@ -34,7 +34,8 @@ MW_CLASS_TABLE(CPlugSkinnedPlayerResource) = {
 
 CPlugSkinnedPlayerResource* CPlugSkinnedPlayerResource::Get()
 {
-    const CSystemFidParameters::CPush withoutSkin; // it is kept for all players
+    // The resource is loaded without the current skin, because it is kept for all players.
+    const CSystemFidParameters::CPush withoutSkin;
     CPlugResource* const resource = CPlugEngine::GetResource();
     return resource ? dynamic_cast<CPlugSkinnedPlayerResource*>(resource->SkinnedPlayer.GetOrLoad()) : nullptr;
 }

@@ -7,11 +7,11 @@
 class CPlugSkinnedPlayerResource : public CMwNod {
     MW_CLASS(CPlugSkinnedPlayerResource, CMwNod)
 
-    // Null unless the program's engine names one.
+    // Returns null unless the engine's resources name one.
     static CPlugSkinnedPlayerResource* Get();
 
     SDefaultTextures GetImageSlots() const;
-    std::vector<SLibraryMaterial> GetTextureSets() const; // what the materials of a skin's models can ask for
+    std::vector<SLibraryMaterial> GetTextureSets() const; // the materials that a skin's models can name
 
     FidNodRef<CMwNod> Material_BodyAnimSkel_Diffuse_Energy_Specular_Normal, Material_BodyAnimSkel_Energy,
         Material_BodyAnimSkel_DiffuseTransp_Specular_Normal, Material_BodyAnimSkel_DiffuseTransp_Specular,

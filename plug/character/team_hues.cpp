@@ -8,9 +8,9 @@
 
 namespace {
 
-constexpr u32 kMaxTexels = 512 * 512; // more tell nothing new
+constexpr u32 kMaxTexels = 512 * 512; // finer levels would hardly change the hues
 
-// An average in which strong colours count, and greys do not.
+// The average of colours, weighted by their saturation and brightness, so that greys do not count.
 class TeamColorStats {
 public:
     void Add(u32 argb, float weight)
@@ -39,7 +39,8 @@ struct SLevels {
     u32 OfColors = 0, OfMask = 0;
 };
 
-// The largest ones of equal size that are not too large.
+// Returns the largest levels at which both images have the same size and at most kMaxTexels texels. Returns nothing if
+// their sizes do not fit each other.
 std::optional<SLevels> ChooseLevels(const SPlugImgLayout& colors, const SPlugImgLayout& mask)
 {
     if (colors.Height * mask.Width != mask.Height * colors.Width) return {};

@@ -3,7 +3,8 @@
 #include "core/archive.h"
 #include "plug/plug.h"
 
-// What a folder of the user held when the program last looked, to tell at the next start whether anything changed.
+// The files in a folder of the user, as the program last saw them. They are saved, so that the next start can tell
+// whether anything has changed.
 class CPlugFileFidCache : public CPlug {
     MW_CLASS(CPlugFileFidCache, CPlug)
 
@@ -15,7 +16,9 @@ class CPlugFileFidCache : public CPlug {
         bool operator==(const SFile&) const = default;
     };
 
-    bool Update(const CSystemFids& folder); // true when the disk differs; one that cannot be read changes nothing
+    // Lists the files of `folder` anew. Returns true if this changes FolderName or Files. A folder that cannot be read
+    // changes nothing.
+    bool Update(const CSystemFids& folder);
 
     CFastStringInt FolderName; // with the name of its drive
     std::vector<SFile> Files;

@@ -83,6 +83,6 @@ bool CPlugFileFidContainer::CloseWriting()
     if (!file) return false;
     if (!WriteContainer(*file, archive)) file->GiveUp();
     if (!file->Close()) return false;
-    target->UnlinkNod(); // what was loaded from it is of the file before
+    target->UnlinkNod(); // the nod that was loaded from it belongs to the former file
     return true;
 }

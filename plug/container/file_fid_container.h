@@ -5,23 +5,25 @@
 
 #include <unordered_set>
 
-// A file that holds a folder of files. Loaded, it can be installed into the file tree; a new one can be written.
+// A file that contains a folder of files. When it is loaded, these can be installed into the file tree. A new container
+// can be written, too.
 class CPlugFileFidContainer : public CPlugFile, public CSystemFidContainer {
     MW_CLASS(CPlugFileFidContainer, CPlugFile)
 
-    bool LoadFromFid(CSystemFid& fid) override; // keeps the file open, and unpacks what is asked for
+    // Keeps the file open, because entries are unpacked only when they are read.
+    bool LoadFromFid(CSystemFid& fid) override;
     bool ReadFromBuffer(CClassicBuffer& buffer) override;
     CSystemFid* GetContainerFid() const override { return Fid; }
 
-    // Files are named while they are added, and read when the container is closed. Adding fails for a name that is
-    // taken or that reading would not accept.
+    // Writing a container. The added files are read only when it is closed. Adding a file fails if its name is taken,
+    // or is one that reading would not accept.
     bool OpenForWriting(CSystemFid& target, CSystemFids* temporaryFolder = nullptr);
-    bool AddFile(CSystemFid& source, std::u16string_view name); // compressed unless its kind is so already
-    bool AddEntry(CSystemFid& fid, bool compress);              // named by its path below the temporary folder
-    bool CloseWriting();                                        // false leaves the old file
+    bool AddFile(CSystemFid& source, std::u16string_view name); // compresses it unless its format is compressed already
+    bool AddEntry(CSystemFid& fid, bool compress);              // its name is its path below the temporary folder
+    bool CloseWriting();                                        // if this fails, the old file stays
 
 protected:
-    // Reads what stands before the zip archive, then opens that.
+    // Reads what precedes the zip archive in this kind of file, then opens the archive.
     virtual bool ReadContainer(std::unique_ptr<CClassicBuffer> stream, CFastStringInt name) = 0;
     virtual bool WriteContainer(CClassicBuffer& file, std::span<const u8> archive) = 0;
 
@@ -37,5 +39,5 @@ private:
     CMwNodRef<CSystemFid> m_Target;
     CMwNodRef<CSystemFids> m_TemporaryFolder;
     std::vector<SNewEntry> m_NewEntries;
-    std::unordered_set<CFastStringInt> m_NewNames; // theirs, in one case
+    std::unordered_set<CFastStringInt> m_NewNames; // case-folded paths of m_NewEntries, to find names that are taken
 };

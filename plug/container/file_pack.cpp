@@ -14,7 +14,7 @@ namespace {
 constexpr u32 kPackVersion = 5;
 constexpr u32 kSmallestRecord = 80;
 
-// What every version begins with.
+// The beginning of a pack file, in this version and in later ones.
 struct SPackStart {
     std::array<u8, 8> Magic = { 'C', 'o', 'r', 'v', 'P', 'a', 'c', 'k' };
     u32 Version = kPackVersion;
@@ -43,7 +43,8 @@ void CPlugFilePack::SIncludedPacksHeaders::SRecord::Archive(CClassicArchive& arc
 void CPlugFilePack::SIncludedPacksHeaders::AddPack(const CPlugFilePack& pack)
 {
     std::vector<SRecord> added = pack.IncludedPacks.Records;
-    for (SRecord& record : added) record.Level = std::max(record.Level, record.Level + 1); // does not wrap
+    // The highest number stays, instead of wrapping to 0.
+    for (SRecord& record : added) record.Level = std::max(record.Level, record.Level + 1);
     added.insert(added.begin(), { pack.Checksum, pack.Header, 0 });
     Merge(added);
 }

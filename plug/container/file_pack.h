@@ -4,7 +4,7 @@
 #include "plug/container/file_fid_container.h"
 #include "system/crypto/digest.h"
 
-// Files that somebody publishes as a whole: a title, a skin, media. A pack file is
+// A pack: files that are published as a whole, such as a title, a skin or media. A pack file is
 //
 //     8 bytes    "CorvPack"
 //     u32        version, 5
@@ -15,7 +15,7 @@
 class CPlugFilePack : public CPlugFileFidContainer {
     MW_CLASS(CPlugFilePack, CPlugFileFidContainer)
 
-    static constexpr u32 kImpostor = 8; // tells of a title without holding it
+    static constexpr u32 kImpostor = 8; // the pack describes a title without containing its files
 
     struct SHeader {
         u32 Flags = 0;
@@ -25,22 +25,22 @@ class CPlugFilePack : public CPlugFileFidContainer {
         CFastString AuthorExtraInfo;
         CFastStringInt Comment;
         CFastString Url;
-        CFastString UsageSubDir; // where its files belong
+        CFastString UsageSubDir; // the folder to which its files belong
         CFastString TitleId;
 
         void Archive(CClassicArchive& archive);
     };
 
-    // The packs that another takes files from, each once.
+    // The packs that a pack includes, each once.
     struct SIncludedPacksHeaders {
         struct SRecord {
             SSha256 Checksum = {};
             SHeader Header;
-            u32 Level = 0; // how many packs stand between
+            u32 Level = 0; // 0 if the pack itself includes it, 1 if one of those includes it, and so on
 
             void Archive(CClassicArchive& archive);
         };
-        void AddPack(const CPlugFilePack& pack); // and those that it includes
+        void AddPack(const CPlugFilePack& pack); // adds the packs that `pack` includes as well
         void Merge(std::span<const SRecord> records);
 
         std::vector<SRecord> Records;
@@ -55,5 +55,6 @@ private:
     bool WriteContainer(CClassicBuffer& file, std::span<const u8> archive) override;
 };
 
-// The identifier that a pack's content has, and the one that it states. False for what is no pack.
+// Fills `computed` with the identifier that the content of a pack has, and `stated` with the one that the file states.
+// Returns false if the file is no pack.
 bool ReadPackHeaderChecksum(CClassicBuffer& buffer, SSha256* computed, SSha256* stated);

@@ -2,7 +2,7 @@
 
 #include "plug/container/file_fid_container.h"
 
-// A zip archive: a skin, light maps, an update.
+// A zip archive, such as a skin, light maps or an update.
 class CPlugFileZip : public CPlugFileFidContainer {
     MW_CLASS(CPlugFileZip, CPlugFileFidContainer)
 

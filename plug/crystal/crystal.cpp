@@ -6,7 +6,7 @@
 
 void CCrystal::Clear()
 {
-    Links.clear(); // first, since they put their vertices back
+    Links.clear(); // first, because links put their vertices back when they are destroyed
     Faces = {};
     Edges = {};
     Vertices = {};
@@ -22,7 +22,7 @@ void CCrystal::ResetToDefault()
 void CCrystal::TakeAll(CCrystal& other)
 {
     if (&other == this) return;
-    other.ResetOwnerLinks(); // its links stay behind
+    other.ResetOwnerLinks(); // the links of `other` stay there
     for (const auto& link : other.Links) link->SetVertices({});
     Vertices.TakeAll(other.Vertices);
     Edges.TakeAll(other.Edges);
@@ -47,7 +47,7 @@ CCrystalEdge* CCrystal::AddEdge(CCrystalVertex* a, CCrystalVertex* b)
     return edge;
 }
 
-// The two vertices stand for the source's ends, in their order.
+// Adds an edge with the curve and the marker of `source`. `first` stands for its Vertex0, `second` for its Vertex1.
 CCrystalEdge* CCrystal::AddEdgeLike(const CCrystalEdge& source, CCrystalVertex* first, CCrystalVertex* second)
 {
     CCrystalEdge* const edge = AddEdge(first, second);
@@ -62,7 +62,7 @@ CCrystalEdge* CCrystal::GetOrCreateEdge(CCrystalVertex* a, CCrystalVertex* b)
     return edge ? edge : AddEdge(a, b);
 }
 
-// The vertex that held the slot before still lists the face.
+// Does not remove the face from the list of the vertex that held the slot before.
 void CCrystal::SetCorner(SCrystalFace& face, CCrystalVertex* vertex, u32 slot)
 {
     face.Corners[slot] = vertex;

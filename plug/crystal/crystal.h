@@ -7,7 +7,7 @@
 class GxMesh;
 struct SGxMeshVertex;
 
-// How finely curved faces are divided, up to a distance. As files hold it.
+// How finely curved faces are divided, up to a distance. Files contain this struct as it is.
 struct SCrystalVisualLevel {
     u32 Value = 0;
     float Distance = 0;
@@ -17,9 +17,10 @@ struct SCrystalVisualLevel {
 
 // The polygon mesh that the modeller edits; a CPlugCrystal makes a resource of it.
 //
-// Every operation keeps the elements' lists of each other in step, and passes over dead elements among those it is
-// given. What an artist can get wrong is allowed, for the editor to point out: two edges between the same vertices,
-// more than two faces at an edge, a side without an edge, a vertex that nothing uses. After editing, call Update.
+// Every operation keeps the lists by which elements name each other in step, and ignores dead elements that it is
+// given. Mistakes that an artist can make are allowed, and the editor points them out: two edges between the same
+// vertices, more than two faces at an edge, a side without an edge, a vertex that nothing uses. After editing, call
+// Update.
 class CCrystal {
 public:
     using CNewFaces = std::vector<SCrystalFace*>;
@@ -28,43 +29,47 @@ public:
     CCrystal(const CCrystal&) = delete;
     ~CCrystal() { Clear(); }
 
-    void Clear(); // of elements and links
+    void Clear(); // removes all elements and links
     void ResetToDefault();
-    void TakeAll(CCrystal& other); // its elements, which keep their addresses
+    void TakeAll(CCrystal& other); // moves the elements of `other` here; their addresses stay the same
     void MarkDirty() { DirtyFlags = 8; }
-    void Update(); // when dirty: curves, guided edges, normals and linked vertices
+    void Update(); // if dirty, recomputes curves, guided edges, normals and linked vertices
     u32 TakeId() { return NextId++; }
 
     // Adding and deleting.
     CCrystalVertex* AddVertex(const GmVec3& position);
     CCrystalEdge* AddEdge(CCrystalVertex* a, CCrystalVertex* b);
-    CCrystalEdge* GetOrCreateEdge(CCrystalVertex* a, CCrystalVertex* b); // none from a vertex to itself
-    SCrystalFace* AddFace(ECrystalFaceKind kind, const std::array<CCrystalVertex*, 4>& slots); // without edges
-    // With their edges, and curved when one of these is on a curve. The way around a quad is a, b, d, c.
+    CCrystalEdge* GetOrCreateEdge(CCrystalVertex* a, CCrystalVertex* b);                       // null if `a` is `b`
+    SCrystalFace* AddFace(ECrystalFaceKind kind, const std::array<CCrystalVertex*, 4>& slots); // makes no edges
+    // AddTriangle and AddQuad also make the missing edges. The face is curved if one of its edges is on a curve. The
+    // way around a quad is a, b, d, c.
     SCrystalFace* AddTriangle(CCrystalVertex* a, CCrystalVertex* b, CCrystalVertex* c);
     SCrystalFace* AddQuad(CCrystalVertex* a, CCrystalVertex* b, CCrystalVertex* c, CCrystalVertex* d);
     void DeleteFace(SCrystalFace* face);
-    void DeleteEdge(CCrystalEdge* edge); // with the ends that nothing else uses
+    void DeleteEdge(CCrystalEdge* edge); // also deletes those of its ends that nothing else uses
     void DeleteVertexIfUnused(CCrystalVertex* vertex);
     void DeleteUnusedVertices();
-    void ReplaceVertex(CCrystalVertex* keep, CCrystalVertex* old); // edges between the two go
+    void ReplaceVertex(CCrystalVertex* keep, CCrystalVertex* old); // deletes edges between the two
 
-    // Questions. Of several answers they give the first in the lists.
+    // Queries. If several elements fit, they return the first one in the lists.
     static CCrystalEdge* FindEdge(const CCrystalVertex* a, const CCrystalVertex* b);
     CCrystalVertex* FindVertexAt(const GmVec3& position) const;
     CCrystalVertex* FindMarkedVertexAt(const GmVec3& position, u32 mark) const;
-    CCrystalVertex* FindVertexNear(const GmVec3& position, float squaredLimit) const; // one exactly there comes first
+    // Prefers a vertex that is exactly at `position`.
+    CCrystalVertex* FindVertexNear(const GmVec3& position, float squaredLimit) const;
     static std::vector<CCrystalEdge*> GetEdgesAt(CCrystalVertices vertices);
     static std::vector<CCrystalEdge*> GetFaceEdges(const SCrystalFace& face, u32 maxCount = 4);
     std::vector<CCrystalEdge*> GetEdgesOfFaces(CCrystalFaces faces);
-    // Between the face's own normal and the mean of its smoothing group. A face of no known group goes into the first.
+    // Returns a mix of the face's own normal and the mean normal of its smoothing group at the vertex. A face whose
+    // smoothing group does not exist is put into the first one.
     GmVec3 GetVertexNormal(const CCrystalVertex& vertex, SCrystalFace& face) const;
 
     void ClearVertexMarks();
     void ClearEdgeClasses();
     void ClearFaceMarks();
 
-    // Groups, over all three kinds of elements. The lists and the elements have what concerns one kind.
+    // Groups. These functions concern vertices, edges and faces alike. CCrystalList and SCrystalElement have those for
+    // one kind.
     SCrystalGroup* AddGroup(const CFastString& name, u32 bit);
     SCrystalGroup* FindGroup(std::string_view name) const;
     void ClearGroup(const SCrystalGroup& group);
@@ -73,40 +78,47 @@ public:
 
     void MakeFacesCurved(CCrystalFaces faces);
     void MakeFacesFlat(CCrystalFaces faces);
-    bool SetPlaneGroup(CCrystalFaces faces); // only for faces of no plane group that all look the same way
+    // Puts the faces into a new plane group. Returns false, and changes nothing, unless they all face the same way and
+    // have no plane group yet.
+    bool SetPlaneGroup(CCrystalFaces faces);
     void ClearPlaneGroup(CCrystalFaces faces);
 
     // crystal_extrude.cpp. The new vertices lie on the old ones until the caller moves them.
     enum EFaceClass : u32 { kFaceSelected, kFaceNotSelected };
     enum EVertexClass : u32 { kVertexBorder, kVertexInside, kVertexOutside };
-    void ClassifyForFaces(CCrystalFaces faces); // into the marks of all elements
-    u32 SeparateFaces(CCrystalFaces faces);     // the rest gets new vertices; how many edges that made
+    void ClassifyForFaces(CCrystalFaces faces); // writes the class of each element into its mark
+    // Separates the faces from the rest of the mesh, which gets new vertices. Returns how many edges this has added.
+    u32 SeparateFaces(CCrystalFaces faces);
     CNewFaces ExtrudeFaces(bool copyAttributes, CCrystalFaces faces);
     CNewFaces ExtrudeEdges(bool copyAttributes, CCrystalEdges edges);
 
     // crystal_faces.cpp
-    // Where there is a vertex already, that is the answer and nothing happens.
+    // Splits an edge, and the faces beside it, at `position`, and returns null. If there is a vertex already, returns
+    // that one and splits nothing.
     CCrystalVertex* SplitEdge(CCrystalEdge* edge, const GmVec3& position, CNewFaces* newFaces);
-    CNewFaces TrianglesToQuads(CCrystalFaces faces); // the quads, then the triangles that found no partner
+    // Returns the quads, then the triangles without a partner. Returns nothing if there are fewer than two triangles.
+    CNewFaces TrianglesToQuads(CCrystalFaces faces);
     CNewFaces QuadsToTriangles(CCrystalFaces faces);
     void InvertFaces(CCrystalFaces faces);
 
     // crystal_copy.cpp. Copies share their vertices where these lie in one place.
     CNewFaces CopyFaces(CCrystalFaces faces);
     std::vector<CCrystalEdge*> CopyEdges(CCrystalEdges edges);
-    // In place of what another crystal holds: the faces and edges whose mark is 1, or those at the vertices.
+    // These replace the content of `destination` by copies: of the faces and edges whose mark is 1, or of those at the
+    // vertices.
     void CopyMarkedTo(CCrystal& destination);
     void CopyByVerticesTo(CCrystal& destination, CCrystalVertices vertices);
 
-    // crystal_weld.cpp. Welding joins the open edges of a selection to other open edges whose ends are nearer than the
-    // limit, and tells how many. It does nothing while an edge is shorter than that.
-    void MergeVertices(CCrystalVertex* keep, CCrystalVertex* old); // without the faces and edges that collapse
-    u32 Weld(float limit);                                         // by the classes that the edges have
+    // crystal_weld.cpp. Welding joins the open edges of a selection to other open edges whose ends are nearer than
+    // `limit`, and returns how many it has joined. It does nothing if an edge whose class is not kEdgeLoose is shorter
+    // than `limit`, because that edge would collapse.
+    void MergeVertices(CCrystalVertex* keep, CCrystalVertex* old); // also deletes the faces and edges that collapse
+    u32 Weld(float limit);                                         // the classes of the edges tell which are selected
     u32 WeldFaces(CCrystalFaces faces, float limit);
     u32 WeldEdges(CCrystalEdges edges, float limit);
 
-    // crystal_shapes.cpp. An axis stands for the first coordinate axis along which it is not 0; without one, nothing
-    // happens.
+    // crystal_shapes.cpp. A parameter `axis` stands for the first coordinate axis along which it is not 0. If it is 0
+    // along all of them, nothing happens.
     void Transform(const GmIso4& location);
     void TranslateVertices(CCrystalVertices vertices, GmVec3 offset);
     void RotateVertices(CCrystalVertices vertices, float degrees, GmVec3 pivot, const GmVec3& axis);
@@ -114,7 +126,7 @@ public:
     void BendVertices(CCrystalVertices vertices, float degrees, GmVec3 pivot, const GmVec3& axis); // about y alone
     static u32 NearestToPoint(CCrystalVertices vertices, const GmVec3& point);
     static u32 FarthestFromPlane(CCrystalVertices vertices, const GmVec3& normal, const GmVec3& point);
-    CNewFaces MirrorFaces(const GmVec3& axis, GmVec3 pivot, CCrystalFaces faces); // in place of them
+    CNewFaces MirrorFaces(const GmVec3& axis, GmVec3 pivot, CCrystalFaces faces); // replaces `faces`
     CNewFaces CreatePolygon(const GmVec3& centre, float radius, u32 count, const GmVec3& axis, bool fill);
     void BuildDefaultShape();
 
@@ -123,13 +135,13 @@ public:
     void RebuildLink(CCrystalLink& link); // welds a copy of what lies around the partner's vertices to this mesh
     void DeleteLinkOwned(const CCrystalLink& link);
 
-    // crystal_stored.cpp. Building replaces what the crystal held. The corners come in the order of the slots, and as
-    // many as the kinds say; without kinds the faces are flat.
+    // crystal_stored.cpp. Building replaces the content of the crystal. The corners of a face come in the order of its
+    // slots, and its kind tells how many they are. Without kinds, BuildFromMesh makes flat faces.
     void FillMesh(GxMesh& mesh);
     void BuildFromMesh(const GxMesh& mesh, std::span<const ECrystalFaceKind> kinds, bool createEdges);
     void BuildFromArrays(std::span<const SGxMeshVertex> vertices, std::span<const u32> cornerIndices,
                          std::span<const ECrystalFaceKind> kinds, bool createEdges);
-    void Archive(CClassicArchive& archive); // all but groups and materials; reads into a new crystal
+    void Archive(CClassicArchive& archive); // without materials and the names of groups; reads into a new crystal
 
     CCrystalList<CCrystalVertex> Vertices;
     CCrystalList<CCrystalEdge> Edges;
@@ -147,7 +159,7 @@ public:
 
 private:
     friend class CCrystalState;
-    using CVertexCopies = std::vector<CCrystalVertex*>; // by the id of the original; null: none
+    using CVertexCopies = std::vector<CCrystalVertex*>; // by the id of the original; null if it has no copy
 
     template <class Do> void ForAllElements(Do call);
     static void SetCorner(SCrystalFace& face, CCrystalVertex* vertex, u32 slot);

@@ -4,7 +4,7 @@
 
 namespace {
 
-// Gives one new vertex for each place that it is asked for.
+// Copies vertices. Those that lie in one place get one copy together.
 class CVertexCopier {
 public:
     explicit CVertexCopier(CCrystal& crystal) : m_Crystal(crystal) {}
@@ -21,7 +21,8 @@ private:
     CCrystalVertexCells m_Copies{ 0 };
 };
 
-// The new edge takes after the one between the vertices that its ends were copied from, if there is one.
+// Gives a new edge the curve and the marker of the edge between `source0` and `source1`, if there is one. These are the
+// vertices that the ends of the new edge were copied from.
 void CopyAttributes(CCrystalEdge& edge, const CCrystalVertex* source0, const CCrystalVertex* source1)
 {
     if (const CCrystalEdge* const source = CCrystal::FindEdge(source0, source1))
@@ -56,7 +57,8 @@ std::vector<CCrystalEdge*> CCrystal::CopyEdges(CCrystalEdges edges)
     CVertexCopier copier(*this);
     std::vector<CCrystalEdge*> copies;
     for (const CCrystalEdge* edge : edges) {
-        if (!edge->IsAlive || edge->Vertex0->Position == edge->Vertex1->Position) continue; // it would have one end
+        // An edge whose ends lie in one place is left out, because its copy would have one vertex at both ends.
+        if (!edge->IsAlive || edge->Vertex0->Position == edge->Vertex1->Position) continue;
         CCrystalVertex* const first = copier.Copy(edge->Vertex0);
         copies.push_back(AddEdgeLike(*edge, first, copier.Copy(edge->Vertex1)));
     }
@@ -68,7 +70,7 @@ void CCrystal::CopyMarkedTo(CCrystal& destination)
 {
     constexpr u32 kNotCopied = 0xFFFFFFFF;
     for (CCrystalVertex* vertex : Vertices) vertex->Mark = kNotCopied;
-    std::vector<const CCrystalVertex*> sources; // by the id of the copy, which is also their mark
+    std::vector<const CCrystalVertex*> sources; // by the id of the copy, which is also the mark of the original
     const auto number = [&](CCrystalVertex* vertex) {
         if (vertex->Mark != kNotCopied) return false;
         vertex->Mark = u32(sources.size());
@@ -81,7 +83,7 @@ void CCrystal::CopyMarkedTo(CCrystal& destination)
     std::vector<u32> cornerIndices;
     std::vector<ECrystalFaceKind> kinds;
     for (const SCrystalFace* face : faces) {
-        for (CCrystalEdge* edge : GetFaceEdges(*face, face->CornerCount)) edge->ClassMark = 2; // comes with the face
+        for (CCrystalEdge* edge : GetFaceEdges(*face, face->CornerCount)) edge->ClassMark = 2; // copied with the face
         for (CCrystalVertex* corner : face->GetCorners()) {
             if (number(corner)) vertices.push_back({ corner->Position });
             cornerIndices.push_back(corner->Mark);

@@ -38,7 +38,8 @@ void CCrystal::MoveToCopies(CCrystalEdge& edge, const CVertexCopies& copies)
     if (first || second) edge.SetEnds(first ? first : edge.Vertex0, second ? second : edge.Vertex1);
 }
 
-// The border that stays with the selection, and the copies of its vertices, which go to the rest of the mesh.
+// The border between the selected faces and the rest of the mesh. Vertices and Edges stay with the selected faces; the
+// rest gets the copies of the vertices.
 struct CCrystal::SSeparation {
     std::vector<CCrystalVertex*> Vertices;
     std::vector<CCrystalEdge*> Edges;
@@ -71,7 +72,8 @@ CCrystal::SSeparation CCrystal::Separate(CCrystalFaces faces, bool copyAttribute
 
 u32 CCrystal::SeparateFaces(CCrystalFaces faces) { return u32(Separate(faces, false).Edges.size()); }
 
-// A quad that carries the neighbour's surface on across an edge, to the vertices beyond the edge's two ends.
+// Adds a quad that continues the surface of `neighbour` across the edge `shared`. `beyond0` and `beyond1` are its other
+// corners, beside Vertex0 and Vertex1 of that edge.
 SCrystalFace* CCrystal::AddSideFace(const SCrystalFace& neighbour, const CCrystalEdge& shared, CCrystalVertex* beyond0,
                                     CCrystalVertex* beyond1, bool isCurved)
 {
@@ -96,7 +98,8 @@ CCrystal::CNewFaces CCrystal::ExtrudeFaces(bool copyAttributes, CCrystalFaces fa
     return sides;
 }
 
-// The given edges and their ends come free of the mesh, which goes on with copies of them.
+// Detaches the given edges and their ends from the mesh, which gets copies of them. Where a face borders a copy, a new
+// face joins the edge to its copy.
 CCrystal::CNewFaces CCrystal::ExtrudeEdges(bool copyAttributes, CCrystalEdges edges)
 {
     ClearVertexMarks();

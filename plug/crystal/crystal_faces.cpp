@@ -12,7 +12,7 @@ struct STrianglePair {
     u32 FirstTip = 0, SecondTip = 0; // the slots of the corners that they do not share
 };
 
-// The slot of a triangle's only corner that the other one lacks.
+// Returns the slot of the one corner of `triangle` that `other` lacks. Returns nothing if it lacks none, or several.
 std::optional<u32> FindTip(const SCrystalFace& triangle, const SCrystalFace& other)
 {
     std::optional<u32> tip;
@@ -24,7 +24,8 @@ std::optional<u32> FindTip(const SCrystalFace& triangle, const SCrystalFace& oth
     return tip;
 }
 
-// In the plane of the first three points, each diagonal has to part the ends of the other one.
+// Tells whether the four points form a convex quad: seen in the plane of the first three points, each diagonal must
+// separate the ends of the other one.
 bool IsStrictlyConvex(const GmVec3& tip, const GmVec3& left, const GmVec3& right, const GmVec3& otherTip)
 {
     const GmVec3 normal = Cross(left - tip, right - tip);
@@ -44,8 +45,8 @@ std::optional<STrianglePair> TryPair(SCrystalFace& first, SCrystalFace& second)
     return STrianglePair{ &first, &second, *tip, *otherTip };
 }
 
-// Each triangle joins the earliest one before it that is still single and fits. Marks have to be clear; a triangle
-// gets the number of its pair, counted from 1.
+// Pairs each triangle with the first of the earlier ones that fits and has no partner yet. All face marks must be 0
+// before. Afterwards the mark of a triangle is the number of its pair, counted from 1.
 std::vector<STrianglePair> PairTriangles(CCrystalFaces faces)
 {
     std::vector<STrianglePair> pairs;

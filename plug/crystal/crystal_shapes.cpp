@@ -14,7 +14,8 @@ std::optional<u32> GetCoordinateAxis(const GmVec3& axis)
     return {};
 }
 
-// Places a point at the offset from the pivot, turned about a coordinate axis. Along that axis it stays where it is.
+// Moves a point to `pivot` plus `offset`, with the offset turned about a coordinate axis. The point's coordinate along
+// that axis does not change.
 void Turn(GmVec3& point, const GmVec3& pivot, const GmVec3& offset, u32 axis, float degrees)
 {
     const float cosine = std::cos(degrees * kRadiansPerDegree), sine = std::sin(degrees * kRadiansPerDegree);
@@ -23,7 +24,8 @@ void Turn(GmVec3& point, const GmVec3& pivot, const GmVec3& offset, u32 axis, fl
     point[v] = pivot[v] + sine * offset[u] + cosine * offset[v];
 }
 
-// Quads like the rungs of a ladder, from the ring's closing edge to its far side, where a triangle may be left over.
+// Fills a ring of vertices with a row of quads, which begins at the ring's closing edge and ends at its far side. If
+// the number of vertices is odd, the last face is a triangle.
 CCrystal::CNewFaces FillRing(CCrystal& crystal, CCrystalVertices ring, bool isReversed)
 {
     const size_t last = ring.size() - 1, middle = ring.size() / 2;
@@ -69,8 +71,8 @@ void CCrystal::ScaleVertices(CCrystalVertices vertices, const GmVec3& factors, G
     MarkDirty();
 }
 
-// The plane through the pivot and the vertex nearest to it stays. Every vertex is taken back to that plane and turned,
-// the farthest one by the whole angle.
+// Vertices in the plane through the pivot and the vertex nearest to it keep their places. Every other vertex is moved
+// back to that plane and then turned: the farthest one by the whole angle, the others in proportion to their distance.
 void CCrystal::BendVertices(CCrystalVertices vertices, float degrees, GmVec3 pivot, const GmVec3& axis)
 {
     MarkDirty();

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-// Where the living stand in a list, by their ids.
+// The places of the living elements in a list, by their ids.
 struct CCrystalState::SPlaces : std::vector<u32> {
     template <class T> explicit SPlaces(const CCrystalList<T>& list) : std::vector<u32>(list.GetNextId()) {}
 

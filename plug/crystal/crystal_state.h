@@ -2,17 +2,18 @@
 
 #include "plug/crystal/crystal.h"
 
-// A mesh as it was, in plain arrays: what undo keeps. Elements are told by their places among the living.
+// A copy of a mesh in plain arrays, which undo keeps. It names elements by their places among those that are alive.
 class CCrystalState {
 public:
     CCrystalState() = default;
     explicit CCrystalState(const CCrystal& mesh) { Take(mesh); }
 
-    void Take(const CCrystal& mesh); // in the memory that it has
+    void Take(const CCrystal& mesh); // reuses the memory of the arrays
 
-    // The whole mesh with its groups and materials, numbered anew. Links go without their partners.
+    // Builds the whole mesh with its groups and materials. The elements get new ids, and the links have no partners.
     std::unique_ptr<CCrystal> Restore() const;
-    bool IsMeshOf(const CCrystal& mesh) const; // whatever is selected, marked or wrong in it
+    // Tells whether `mesh` has the same vertices, edges and faces, whatever their GroupBits, marks and errors are.
+    bool IsMeshOf(const CCrystal& mesh) const;
 
 private:
     struct SEdge : SCrystalEdgeData {
@@ -43,10 +44,10 @@ private:
     std::vector<SEdge> m_Edges;
     std::vector<SFace> m_Faces;
     std::vector<GmVec2> m_Uvs;   // of all corners of a face's first layer, then of its second
-    std::vector<SPair> m_Guides; // of the edges that have one
+    std::vector<SPair> m_Guides; // each edge that has a guide, and that guide
 
-    std::vector<u32> m_VertexGroups, m_EdgeGroups, m_FaceGroups; // the bits of each
-    std::vector<SPair> m_CurvePrevs, m_CurveNexts;               // as of the mesh's last update, like the next
+    std::vector<u32> m_VertexGroups, m_EdgeGroups, m_FaceGroups; // the GroupBits of each element
+    std::vector<SPair> m_CurvePrevs, m_CurveNexts;               // as of the mesh's last update, like m_AreStraight
     std::vector<bool> m_AreStraight;
     std::vector<SLink> m_Links;
     std::vector<SCrystalGroup> m_Groups;

@@ -20,7 +20,7 @@ bool ReadFlag(CClassicArchive& archive)
     return flag;
 }
 
-// An edge in a file, where it names others by their places in the lists.
+// An edge as files store it. It names other elements by their places in the lists.
 struct SStoredEdge {
     static u32 GetSmallestSize(u32 version) { return version >= 19 ? 48 : 16; }
 
@@ -41,7 +41,7 @@ struct SStoredEdge {
     SCrystalEdgeData Data;
 };
 
-// Of a crystal that is being read, whose ids are the places in the file.
+// Returns the element at a place in the file. While a crystal is read, its ids are these places.
 template <class T> T* GetStored(CClassicArchive& archive, const CCrystalList<T>& list, u32 index)
 {
     if (index >= list.GetCount()) archive.ThrowCorrupted("A crystal names an element that is not there");
@@ -61,7 +61,7 @@ std::vector<ECrystalFaceKind> ReadKinds(CClassicArchive& archive, const GxMesh& 
     return kinds;
 }
 
-// Old files only say which edges are marked.
+// Numbers the markers, because old files only tell which edges have one.
 void NumberMarkers(CCrystal& crystal)
 {
     u32 marker = 1;
@@ -88,7 +88,7 @@ void DoFace(CClassicArchive& archive, SCrystalFace& face, u32 version)
         DoFields(archive, GxSurfQuadHeight());
 }
 
-// For writing, the vertices are marked with their places.
+// For writing, the mark of each vertex must be its place in the list.
 void DoLinks(CClassicArchive& archive, CCrystal& crystal, u32 version)
 {
     u32 count = u32(crystal.Links.size());
@@ -105,7 +105,7 @@ void DoLinks(CClassicArchive& archive, CCrystal& crystal, u32 version)
     }
 }
 
-// Named records with three lists each, which nothing uses any more.
+// Skips named records with three lists each, which nothing uses any more.
 void SkipNamedLists(CClassicArchive& archive)
 {
     u32 count = 0;
@@ -130,7 +130,7 @@ void DoGroupBits(CClassicArchive& archive, CCrystal& crystal)
 
 } // namespace
 
-// Leaves each vertex marked with its place in the mesh.
+// Also sets the mark of each vertex to its place in the mesh.
 void CCrystal::FillMesh(GxMesh& mesh)
 {
     mesh.Positions.reserve(Vertices.GetCount());
@@ -153,7 +153,7 @@ void CCrystal::FillMesh(GxMesh& mesh)
 
 void CCrystal::BuildFromMesh(const GxMesh& mesh, std::span<const ECrystalFaceKind> kinds, bool createEdges)
 {
-    // Between slots, in the order in which the edges are made.
+    // The sides of a face as pairs of slots, in the order in which their edges are made.
     using Sides = std::span<const std::array<u32, 2>>;
     static constexpr std::array<u32, 2> kTriangleSides[] = { { 0, 1 }, { 1, 2 }, { 2, 0 } };
     static constexpr std::array<u32, 2> kQuadSides[] = { { 0, 1 }, { 0, 2 }, { 3, 2 }, { 3, 1 } };
@@ -219,8 +219,8 @@ void CCrystal::ReadElements(CClassicArchive& archive, u32 version)
         static_cast<SCrystalEdgeData&>(*edge) = stored.Data;
         edge->SetEnds(first, second);
     }
-    // From the last guide of each chain down. An edge that would close a ring, or make the chain too long, goes
-    // without.
+    // Guides are set from the last one of each chain downwards. An edge gets none if that would close a ring or make
+    // the chain too long.
     std::vector<std::pair<CCrystalEdge*, CCrystalEdge*>> chain;
     for (CCrystalEdge* edge : Edges) {
         for (u32 guide; (guide = std::exchange(edges[edge->Id].Guide, kNoGuide)) != kNoGuide;
@@ -258,7 +258,7 @@ void CCrystal::Archive(CClassicArchive& archive)
     }
     if (archive.IsWriting) return;
 
-    for (CCrystalEdge* edge : Edges) // one from a vertex to itself is of no use, and has no direction
+    for (CCrystalEdge* edge : Edges) // an edge from a vertex to itself is of no use, and has no direction
         if (edge->Vertex0 == edge->Vertex1) RemoveEdge(*edge);
     Update();
 }

@@ -4,7 +4,7 @@
 
 namespace {
 
-// Where curves go on: the first two edges of each one at each vertex.
+// Finds the neighbours of edges on curves. For each curve at each vertex, it knows the first two edges that meet there.
 class CCurveJoints {
 public:
     explicit CCurveJoints(const CCrystalList<CCrystalEdge>& edges)
@@ -46,7 +46,7 @@ void UpdateEdgeCurve(CCrystalEdge& edge, const CCurveJoints& joints)
 
 } // namespace
 
-// While curves and guides are worked out, what lies beyond the links is part of the mesh.
+// While curves and guides are computed, the mesh contains copies of what lies beyond its links.
 void CCrystal::Update()
 {
     if (!DirtyFlags) return;
@@ -62,7 +62,7 @@ void CCrystal::Update()
 
     for (const auto& link : Links)
         if (link->IsActive()) DeleteLinkOwned(*link);
-    Vertices.FreeDeadFrom(firstVertex); // nobody outside has seen these
+    Vertices.FreeDeadFrom(firstVertex); // safe, because no other code has seen these elements
     Edges.FreeDeadFrom(firstEdge);
     Faces.FreeDeadFrom(firstFace);
     DirtyFlags = 0;

@@ -5,7 +5,7 @@
 
 namespace {
 
-// Draws the ends of the selection's open edges onto the other open edges, which keep their vertices.
+// Joins the open edges of the selection to other open edges, which keep their vertices.
 class CWelder {
 public:
     CWelder(CCrystal& crystal, float squaredLimit)
@@ -15,7 +15,8 @@ public:
             if (std::ranges::any_of(vertex->Edges, IsTarget)) m_TargetEnds.Add(vertex);
     }
 
-    // The edge on which this one has come to lie. One end may be joined even when there is none.
+    // Moves the ends of `edge` to those of other open edges nearby. Returns the edge on which it comes to lie, or null
+    // if there is none. One end may be joined even then.
     CCrystalEdge* Join(CCrystalEdge& edge)
     {
         for (CCrystalEdge* target = FindNextTarget(edge, 0); target; target = FindNextTarget(edge, target->Id + 1)) {
@@ -34,7 +35,7 @@ private:
         return a != b && SquaredLength(a->Position - b->Position) < m_SquaredLimit;
     }
 
-    // The first one from an id on that has an end at or near an end of the edge.
+    // Returns the first target, from the id `firstId` on, that has an end at or near an end of `edge`.
     CCrystalEdge* FindNextTarget(const CCrystalEdge& edge, u32 firstId)
     {
         CCrystalEdge* next = nullptr;
@@ -74,7 +75,7 @@ void CCrystal::MergeVertices(CCrystalVertex* keep, CCrystalVertex* old)
         if (face->HasDuplicateCorner()) DeleteFace(face);
     for (CCrystalEdge* edge : std::vector(keep->Edges))
         if (FindEdge(edge->Vertex0, edge->Vertex1) != edge) RemoveEdge(*edge);
-    if (wereJoined) DeleteVertexIfUnused(keep); // as the end of any deleted edge
+    if (wereJoined) DeleteVertexIfUnused(keep); // the edge between the two is gone, as if by DeleteEdge
 }
 
 u32 CCrystal::Weld(float limit)

@@ -5,7 +5,7 @@
 
 #include <algorithm>
 
-// Each question about a guided edge goes up to the last guide.
+// Chains of guides are limited, because Evaluate walks up to the last guide each time.
 constexpr u32 kMaxGuideDepth = 256;
 
 namespace {
@@ -27,7 +27,8 @@ GmVec3 GetDirection(GmVec3 vector)
     return vector;
 }
 
-// A curve overshoots or kinks where the distances between its points differ too much.
+// Moves `point` so that its distance from `end` is between half and twice `edgeLength`, because a curve overshoots or
+// kinks where the distances between its points differ too much.
 GmVec3 LimitDistance(const GmVec3& point, const GmVec3& end, float edgeLength)
 {
     const float distance = Length(point - end), limited = ClampReal(distance, edgeLength / 2, 2 * edgeLength);
@@ -143,7 +144,7 @@ void CCrystalEdge::ComputeGuideRange()
 void CCrystalEdge::SnapToGuide()
 {
     if (!m_Guide) return;
-    // Where the ends are now only tells which of the two places is whose.
+    // The current positions of the ends only decide which end gets which of the two places.
     const float start = GuideStart, end = GuideEnd;
     ComputeGuideRange();
     const bool isTurned = (start < end && GuideStart > GuideEnd) || (start > end && GuideStart < GuideEnd);

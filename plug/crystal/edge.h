@@ -8,7 +8,7 @@ class CCrystalLink;
 // Where an edge lies with respect to a selection of faces.
 enum ECrystalEdgeClass : u32 { kEdgeBorder, kEdgeInside, kEdgeOutside, kEdgeOpenInside, kEdgeOpenOutside, kEdgeLoose };
 
-// What an edge says about itself: copied like any value.
+// The properties of an edge that can be copied like any value.
 struct SCrystalEdgeData {
     static constexpr s32 kNoCurve = -1;
 
@@ -16,7 +16,7 @@ struct SCrystalEdgeData {
     u32 Marker = 0;                     // 0: none
     u32 MarkerDirection = 0;            // 0: none; 1 and 2 are the two ways along the edge
     float GuideStart = 0, GuideEnd = 1; // where its two ends lie on its guide
-    bool AuxFlag = false;               // these two are only carried through files
+    bool AuxFlag = false;               // this and AuxValues are only read and saved
     std::array<float, 4> AuxValues = { 1, 1, 1, 1 };
 
     bool operator==(const SCrystalEdgeData&) const = default;
@@ -32,29 +32,31 @@ class CCrystalEdge : public SCrystalElement, public SCrystalEdgeData {
 public:
     struct SSharedFaces {
         u32 Count = 0;
-        SCrystalFace* First = nullptr; // of more than two, the last
+        SCrystalFace* First = nullptr; // the last one if there are more than two
         SCrystalFace* Second = nullptr;
     };
 
     CCrystalVertex* GetOtherEnd(const CCrystalVertex* end) const { return end == Vertex0 ? Vertex1 : Vertex0; }
     SSharedFaces GetSharedFaces() const; // in the order in which Vertex0 lists them
-    // Two faces may come in either order, which is much faster at the hub of a large fan.
+    // Like GetSharedFaces, but two faces may come in either order. This is much faster at the hub of a large fan.
     SSharedFaces GetSharedFacesInAnyOrder() const;
 
     bool IsOnCurve() const { return CurveId != kNoCurve; }
     bool IsSpecial() const { return IsOnCurve() || Marker != 0; }
-    // Takes over the curve and the marker of an edge that may run the other way.
+    // Takes over the curve and the marker of `source`. If `isReversed`, that edge runs the other way.
     void CopyAttributesFrom(const CCrystalEdge& source, bool isReversed = false);
 
     // An edge with a guide lies on the guide's curve, between GuideStart and GuideEnd.
     CCrystalEdge* GetGuide() const { return m_Guide; }
-    // Refuses one that this edge guides, be it through others, and one that hundreds guide in turn.
+    // Returns false, and changes nothing, if one of the two edges is dead, if this edge guides `guide`, be it through
+    // others, or if the chain of guides would get too long.
     bool SetGuide(CCrystalEdge* guide);
-    void ComputeGuideRange(); // from where the ends are now; a guide without length changes nothing
+    void ComputeGuideRange(); // sets GuideStart and GuideEnd from the ends, unless the guide has no length
     void SnapToGuide();
     void UpdateShape();
 
-    // From Vertex0 at 0 to Vertex1 at 1. The tangent of a curved edge has length 1, that of a straight one the edge's.
+    // Returns the point at `t`, which runs from 0 at Vertex0 to 1 at Vertex1. The tangent has length 1 on a curve. On a
+    // straight line it is as long as the line.
     SCrystalCurvePoint Evaluate(float t) const;
     GmCurveSegment GetControlPoints() const;
     GmVec3 GetEndTangent(const CCrystalVertex* end) const; // at either end, from Vertex0 towards Vertex1
@@ -64,18 +66,19 @@ public:
     CCrystalVertex* Vertex1 = nullptr;
 
     // As of the crystal's last update.
-    CCrystalEdge* CurvePrev = nullptr; // at Vertex0
-    CCrystalEdge* CurveNext = nullptr; // at Vertex1
+    CCrystalEdge* CurvePrev = nullptr; // the edge that continues the curve at Vertex0
+    CCrystalEdge* CurveNext = nullptr; // the edge that continues the curve at Vertex1
     bool IsStraight = false;
 
     u32 ClassMark = 0;                 // scratch value of the operations, often an ECrystalEdgeClass
-    CCrystalLink* OwnerLink = nullptr; // which made it for the time of an update
+    CCrystalLink* OwnerLink = nullptr; // the link that made this edge for the time of an update
 
 private:
     friend class CCrystal;
     friend class CCrystalState;
 
-    // Given in the other order, the ends are swapped, and with them all that says which way the edge runs.
+    // The vertex with the lower id becomes Vertex0. If this swaps the two, all that tells which way the edge runs is
+    // swapped as well.
     void SetEnds(CCrystalVertex* first, CCrystalVertex* second);
     void LeaveEnds();
     void LeaveGuides();

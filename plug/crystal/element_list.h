@@ -39,7 +39,7 @@ public:
         bool operator!=(const SIterator& other) const { return Id != other.Id; }
         SIterator& operator++()
         {
-            constexpr u32 kAhead = 12; // a large mesh comes from memory: have the next elements on their way
+            constexpr u32 kAhead = 12; // a large mesh does not fit into the cache: fetch the next elements early
             if (Id + kAhead < End) {
                 const char* const next = reinterpret_cast<const char*>(List->m_Elements[Id + kAhead].get());
                 for (size_t line = 0; line < sizeof(T); line += 64) __builtin_prefetch(next + line);
@@ -132,5 +132,5 @@ private:
     }
 
     std::vector<std::unique_ptr<T>> m_Elements; // by id
-    u32 m_Count = 0;                            // of the living
+    u32 m_Count = 0;                            // living elements
 };

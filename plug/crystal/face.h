@@ -5,7 +5,7 @@
 
 class CCrystalLink;
 
-// Curved faces follow the curves along their sides. Files hold the numbers.
+// Curved faces follow the curves along their sides. Files contain these numbers.
 enum class ECrystalFaceKind : u32 { Quad, CurvedQuad, Triangle, CurvedTriangle };
 
 constexpr u32 GetCornerCount(ECrystalFaceKind kind) { return kind < ECrystalFaceKind::Triangle ? 4 : 3; }
@@ -32,16 +32,16 @@ struct SCrystalFace : SCrystalElement {
     bool IsCurved() const { return Kind == ECrystalFaceKind::CurvedQuad || Kind == ECrystalFaceKind::CurvedTriangle; }
 
     CCrystalVertices GetCorners() const { return { Corners.data(), CornerCount }; } // by slot
-    // Places count the corners on the way around the face, and go on into further rounds.
+    // A place counts the corners on the way around the face. After the last corner it goes on with the first.
     u32 GetSlotAt(u32 place) const { return CornerCount == 4 ? kQuadCycleTable[place % 4] : place % 3; }
     CCrystalVertex* GetCornerAt(u32 place) const { return Corners[GetSlotAt(place)]; }
-    u32 FindSlot(const CCrystalVertex* vertex) const; // CornerCount for a vertex that is no corner
+    u32 FindSlot(const CCrystalVertex* vertex) const; // CornerCount if `vertex` is no corner
     bool HasCorner(const CCrystalVertex* vertex) const { return FindSlot(vertex) < CornerCount; }
     bool HasDuplicateCorner() const;
     bool HasSide(const CCrystalVertex* from, const CCrystalVertex* to) const; // in that direction
     bool HasEdge(const CCrystalEdge& edge) const;
 
-    // The new layer's index; -1 when the face has as many as it can hold.
+    // Returns the index of the new layer, or -1 if the face has kMaxUvLayers already.
     s32 AddUvLayer(const SCrystalUvLayer& layer);
     s32 AddDefaultUvLayer() { return AddUvLayer({}); }
     void SetLayerUvs(u32 layer, std::span<const GmVec2> uvs); // from slot 0 on
@@ -59,13 +59,13 @@ struct SCrystalFace : SCrystalElement {
 
     s32 PlaneGroupId = kNoPlaneGroup; // shared by the faces of a portal, which are not part of the solid
     bool Enabled = true;              // not saved
-    u32 SmoothGroup = 0;              // into the crystal's smoothing factors
+    u32 SmoothGroup = 0;              // index into the crystal's SmoothFactors
     u32 UvLayerCount = 0;
     std::array<SCrystalUvLayer, kMaxUvLayers> UvLayers;
     CMwNodRef<CPlugMaterial> Material;
     GmVec3 Normal;
     u32 Mark = 0;                      // scratch value of the operations
-    CCrystalLink* OwnerLink = nullptr; // which made it for the time of an update
+    CCrystalLink* OwnerLink = nullptr; // the link that made this face for the time of an update
 };
 
 using CCrystalFaces = std::span<SCrystalFace* const>;

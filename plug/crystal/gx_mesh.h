@@ -24,10 +24,10 @@ class GxMesh {
 public:
     static constexpr u32 kMaxCorners = 8, kMaxLayers = 4;
 
-    // Each face takes as many of the indices as it has corners.
+    // `cornerIndices` lists the corners of all faces, one face after the other.
     void Build(std::span<const SGxMeshVertex> vertices, std::span<const u32> cornerIndices,
                std::span<const u32> cornerCounts);
-    void Archive(CClassicArchive& archive); // reads into an empty mesh; the corners then name positions that are there
+    void Archive(CClassicArchive& archive); // reads into an empty mesh; throws if a corner names a missing position
 
     SGxMeshFace& AddFace(u32 cornerCount);
     void AddLayer(u32 id); // to the last face

@@ -11,7 +11,7 @@ static void ComputeSlopesAt(GxSurfQuadHeight::SGrid& grid, u32 row, u32 column)
     point.RowSlope = rightHeight - leftHeight;
     point.ColumnSlope = grid.At(below, column).Height - grid.At(above, column).Height;
 
-    // Only along the rim is a slope over two steps halved.
+    // A slope over two steps is halved only along the rim of the grid.
     const bool isAmidRow = right - left == 2, isAmidColumn = below - above == 2;
     if (isAmidRow && !isAmidColumn)
         point.RowSlope /= 2;

@@ -2,12 +2,12 @@
 
 #include "core/gm/gm.h"
 
-// Heights above a quad, in grids of several resolutions. Older crystals gave one to curved quads; files only say that
-// it was there.
+// Heights above a quad, in grids of several resolutions. Curved quads of older crystals could have one. Files only tell
+// whether there was one.
 class GxSurfQuadHeight {
 public:
     struct SPoint {
-        float Height = 0, RowSlope = 0, ColumnSlope = 0; // the slopes along its row and along its column
+        float Height = 0, RowSlope = 0, ColumnSlope = 0; // the slopes along the point's row and column
         std::array<float, 4> Values = { 1, 1, 1, 1 };
     };
     struct SGrid {

@@ -6,7 +6,8 @@
 
 namespace {
 
-// What is curved or loose gives way to what is flat or anchored.
+// Tells whether a vertex gives way to its partner. A vertex with faces does if one of them is curved. A vertex without
+// faces does unless an edge with a marker joins it to a vertex of three or more edges.
 bool FollowsPartner(const CCrystalVertex& vertex)
 {
     if (!vertex.Faces.empty()) return std::ranges::any_of(vertex.Faces, &SCrystalFace::IsCurved);
@@ -15,7 +16,8 @@ bool FollowsPartner(const CCrystalVertex& vertex)
     });
 }
 
-// Where the line through two points crosses the frame's plane; nowhere when it runs along it.
+// Returns the point where the line through two points crosses the plane z = 0 of `frame`. Returns nothing if the line
+// runs along that plane.
 std::optional<GmVec3> CrossMirror(GmVec3 from, GmVec3 to, const GmIso4& frame)
 {
     from.InverseTransform(frame);
@@ -76,7 +78,7 @@ void CCrystalLink::RestorePositions()
     PositionsSwapped = !SavedPositions.empty();
 }
 
-// Backwards, since after merging a vertex may be listed twice.
+// Goes backwards, because after merging a vertex may be listed twice.
 void CCrystalLink::SwapBackPositions()
 {
     for (size_t i = GetSavedCount(); i--;) std::swap(LinkVertices[i]->Position, SavedPositions[i]);

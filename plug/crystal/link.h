@@ -7,7 +7,7 @@
 class CCrystal;
 
 // Binds vertices of a crystal to those of a partner link, one by one, so that two meshes which are edited apart meet
-// without a seam. Files keep the vertices and the id; the rest is set by whoever uses the link.
+// without a seam. Files contain the vertices and the id. The code that uses the link sets the rest.
 class CCrystalLink {
 public:
     explicit CCrystalLink(CCrystal& owner) : OwnerCrystal(&owner) {}
@@ -16,11 +16,12 @@ public:
 
     bool IsActive() const { return IsEnabled && m_Partner; }
     void Disable();                                        // the vertices go back to their saved positions
-    CCrystalLink* GetPartner() const { return m_Partner; } // null once it is destroyed
+    CCrystalLink* GetPartner() const { return m_Partner; } // null after the partner was destroyed
     void SetPartner(CCrystalLink* partner);
 
-    void SetVertices(CCrystalVertices vertices);     // without saved positions
-    void RemoveVertex(const CCrystalVertex* vertex); // and what it is bound to, so that the others stay in pairs
+    void SetVertices(CCrystalVertices vertices); // clears the saved positions
+    // Also removes the vertex that `vertex` is bound to, so that the others stay in pairs.
+    void RemoveVertex(const CCrystalVertex* vertex);
 
     // Exchange the positions of the vertices with the saved ones, and back.
     void RestorePositions();
@@ -32,9 +33,9 @@ public:
     s32 Id = -1;
     bool IsEnabled = false;
     GmIso4 Transform;                  // from the partner's side to this one
-    std::optional<GmIso4> MirrorFrame; // the sides meet where z is 0 in it
+    std::optional<GmIso4> MirrorFrame; // if set, the sides meet in the plane z = 0 of this frame
     std::vector<CCrystalVertex*> LinkVertices;
-    std::vector<GmVec3> SavedPositions; // none, or where each vertex would be without the link
+    std::vector<GmVec3> SavedPositions; // empty, or where each vertex would be without the link
     bool PositionsSwapped = false;
 
 private:

@@ -32,7 +32,7 @@ void DoFaceMaterial(CClassicArchive& archive, SCrystalFace& face)
         archive.ThrowCorrupted("A face whose material is something else");
 }
 
-// The first two values of each vertex in a texture layer, however many it has.
+// Returns the texture coordinates of a layer: the first two values of each vertex, however many the layer has.
 SPlugVertexValues<const GmVec2> FindUvs(const CPlugVisual& visual, u32 layer)
 {
     const EPlugVertexUsage usage = TexCoordUsage(layer);
@@ -41,8 +41,9 @@ SPlugVertexValues<const GmVec2> FindUvs(const CPlugVisual& visual, u32 layer)
     return visual.FindVertexData<GmVec2>(usage);
 }
 
-// Visuals repeat a vertex for each normal and texture coordinate that it has; the crystal gets it once. Where the
-// normals of two faces differ along an edge, that stays hard: they go into smoothing groups of their own.
+// Adds the triangles of a tree to a crystal. Visuals repeat a vertex for each normal and texture coordinate that it
+// has; the crystal gets it once. Faces whose normals agree along their common edge go into one smoothing group, so that
+// other edges can stay hard.
 class CTreeImport {
 public:
     explicit CTreeImport(CCrystal& crystal) : m_Crystal(crystal)
@@ -61,7 +62,8 @@ public:
         for (const auto& child : tree.GetChilds()) AddTree(*child, place);
     }
 
-    // Faces that smooth edges lead to are of one group. What is built on to a flat one has hard edges as well.
+    // Puts faces that are connected by smooth edges into one group. A group of flat faces gets the factor 0, so that
+    // faces which are added to it later have hard edges as well.
     void AddSmoothGroups(u32 firstGroup)
     {
         std::vector<u32> reached(m_Faces.size()); // by the places of faces: one that is in the same group, or itself
@@ -97,7 +99,7 @@ private:
         SCrystalFace* Face;
         std::array<GmVec3, 3> Normals; // as the visual has them at its corners
     };
-    static constexpr float kSame = 0.01f; // packed normals are that exact
+    static constexpr float kSame = 0.01f; // packed normals are no more exact than this
 
     static bool IsFlat(const SImported& imported)
     {
@@ -205,10 +207,10 @@ void CPlugCrystal::ArchiveCrystal(CClassicArchive& archive)
     if (archive.IsWriting) return m_Crystal ? m_Crystal->Archive(archive) : CCrystal().Archive(archive);
     auto crystal = std::make_unique<CCrystal>();
     crystal->Archive(archive);
-    SetCrystal(std::move(crystal)); // only now: damaged data leaves the old mesh
+    SetCrystal(std::move(crystal)); // only now, so that damaged data leaves the old mesh
 }
 
-// The chunks that hold something for each face have no count of their own.
+// Returns the faces for a chunk that stores something for each of them. Such chunks have no count of their own.
 const CCrystalList<SCrystalFace>& CPlugCrystal::GetStoredFaces(CClassicArchive& archive) const
 {
     static const CCrystalList<SCrystalFace> kNone;

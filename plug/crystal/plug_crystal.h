@@ -14,27 +14,30 @@ class CPlugCrystal : public CPlugTreeGenerator {
 
     CCrystal* GetCrystal() const { return m_Crystal.get(); }
     void SetCrystal(std::unique_ptr<CCrystal> crystal);
-    void AddTree(const CPlugTree& tree, const GmIso4& location); // its triangles, joined where they meet
+    void AddTree(const CPlugTree& tree, const GmIso4& location); // adds its triangles, joined where they meet
 
-    // With the UV layers that it needs. Others stay, for the next material.
+    // Also adds the UV layers that the material needs. Layers that it does not need stay, for the next material.
     static void SetFaceMaterial(SCrystalFace& face, CPlugMaterial* material);
     std::vector<SCrystalFace*> GetFacesWithMaterial(const CPlugMaterial* material) const; // none for null
 
     // The solid is made of the enabled faces that are in no plane group.
-    std::vector<CPlugMaterial*> GetMaterials() const; // null among them for faces without one
+    std::vector<CPlugMaterial*> GetMaterials() const; // contains null if some face has no material
     bool HasCollidableFace() const;
     void Generate(CPlugTree& tree) override;
     void ClearGenerated(CPlugTree& tree) override;
-    // What is to stay is as round as the mesh wants it. What is generated always has its corners: files and their
-    // copies look and collide alike.
+    // Builds a tree that shows the mesh and collides like it. If `isRooted`, the tree is to stay, and its curved faces
+    // are as round as the mesh wants them. Otherwise it is generated, and curved faces are not divided, so that files
+    // and their copies look and collide alike.
     CMwNodRef<CPlugTree> BuildTree(bool isRooted);
-    // In the place of the meshes that AddTree takes from the tree, with whatever else that has. It is used up.
+    // Builds a rooted tree that takes the place of `former`. The meshes that AddTree takes from `former` are left out
+    // with their surfaces; everything else in it is kept. `former` is used up.
     CMwNodRef<CPlugTree> BuildTreeInPlaceOf(const CMwNodRef<CPlugTree>& former);
-    CMwNodRef<CPlugModelMesh> BuildModelMesh(u32 level = 0); // of curved faces
-    // A surface that is there already is filled anew, if it is a mesh.
+    CMwNodRef<CPlugModelMesh> BuildModelMesh(u32 level = 0); // `level` tells how finely curved faces are divided
+    // Gives the tree a surface to collide with. A surface that it has already is filled anew if it is a mesh, and else
+    // left alone.
     void BuildCollision(CPlugTree& tree, u32 level = 0);
 
-    // For the editor: all enabled faces from both sides, in children of one material each.
+    // For the editor: a display shows all enabled faces from both sides. Each of its children has one material.
     struct SFaceLook {
         bool WithTexCoords = true;
         bool IsFlipped = false;
@@ -43,14 +46,14 @@ class CPlugCrystal : public CPlugTreeGenerator {
     };
     void RebuildDisplay(CPlugTree& display, u32 level, CPlugMaterial* backMaterial, CPlugMaterial* groupMaterial);
     static CPlugTree* FindOrCreateDisplayChild(CPlugTree& display, CPlugMaterial* material);
-    // False when the visual has no room for it.
+    // Returns false if `visual` has no room for the face.
     bool AppendFaceToVisual(SCrystalFace& face, u32 level, CPlugVisualIndexedTriangles& visual, const SFaceLook& look);
 
 private:
     std::vector<SCrystalFace*> GetContributingFaces() const;
     std::vector<SCrystalFace*> GetCollidableFaces() const;
     u32 GetSolidLevel() const;
-    const SCrystalTessellation& Tessellate(SCrystalFace& face, u32 level); // valid until the next face
+    const SCrystalTessellation& Tessellate(SCrystalFace& face, u32 level); // valid until the next call
 
     void ArchiveCrystal(CClassicArchive& archive);
     const CCrystalList<SCrystalFace>& GetStoredFaces(CClassicArchive& archive) const;

@@ -7,14 +7,15 @@
 
 namespace {
 
-// Null for a child that is not part of the display.
+// Returns null for a child that is not part of the display.
 CPlugVisualIndexedTriangles* GetDisplayVisual(const CPlugTree& child)
 {
     const bool isOurs = child.Visual && child.Visual->IsKindOf(ClassIdOf<CPlugVisualIndexedTriangles>);
     return isOurs ? static_cast<CPlugVisualIndexedTriangles*>(child.Visual.Get()) : nullptr;
 }
 
-// Even the finest face then fits within what indices can name.
+// Tells whether the visual has room for any face. With so few vertices, 16-bit indices can name even those of the
+// finest one.
 bool HasRoom(const CPlugVisual* visual) { return visual && visual->GetVertexCount() < 6000; }
 
 } // namespace

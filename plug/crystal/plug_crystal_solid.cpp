@@ -11,7 +11,7 @@
 
 namespace {
 
-// Materials in the order in which they were first asked for. Null is one like any other.
+// Lists materials in the order in which they were first asked for. Null counts as a material, too.
 struct SMaterialPlaces {
     u32 FindOrAdd(CPlugMaterial* material)
     {
@@ -31,8 +31,8 @@ SMaterialPlaces ListMaterials(CCrystalFaces faces)
     return list;
 }
 
-// Gives the surface the materials that it lacks, and tells where each one is. Its triangles can tell only 256 apart:
-// where there would be more, those that are made of the same stand for each other.
+// Adds the materials that `surface` lacks, and returns the place of each one. If there would be more than 256 in all,
+// materials with the same surface id share one place.
 std::vector<u16> AddToSurface(std::span<CPlugMaterial* const> materials, CPlugSurface& surface)
 {
     auto& listed = surface.Materials;
@@ -55,11 +55,11 @@ bool IsBare(const CPlugTree& tree)
            !tree.FuncTree;
 }
 
-// With what collides in their place. False when there were none.
+// Removes the meshes of a tree, and the surfaces that collide in their place. Returns false if there were no meshes.
 bool RemoveMeshes(CPlugTree& tree)
 {
     if (!tree.Flags.IsVisible) return false;
-    if (tree.GetGenerator()) tree.SetGenerator(nullptr, false); // what it has made was taken, too
+    if (tree.GetGenerator()) tree.SetGenerator(nullptr, false); // AddTree takes what it has generated as well
     bool hadMesh = tree.Visual && tree.GetClassId() == ClassIdOf<CPlugTree>;
     if (hadMesh) tree.SetVisual(nullptr);
     for (CPlugTree* part : tree.GetSubTrees()) {
@@ -117,7 +117,7 @@ void CPlugCrystal::ClearGenerated(CPlugTree& tree)
     tree.Surface = nullptr;
 }
 
-// By way of a model, so that it gets the same visuals and shaders as an imported mesh.
+// Builds the tree by way of a model, so that it gets the same visuals and shaders as an imported mesh.
 CMwNodRef<CPlugTree> CPlugCrystal::BuildTree(bool isRooted)
 {
     if (m_Crystal) m_Crystal->Update();
@@ -132,7 +132,7 @@ CMwNodRef<CPlugTree> CPlugCrystal::BuildTree(bool isRooted)
 CMwNodRef<CPlugTree> CPlugCrystal::BuildTreeInPlaceOf(const CMwNodRef<CPlugTree>& former)
 {
     const CMwNodRef<CPlugTree> tree = BuildTree(true);
-    for (CPlugTree* part : tree->GetHierarchy()) part->Name = {}; // nobody misses them when the next mesh comes
+    for (CPlugTree* part : tree->GetHierarchy()) part->Name = {}; // so that the next mesh can replace them: see IsBare
     if (!former) return tree;
     RemoveMeshes(*former);
     std::vector<CMwNodRef<CPlugTree>> kept = { former };
@@ -147,7 +147,7 @@ CMwNodRef<CPlugTree> CPlugCrystal::BuildTreeInPlaceOf(const CMwNodRef<CPlugTree>
     return tree;
 }
 
-// As the mesh wants it, as far as a solid can hold that.
+// Returns the level that the mesh wants, or a lower one if that would give a solid too many triangles.
 u32 CPlugCrystal::GetSolidLevel() const
 {
     constexpr u64 kMaxTriangles = 1 << 18;

@@ -24,7 +24,8 @@ public:
         return { point, -tangent };
     }
 
-    // At its start and at its end. A straight side without length takes the direction given.
+    // Returns the tangents at the start and at the end of the side. Both are `withoutLength` if the side is straight
+    // and has no length.
     std::array<GmVec3, 2> GetEndTangents(const GmVec3& withoutLength = {}) const
     {
         if (!m_Curve) {
@@ -55,7 +56,7 @@ std::array<GmVec3, 2> Blend(const std::array<GmVec3, 2>& a, const std::array<GmV
 
 float GetFraction(u32 index, u32 count) { return count > 1 ? float(index) / float(count - 1) : 0; }
 
-// In each layer, a mean of what the corners have.
+// Computes texture coordinates within a face: for each layer, a mean of those at the corners.
 class CUvs {
 public:
     explicit CUvs(const SCrystalFace& face) : m_Layers(face.UvLayers)
@@ -81,8 +82,8 @@ void TessellateFlat(const CCrystal& crystal, SCrystalFace& face, SCrystalTessell
     if (face.CornerCount == 4) result.Triangles.push_back({ 1, 3, 2 });
 }
 
-// A net of curves: rows from the left side to the right one, columns from the bottom to the top. False for a quad
-// without curved sides.
+// Covers a quad with a net of curves: rows from the left side to the right one, columns from the bottom to the top.
+// Returns false if no side is curved.
 bool TessellateCurvedQuad(const CCrystal& crystal, SCrystalFace& face, u32 count, SCrystalTessellation& result)
 {
     const CSide bottom(face, 0, 1), top(face, 2, 3), left(face, 0, 2), right(face, 1, 3);
@@ -92,7 +93,7 @@ bool TessellateCurvedQuad(const CCrystal& crystal, SCrystalFace& face, u32 count
     const u32 columns = areRowsCurved ? count : 2, rows = areColumnsCurved ? count : 2;
     const auto alongBottom = bottom.GetEndTangents({ 1, 0, 0 }), alongTop = top.GetEndTangents({ 1, 0, 0 });
     const auto alongLeft = left.GetEndTangents({ 0, 1, 0 }), alongRight = right.GetEndTangents({ 0, 1, 0 });
-    const bool followsColumns = bottom.IsGuided() || top.IsGuided(); // only they end exactly on these two sides
+    const bool followsColumns = bottom.IsGuided() || top.IsGuided(); // only columns end exactly on these two sides
     const CUvs uvs(face);
 
     for (u32 row = 0; row < rows; ++row) {
@@ -137,8 +138,8 @@ void LayOutTriangle(const SCrystalFace& face, u32 count, SCrystalTessellation& r
         }
 }
 
-// Sweeps the side that begins at a corner along the other two sides to the corner opposite, and adds what it passes to
-// the vertices.
+// Sweeps the side that begins at the corner `from` along the other two sides to the opposite corner, and adds the
+// positions and normals on its way to the vertices.
 void Sweep(const SCrystalFace& face, u32 from, u32 count, std::span<SCrystalTessVertex> vertices)
 {
     const u32 to = (from + 1) % 3, tip = (from + 2) % 3;
@@ -148,7 +149,7 @@ void Sweep(const SCrystalFace& face, u32 from, u32 count, std::span<SCrystalTess
         const SCrystalCurvePoint start = startSide.Evaluate(GetFraction(line, count));
         const SCrystalCurvePoint end = endSide.Evaluate(GetFraction(line, count));
         auto tangents = sideTangents;
-        const float limit = 3 * Length(end.Point - start.Point); // or the short lines near the tip would loop
+        const float limit = 3 * Length(end.Point - start.Point); // else the short lines near the tip would loop
         if (line > 0 && line + 1 < count)
             for (GmVec3& tangent : tangents)
                 if (Length(tangent) > limit) tangent *= limit / Length(tangent);
@@ -167,7 +168,7 @@ void Sweep(const SCrystalFace& face, u32 from, u32 count, std::span<SCrystalTess
     }
 }
 
-// The mean of the sweeps of its curved sides. False for a triangle without any.
+// Fills a triangle with the mean of the sweeps of its curved sides. Returns false if no side is curved.
 bool TessellateCurvedTriangle(const SCrystalFace& face, u32 count, SCrystalTessellation& result)
 {
     u32 sweepCount = 0;

@@ -9,15 +9,16 @@ struct SCrystalTessVertex {
     std::array<GmVec2, SCrystalFace::kMaxUvLayers> Uvs;
 };
 
-// The triangles of one face. Used again for the next face, it needs no new memory.
+// The triangles of one face. If it is used again for the next face, it needs no new memory.
 struct SCrystalTessellation {
     std::vector<SCrystalTessVertex> Vertices;
     std::vector<std::array<u32, 3>> Triangles;
 };
 
-// The points along a curved side. Levels above 7 count as 7: a finer quad has more vertices than a visual can hold.
+// Returns the number of points along a curved side. Levels above 7 count as 7: a finer quad has more vertices than a
+// visual can hold.
 constexpr u32 SubdivisionCount(u32 level) { return (1u << std::min(level, 7u)) + 1; }
 
-// A flat face gives one or two triangles, a curved one a grid that follows the curves along its sides. Where it lacks a
-// layer of texture coordinates they are those of a default layer. The crystal has to be up to date.
+// Divides a face into triangles: one or two for a flat face, a grid that follows the curves along its sides for a
+// curved one. A UV layer that the face lacks gets default coordinates. The crystal has to be up to date.
 void TessellateFace(const CCrystal& crystal, SCrystalFace& face, u32 level, SCrystalTessellation* result);

@@ -3,15 +3,16 @@
 #include "core/gm/gm_point_cells.h"
 #include "plug/crystal/vertex.h"
 
-// Finds vertices by their position without a look at all of them. They must not move while they are in it.
+// Finds vertices by their position without looking at all of them. Vertices must not move after they were added.
 class CCrystalVertexCells {
 public:
     explicit CCrystalVertexCells(float squaredReach) : m_SquaredReach(squaredReach), m_Cells(std::sqrt(squaredReach)) {}
 
     void Add(CCrystalVertex* vertex);
-    // The living ones that lie exactly there or nearer than the reach, in no order. Valid until the next search.
+    // Returns the living vertices that lie exactly at `position` or nearer than the reach, in no order. The list is
+    // valid until the next search.
     CCrystalVertices FindAll(const GmVec3& position);
-    CCrystalVertex* FindFirst(const GmVec3& position); // of those that lie exactly there, else of the others
+    CCrystalVertex* FindFirst(const GmVec3& position); // prefers vertices exactly at `position`, then the lowest id
 
 private:
     const float m_SquaredReach;

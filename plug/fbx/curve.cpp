@@ -10,15 +10,15 @@ enum EKeyFlag : u32 {
     kConstant = 0x2,
     kLinear = 0x4,
     kCubic = 0x8,
-    kHoldsNext = 0x100, // of constant keys
-    kAutomatic = 0x100, // of cubic ones, like all that follow
-    kTension = 0x200,   // played like automatic ones
+    kHoldsNext = 0x100, // for constant keys: the span has the value of the next key
+    kAutomatic = 0x100, // for cubic keys, like all flags below
+    kTension = 0x200,   // treated like kAutomatic
     kUser = 0x400,
     kFlatBesideEqual = 0x1000,
     kNoOvershoot = 0x4000,
     kLeavingWeight = 0x1000000,
     kArrivingWeight = 0x2000000,
-    kFlatEnds = 0x80000000, // not a flag of files: the habit of old ones
+    kFlatEnds = 0x80000000, // not in files: set for automatic keys of old files
 };
 
 // Four reals for each run of keys. Newer text files write their bits as whole numbers.
@@ -43,7 +43,7 @@ public:
 
     bool IsAtEnd() const { return m_At == m_Values.size(); }
     double TakeNumber() { return IsAtEnd() ? 0 : m_Values[m_At++]; }
-    // 0, and nothing is taken, when none of the letters comes next.
+    // Takes the next value if it is one of the letters. Otherwise takes nothing and returns 0.
     char TakeLetter(std::string_view letters)
     {
         for (const char letter : letters)
@@ -62,7 +62,7 @@ double Bezier(double a, double b, double c, double d, double t)
     return s * s * (s * a + 3 * t * b) + t * t * (3 * s * c + t * d);
 }
 
-// Where on a span with weights that part of its time has passed.
+// Finds the place on a span with weights at which the part `passed` of its time has passed.
 double FindBezierParameter(double passed, double leaving, double arriving)
 {
     constexpr u32 kHalvings = 32;
@@ -103,7 +103,7 @@ CFbxCurve::CFbxCurve(const CFbxDocument& document, const CFbxRecord& record, dou
     }
 }
 
-// Keys that follow each other share their flags and data.
+// Reads keys from version 7 on. Keys that follow each other share their flags and data.
 void CFbxCurve::ReadKeys(const CFbxDocument& document, const CFbxRecord& record)
 {
     const std::vector<double> times = record.ReadList<double>("KeyTime");
@@ -125,7 +125,8 @@ void CFbxCurve::ReadKeys(const CFbxDocument& document, const CFbxRecord& record)
         }
 }
 
-// Time, value, and a letter that says what else follows. A key of an unknown kind is the last that can be found.
+// Reads keys before version 7: a time, a value, and a letter that tells what else follows. Reading ends at a key of an
+// unknown kind, because nothing tells where the next one begins.
 void CFbxCurve::ReadOldKeys(const CFbxDocument& document, const CFbxRecord& keys)
 {
     for (COldKeyValues values(document, keys); !values.IsAtEnd();) {
@@ -184,8 +185,8 @@ double CFbxCurve::EvalWithin(double time) const
                   hasWeights ? FindBezierParameter(passed, leaving, arriving) : passed);
 }
 
-// The end is held (C) or its slope kept (K); or the curve is repeated as it is (R), mirrored (M), or from where it
-// ended (A).
+// Outside its keys, a curve keeps the value (C) or the slope (K) that it has at that end. Or it is repeated as it is
+// (R), mirrored (M), or from where it ended (A).
 double CFbxCurve::EvalOutside(double time, bool isAfter) const
 {
     const auto [type, repetitions] = isAfter ? m_After : m_Before;

@@ -6,7 +6,7 @@
 class CFbxCurve {
 public:
     CFbxCurve() = default;
-    // From an "AnimationCurve", or from the "Channel" of a take before version 7.
+    // Reads an "AnimationCurve", or the "Channel" of a take before version 7.
     CFbxCurve(const CFbxDocument& document, const CFbxRecord& record, double ticksPerSecond);
 
     double Eval(double time, double withoutKeys) const;
@@ -14,15 +14,16 @@ public:
 private:
     struct SKey {
         double Time = 0, Value = 0;
-        u32 Flags = 0; // how it goes on to the next key
-        // Of that span: as it leaves this key, and as it arrives at the next.
+        u32 Flags = 0; // how the curve goes on to the next key
+        // The slopes and weights of the span to the next key: where the curve leaves this key, and where it arrives at
+        // the next.
         double Slopes[2] = {};
         double Weights[2] = { 1. / 3, 1. / 3 };
     };
-    // What goes on outside the keys.
+    // How the curve goes on before its first key, or after its last one.
     struct SExtension {
         char Type = 'C';
-        s64 Repetitions = -1; // endless
+        s64 Repetitions = -1; // negative: endless
     };
 
     void ReadKeys(const CFbxDocument& document, const CFbxRecord& record);

@@ -17,7 +17,7 @@ public:
     {
     }
 
-    // Up to a head of zeros, which the last list may lack.
+    // Reads records up to a head of zeros, which the last list may lack.
     void ReadRecords(u64 at, u64 end, std::vector<CFbxRecord>& records, u32 depth = 0)
     {
         if (depth > kMaxDepth) ThrowDamagedFbx("Too many levels");
@@ -85,7 +85,7 @@ private:
             if (*m_At == ';' && (SkipLine(), m_At == m_End)) return;
     }
 
-    // A word before a colon.
+    // Returns the word at this place if a colon follows, else nothing.
     std::string_view PeekName() const
     {
         const char* end = m_At;

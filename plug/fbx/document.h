@@ -8,21 +8,22 @@
 
 class CFbxDocument;
 
-// A named entry of an FBX file: values, then entries of its own. The values stay in the file until somebody asks.
+// A named entry of an FBX file: values, then entries of its own. The values are read from the file only when they are
+// asked for.
 class CFbxRecord {
 public:
-    const CFbxRecord* Find(std::string_view name) const; // the first of that name, else null
+    const CFbxRecord* Find(std::string_view name) const; // the first of that name, or null
 
     // Values count from 0. One that is missing, or of another kind, is empty or 0.
     std::string_view GetText(u32 index) const;
     double GetReal(u32 index) const;
     s64 GetInteger(u32 index) const;
-    std::vector<std::string_view> GetTexts() const; // of all values
+    std::vector<std::string_view> GetTexts() const; // all values as texts
     std::string_view GetKey(u32 index) const;       // the value as the file spells it, to compare with others
 
     // All numbers, whether they stand one by one or as an array. For float, double and s32.
     template <class T> std::vector<T> ReadNumbers() const;
-    template <class T> std::vector<T> ReadList(std::string_view name) const // those of an entry, which may be missing
+    template <class T> std::vector<T> ReadList(std::string_view name) const // those of the entry `name`, if it exists
     {
         const CFbxRecord* const list = Find(name);
         return list ? list->ReadNumbers<T>() : std::vector<T>();
@@ -44,11 +45,11 @@ class CFbxDocument {
 public:
     // The file has to outlive the document. Throws CClassicBufferException with the reason when it is damaged.
     explicit CFbxDocument(std::string_view file);
-    static bool HasMark(std::string_view file); // which a text file need not have
+    static bool HasMark(std::string_view file); // text files need not have one
     CFbxDocument(const CFbxDocument&) = delete;
 
     s64 GetVersion() const; // 7400 for 7.4; 0 for the oldest files
-    // Names and texts of a text file hold some characters as entities.
+    // Replaces the entities by which text files write some characters of names and texts.
     std::string Decode(std::string_view text) const;
 
     CFbxRecord Root;
@@ -59,5 +60,5 @@ private:
     friend class CFbxBinaryParser;
 
     bool m_IsBigEndian = false;
-    mutable u64 m_RoomForArrays; // a small file may claim to unpack to gigabytes
+    mutable u64 m_RoomForArrays; // limits arrays, because a small file may claim to unpack to gigabytes
 };

@@ -8,7 +8,8 @@
 
 using namespace std::string_view_literals;
 
-// What connections call the scene itself: by an id, in either form, or by a name.
+// The keys by which connections name the scene itself: an id or a name, each as text files and as binary files write
+// it.
 constexpr std::string_view kRootKeys[] = { "0", "\0\0\0\0\0\0\0\0"sv, "\"Model::Scene\"", "Scene\0\1Model"sv };
 
 namespace {
@@ -20,7 +21,8 @@ std::string_view CutClass(std::string_view name)
     return start == name.npos ? name : name.substr(start + 2);
 }
 
-// The record of a property and the place of its first value. One that is written twice counts as the last says.
+// Finds the record of a property, and the place of its first value. If a property is written twice, the last record
+// counts.
 const CFbxRecord* FindProperty(const CFbxRecord* owner, std::string_view name, u32* value)
 {
     const CFbxRecord* found = nullptr;
@@ -92,7 +94,8 @@ void CFbxScene::ReadConnections(const CFbxRecord& connections)
     }
 }
 
-// Models that name their children and hold their materials. One that nobody names stands in the scene itself.
+// Reads version 5, where models name their children and contain their materials. A model that no other one names is a
+// child of the scene itself.
 void CFbxScene::ReadOldModels()
 {
     for (const CFbxRecord& record : m_Document.Root.Records)
@@ -165,7 +168,7 @@ SFbxTransform CFbxScene::GetTransform(const SFbxObject& model) const
     const auto get = [&](std::string_view name, CFbxVector missing = {}) { return GetVector(model, name, missing); };
     const auto getNumber = [&](std::string_view name) {
         const double number = get(name)[0];
-        return number > 0 ? u32(std::min(number, 1000.0)) : 0; // it may be no number at all
+        return number > 0 ? u32(std::min(number, 1000.0)) : 0; // the property may be NaN
     };
     SFbxTransform transform{
         .Translation = get("Lcl Translation"),

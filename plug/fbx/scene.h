@@ -15,7 +15,7 @@ struct SFbxObject {
     const CFbxRecord* Record = nullptr;
     struct SChild {
         const SFbxObject* Object;
-        std::string_view Property; // that it drives; empty for a plain member
+        std::string_view Property; // the property that it drives; empty for a plain member
     };
     std::vector<SChild> Children;
 };
@@ -29,7 +29,8 @@ struct SFbxNode {
 };
 u32 FindFbxNode(std::span<const SFbxNode> nodes, std::string_view name); // the first one below the root
 
-// The entry of a record, which may be missing itself, that has a text as its first value.
+// Returns the first entry of `owner` that is called `recordName` and has `text` as its first value, or null. `owner`
+// may be null.
 const CFbxRecord* FindNamedFbxRecord(const CFbxRecord* owner, std::string_view recordName, std::string_view text);
 
 // The objects of an FBX file of any version.
@@ -41,7 +42,7 @@ public:
     bool IsEmpty() const { return m_Objects.size() == 1; }
     const CFbxDocument& GetDocument() const { return m_Document; }
     const std::deque<SFbxObject>& GetObjects() const { return m_Objects; }
-    // The root, then each model with all that is below it. One with several parents stands below the first.
+    // Returns the root, then each model with all that is below it. A model with several parents stands below the first.
     std::vector<SFbxNode> GetNodes() const;
 
     double GetNumber(const SFbxObject& object, std::string_view property, double missing) const;
@@ -50,7 +51,7 @@ public:
     // The transform without animation.
     SFbxTransform GetTransform(const SFbxObject& model) const;
     SFbxMatrix GetGeometricTransform(const SFbxObject& model) const; // of the model's mesh, not of its children
-    static const CFbxRecord* GetMesh(const SFbxObject& model);       // null for anything else
+    static const CFbxRecord* GetMesh(const SFbxObject& model);       // null if `model` has no mesh
 
 private:
     SFbxObject& AddObject(const CFbxRecord& record, std::string_view key);
@@ -63,11 +64,11 @@ private:
     const CFbxDocument& m_Document;
     std::deque<SFbxObject> m_Objects; // the root first
     std::map<std::string_view, SFbxObject*> m_Keys;
-    std::map<std::string_view, const CFbxRecord*> m_Templates; // properties of a class where objects have none
+    std::map<std::string_view, const CFbxRecord*> m_Templates; // properties of a class, for objects that lack them
     bool m_IsOld;                                              // version 5: no properties and no connections
 };
 
-// Hands the scene of a file to a reader. A file that has none, or turns out to be damaged, fails with a text that
-// names its path.
+// Passes the scene of a file to `read` and returns its answer. If the file is damaged or no FBX file, returns false and
+// adds a text with the file's path to `error`.
 bool ReadFbxScene(std::string_view file, std::u16string_view path, CFastStringInt* error,
                   const std::function<bool(const CFbxScene&)>& read);

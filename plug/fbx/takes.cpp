@@ -33,10 +33,10 @@ s64 ReadTicksPerSecond(const CFbxRecord& root)
     return isNew ? 141120000 : 46186158000;
 }
 
-// 0 where the file tells none.
+// Returns 0 if the file has no frame rate.
 double ReadFrameRate(const CFbxScene& scene)
 {
-    constexpr double kSlower = 1000. / 1001; // for television
+    constexpr double kSlower = 1000. / 1001; // makes 29.97 of 30, for television
     constexpr u32 kCustom = 14;
     // clang-format off
     constexpr double kRates[] = { 0, 120, 100, 60, 50, 48, 30, 30, 30 * kSlower, 30 * kSlower, 25, 24, 1000,
@@ -53,7 +53,7 @@ double ReadFrameRate(const CFbxScene& scene)
     return rate;
 }
 
-// Near enough to 0 for sums and differences.
+// Limits the result, so that sums and differences of ticks do not overflow.
 s64 ToTicks(double ticks) { return std::isnan(ticks) ? 0 : std::llround(std::clamp(ticks, -0x1p60, 0x1p60)); }
 
 s64 ReadTicksPerFrame(const CFbxScene& scene, s64 ticksPerSecond)
@@ -80,7 +80,7 @@ CFbxTakes::CFbxTakes(const CFbxScene& scene)
             { object.Name, &object, nullptr, !std::isnan(start) || !std::isnan(stop), ToTicks(start), ToTicks(stop) });
     }
 
-    // Where there are stacks, these records only repeat their spans.
+    // If the file has stacks, its records of takes only repeat the spans of the stacks.
     const bool hasStacks = !List.empty();
     const CFbxRecord* const takes = scene.GetDocument().Root.Find("Takes");
     if (!takes) return;
@@ -195,7 +195,7 @@ void CFbxPlayer::ReadOldChannels(const CFbxRecord& take, const SFbxObject& model
     }
 }
 
-// The first layer gives the values. Each later one is added to them or takes their place, as far as its weight says.
+// The first layer gives the values. Each later one is added to them or replaces them, as far as its weight says.
 void CFbxPlayer::Apply(const SChannel& channel, double time, SFbxTransform& transform) const
 {
     CFbxVector &sum = transform.*channel.Part, own;

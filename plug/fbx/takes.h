@@ -6,8 +6,8 @@
 // One animation of a scene. Times are in ticks.
 struct SFbxTake {
     std::string Name;
-    const SFbxObject* Stack = nullptr;  // of its layers, from version 7 on
-    const CFbxRecord* Record = nullptr; // holds its curves before
+    const SFbxObject* Stack = nullptr;  // contains its layers, from version 7 on
+    const CFbxRecord* Record = nullptr; // contains its curves before version 7
     bool HasSpan = false;
     s64 Start = 0, Stop = 0;
 };
@@ -18,18 +18,18 @@ public:
     explicit CFbxTakes(const CFbxScene& scene);
 
     const SFbxTake* Find(std::string_view name) const;
-    const SFbxTake* GetCurrent() const; // that the artist last looked at; null without any
+    const SFbxTake* GetCurrent() const; // the one that the artist last looked at, else the first; or null
 
     const CFbxScene& Scene;
     const s64 TicksPerSecond;
-    const s64 TicksPerFrame; // more than none
+    const s64 TicksPerFrame; // always above 0
     std::vector<SFbxTake> List;
 };
 
 // Tells where some nodes of a scene stand while a take plays.
 class CFbxPlayer {
 public:
-    // The nodes are places in the scene's list of all. Those that are kNoFbxNode are passed over.
+    // `all` are the nodes of the scene, `wanted` are places in that list. Places that are kNoFbxNode are ignored.
     CFbxPlayer(const CFbxTakes& takes, const SFbxTake* take, std::span<const SFbxNode> all,
                std::span<const u32> wanted);
 
@@ -65,7 +65,7 @@ private:
 
     const CFbxTakes& m_Takes;
     std::vector<SLayer> m_Layers;
-    std::map<const SFbxObject*, u32> m_LayerOf; // for each node of curves
-    std::vector<SNode> m_Nodes;                 // the wanted ones and those above them, parents first
-    std::vector<u32> m_Places;                  // among those, for all nodes of the scene
+    std::map<const SFbxObject*, u32> m_LayerOf; // for each node of curves, its layer
+    std::vector<SNode> m_Nodes;                 // the wanted nodes and those above them, parents first
+    std::vector<u32> m_Places;                  // for each node of the scene, its place in m_Nodes
 };

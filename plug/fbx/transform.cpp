@@ -18,7 +18,7 @@ SFbxMatrix MakeMove(const CFbxVector& move, double sign = 1)
     return matrix;
 }
 
-// The axes as the turns follow each other.
+// Returns the axes in the order in which the turns follow each other.
 std::array<u8, 3> GetAxes(u32 order)
 {
     constexpr std::array<u8, 3> kOrders[] = { { 0, 1, 2 }, { 0, 2, 1 }, { 1, 2, 0 },

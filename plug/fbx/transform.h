@@ -8,7 +8,7 @@ using CFbxVector = std::array<double, 3>;
 
 // Maps points as columns: p' = Linear x p + Position.
 struct SFbxMatrix {
-    std::array<CFbxVector, 3> Linear{ { { 1, 0, 0 }, { 0, 1, 0 }, { 0, 0, 1 } } }; // its lines
+    std::array<CFbxVector, 3> Linear{ { { 1, 0, 0 }, { 0, 1, 0 }, { 0, 0, 1 } } }; // the rows
     CFbxVector Position{};
 
     SFbxMatrix operator*(const SFbxMatrix& first) const;
@@ -24,15 +24,16 @@ struct SFbxTransform {
     u32 RotationOrder = 0;
     u32 InheritType = 0; // 0: turned before the parent's scale, 1: after, 2: without the parent's own scale
 
-    SFbxMatrix ToGeometric() const; // of the three plain parts alone
-    // Goes a part of the way to another rotation, or turns further by a part of it.
+    SFbxMatrix ToGeometric() const; // uses only Translation, Rotation and Scaling
+    // Turns Rotation towards `other`, by the part `weight` of the way. If `isAdded`, turns it further by that part of
+    // `other`.
     void BlendRotation(const CFbxVector& other, double weight, bool isAdded);
 };
 
 // Where a node stands in the scene, with what its children need to know of it.
 struct SFbxPlace {
     SFbxMatrix Global;
-    SFbxMatrix Turn; // of all nodes above and this one, without scales
+    SFbxMatrix Turn; // rotation of this node and all above it, without scales
     CFbxVector Scaling{ 1, 1, 1 };
 
     SFbxPlace PlaceChild(const SFbxTransform& child) const;

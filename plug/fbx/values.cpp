@@ -66,7 +66,7 @@ template <class Number, class T> void AppendNumbers(std::string_view bytes, bool
 template <class Use> void Unpack(std::string_view packed, u64 size, Use use)
 {
     inflate_state stream;
-    isal_inflate_init(&stream); // without checksums: a wrong one refuses no file, and adding it up takes time
+    isal_inflate_init(&stream); // no checksums: files with wrong ones are accepted, and adding them up takes time
     stream.next_in = reinterpret_cast<u8*>(const_cast<char*>(packed.data()));
     stream.avail_in = u32(packed.size());
     isal_zlib_header header;
@@ -86,7 +86,7 @@ template <class Use> void Unpack(std::string_view packed, u64 size, Use use)
     }
 }
 
-// The spelling of a number that is none is left to the program that wrote it: "nan", "1.#INF", "-1.#IND".
+// Programs write numbers that are infinite or undefined in their own ways: "nan", "1.#INF", "-1.#IND".
 template <class T> T ParseNumber(std::string_view token)
 {
     if (token.starts_with('+')) token.remove_prefix(1);
@@ -104,7 +104,7 @@ template <class T> T ParseNumber(std::string_view token)
     }
 }
 
-// The value of that number in a record; false when the record has fewer.
+// These find the value at `index` in a record. FindToken returns false if the record has fewer values.
 bool FindToken(std::string_view values, u32 index, std::string_view* token)
 {
     while (TakeFbxToken(&values, token))

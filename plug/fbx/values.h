@@ -9,7 +9,7 @@
 
 [[noreturn]] void ThrowDamagedFbx(const char* reason);
 
-// Takes the next value off a text, with its quotes if it has some; false at the end.
+// Takes the next value off a text, with its quotes if it has some. Returns false at the end of the text.
 bool TakeFbxToken(std::string_view* text, std::string_view* token);
 
 template <class T> T LoadFbx(const char* bytes, bool isBigEndian)
@@ -44,7 +44,7 @@ struct SFbxBinaryValue {
 };
 SFbxBinaryValue TakeFbxValue(SFbxBytes& bytes);
 
-// Calls with a number of the type that the kind stands for; false for texts.
+// Calls `use` with a number of the type that `kind` stands for. Returns false if that is no type of numbers.
 template <class Use> bool WithFbxNumberType(char kind, Use use)
 {
     switch (kind | 0x20) {

@@ -32,7 +32,7 @@ class CPlugBitmap : public CPlug {
         bool RenderAutoFitSize : 1 = false;
         bool RenderAutoFitSS : 1 = false;
         bool ForceBorderAlpha : 1 = false;
-        bool OriginOption : 1 = false, RenderOption : 1 = false; // a renderer's
+        bool OriginOption : 1 = false, RenderOption : 1 = false; // for the renderer
         u32 Unused : 5 = 0;
         bool IsImageFromFile : 1 = false; // may be loaded again
         u32 BorderAlpha : 8 = 0;
@@ -47,12 +47,13 @@ class CPlugBitmap : public CPlug {
     u32 GetImageNbComp() const { return Image ? Image->Layout().NbComp : 0; }
     bool HoldsColors() const; // by its usage
     bool HoldsReals() const { return Usage == kFloat || Usage == kRenderFloat; }
-    void SetUsage(u32 usage); // not for those that no bitmap can have
+    void SetUsage(u32 usage); // ignores numbers that no bitmap can have
     bool IsLdrColor() const;  // colours of at most eight bits
-    // As the kind of file that the name tells. False for a kind that cannot hold the image.
+    // Saves the image as the kind of file that the name tells. Returns false if it cannot be saved, for example because
+    // that kind cannot hold it.
     bool SaveImageToFile(std::u16string_view path) const;
 
-    // These give it a new image of its own. Only a device has the pixels of a target.
+    // These give the bitmap a new image of its own. Only a graphics device has the pixels of a target.
     void InitAsRenderTarget(u32 width, u32 height, bool hasAlpha, bool isNonPow2, EPixelUpdate update = kNoUpdate);
     void InitAsFloatRenderTarget(u32 width, u32 height, u32 nbComp, bool isNonPow2);
     void InitAsCopyTarget(u32 width, u32 height, bool wantsMips, const CPlugBitmap& source);
@@ -60,7 +61,8 @@ class CPlugBitmap : public CPlug {
                                   EPixelUpdate update = kNoUpdate); // all zeros, for the caller to fill
     void SetGeneratedImage(const GmVec4& color, u32 width, u32 height, u32 nbComp = 4);
 
-    // Who makes the pixels. A kind starts with an empty request, or with that render.
+    // Sets who makes the pixels. kRendered uses `render`. The other kinds, except kNoUpdate, start with an empty
+    // request.
     void SetPixelUpdate(EPixelUpdate update, CPlugBitmapRender* render = nullptr);
     EPixelUpdate GetPixelUpdate() const { return Render ? kRendered : m_PixelUpdate; }
     SPlugPixelRequest* GetPixelRequest() const { return m_PixelRequest.get(); }
@@ -76,7 +78,7 @@ class CPlugBitmap : public CPlug {
     void SetCanBeDeletedFromSystemMemory(bool value);
     void SetTexFilter(u32 filter); // 0 to 3
     void SetTexCoordScale(GmVec2 scale);
-    void SetClampedPicture(); // shown once and at full size, like an icon
+    void SetClampedPicture(); // for a picture that is shown once and at full size, like an icon
 
     // To be called after writing into the fields or the image. A renderer clears the mark.
     void SetChanged();
@@ -95,7 +97,7 @@ class CPlugBitmap : public CPlug {
     float DefaultTexCoordRotate = 0; // in degrees
     CMwNodRef<CPlugSpriteParam> SpriteParam;
     CMwNodRef<CPlugBitmapAtlas> Atlas;
-    CMwNodRef<CPlugBitmapRender> Render; // given: a renderer draws the pixels
+    CMwNodRef<CPlugBitmapRender> Render; // if set, a renderer draws the pixels
     CMwNodRef<CPlugBitmapDecals> Decals;
 
 private:

@@ -15,13 +15,14 @@ class CPlugBitmapAtlas : public CPlug {
         u32 Flags = 0;
     };
 
-    s32 FindSpriteIndex(CMwId id) const; // -1 when there is none of that name
-    u32 PickCell(CMwId group) const;     // one of its sprites, by chance; 0 when it has none
+    s32 FindSpriteIndex(CMwId id) const; // -1 if there is none of that name
+    u32 PickCell(CMwId group) const;     // a random sprite of the group; 0 if it has none
     static GmRect GetSpriteUVRect(const SSprite& sprite, GmVec2 imageSize);
 
     std::vector<SSprite> Sprites;
 };
 
-// Gives the bitmap a new image that holds those of the files, and an atlas with a sprite for each, in their order and
-// named like the files. False, and no change, when one is no picture or they do not fit.
+// Gives the bitmap a new image that contains the pictures of all files, and an atlas with a sprite for each. The
+// sprites are in the order of the files and have their names. Returns false, and changes nothing, if a file is no
+// picture or if they do not fit.
 bool BuildBitmapAtlasFromFiles(CPlugBitmap& bitmap, std::span<CSystemFid* const> files);

@@ -2,7 +2,7 @@
 
 #include "system/text_form.h"
 
-// A bitmap as people describe it. Nothing tells more of it than that there is one.
+// A bitmap as a text file describes it. The description only tells that there is a bitmap, and nothing about it.
 class CPlugBitmapHighLevel : public CSystemNodWrapper {
     MW_CLASS(CPlugBitmapHighLevel, CSystemNodWrapper)
 

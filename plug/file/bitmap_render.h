@@ -7,7 +7,8 @@
 enum class EPlugTrigger : u32 { None, Once, EachFrame };
 template <> inline constexpr SMwEnum EnumOf<EPlugTrigger> = { "", { "None", "Once", "EachFrame" } };
 
-// Tells a renderer what to draw into a bitmap. Files hold none: whoever wants the picture makes it anew.
+// Tells a renderer what to draw into a bitmap. Files do not contain it: the code that wants the picture creates it
+// anew.
 class CPlugBitmapRender : public CPlug {
 public:
     enum EKind : u32 { Camera, Water, Solid, Hemisphere = 6, SurfaceMapped = 10, LightOcc, LightFromMap };
@@ -19,7 +20,7 @@ public:
     bool InvertY = false, UseZBuffer = true, OnePixBorder = false, WriteAlpha = true;
     u32 GutterTexelCount = 0;
     u32 ClearColor = 0;                  // 0xAARRGGBB
-    u32 VisibleMask = 0, VisibleRef = 0; // what has these bits of the mask is drawn
+    u32 VisibleMask = 0, VisibleRef = 0; // objects with these bits of the mask are drawn
 };
 
 // What a camera sees.
@@ -29,7 +30,7 @@ class CPlugBitmapRenderCamera : public CPlugBitmapRender {
     CPlugBitmapRenderCamera() : CPlugBitmapRender(EKind::Camera) {}
 
     CMwNodLink<CHmsCamera> Camera;
-    u32 Flags = 0, Flags2 = 0; // a renderer's
+    u32 Flags = 0, Flags2 = 0; // for the renderer
 };
 
 // Solids, drawn with one shader over a bitmap.

@@ -27,7 +27,7 @@ namespace {
 // Where the library's red, green, blue and alpha stand in a pixel of the source.
 struct SOrder {
     u32 Red, Green, Blue, Alpha;
-    u32 Opaque; // 0xFF without an alpha of the source
+    u32 Opaque; // 0xFF if the alpha of the source is not used
 };
 
 SOrder OrderFor(EPlugImgFormat format, u32 nbComp)
@@ -38,7 +38,7 @@ SOrder OrderFor(EPlugImgFormat format, u32 nbComp)
     return nbComp == 4 && format != EPlugImgFormat::Bc1Dxt1 ? SOrder{ 2, 1, 0, 3, 0 } : SOrder{ 2, 1, 0, 0, 0xFF };
 }
 
-// One row of blocks, from four rows of pixels.
+// Compresses four rows of pixels into one row of blocks.
 void CompressRow(const CPlugFileImg& source, const SPlugImgMip& in, u32 row, const SOrder& order, int flags, u8* block,
                  u32 blockSize)
 {
@@ -75,7 +75,7 @@ bool CompressToBlocks(const CPlugFileImg& source, EPlugImgFormat format, CPlugFi
     SPlugImgLayout layout = from;
     layout.Format = format;
     layout.NbComp = isNormalMap ? 2 : format == EPlugImgFormat::Bc1Dxt1 ? 3 : 4;
-    if (isNormalMap) // the chain ends with a side of four
+    if (isNormalMap) // the levels of a normal map end where a side has four pixels
         for (u32 level = 0; level < layout.MipCount; ++level)
             if (source.Mips()[level].Width == 4 || source.Mips()[level].Height == 4) layout.MipCount = level + 1;
 
@@ -129,7 +129,8 @@ SBlockPixels DecodeBlock(EPlugImgFormat format, const u8* block)
     return pixels;
 }
 
-// Where blocks were turned, the rows that fill the last one come first.
+// Returns how many rows of pixels at the beginning only fill up a block. They come first if an image in blocks was
+// flipped.
 u32 CountFillingRows(const CPlugFileImg& source, const SPlugImgMip& mip)
 {
     return source.IsTopFirst || mip.Height <= 4 ? 0 : mip.Rows * 4 - mip.Height;

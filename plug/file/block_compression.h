@@ -4,13 +4,15 @@
 
 #include <optional>
 
-// Makes the target a copy of a Bgra picture in blocks of 4 x 4 pixels: BC1, BC2, BC3, or BC5 of green and red, which
-// is how normal maps are kept. False for other formats and for pictures without the colours it needs.
-// Effort 0 takes thirty times as long for about one decibel more.
+// Makes `target` a copy of a Bgra picture in blocks of 4 x 4 pixels: BC1, BC2, BC3, or BC5 of green and red, which is
+// how normal maps are kept. Returns false for other formats, and for pictures that lack the colours the format needs.
+// With `effort` 0 it takes thirty times as long, for about one decibel more.
 bool CompressToBlocks(const CPlugFileImg& source, EPlugImgFormat format, CPlugFileImg& target, u32 effort = 1);
 
-// Makes the target a Bgra copy of a picture, with all its levels. False for formats that are neither that nor blocks.
+// Makes `target` a Bgra copy of a picture, with all its levels. Returns false if the picture is neither in Bgra nor in
+// blocks.
 bool DecodeToBgra(const CPlugFileImg& source, CPlugFileImg& target);
-bool DecodeLevelToBgra(const CPlugFileImg& source, u32 level, CPlugFileImg& target); // that one alone
-// A pixel of the largest level, as 0xAARRGGBB. None for other formats, nor without pixels.
+bool DecodeLevelToBgra(const CPlugFileImg& source, u32 level, CPlugFileImg& target); // only that level
+// Returns a pixel of the largest level, as 0xAARRGGBB. Returns nothing for other formats, or if the image has no such
+// pixel in memory.
 std::optional<u32> DecodePixel(const CPlugFileImg& source, u32 x, u32 y);

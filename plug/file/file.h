@@ -7,11 +7,12 @@
 class CPlugFile : public CPlug {
     MW_CLASS(CPlugFile, CPlug)
 
-    // False for damaged content; a kind without a writer refuses.
+    // ReadFromBuffer returns false for damaged content. WriteToBuffer returns false for kinds of files that cannot be
+    // written.
     virtual bool ReadFromBuffer(CClassicBuffer& buffer) = 0;
     virtual bool WriteToBuffer(CClassicBuffer&) { return false; }
 
     bool LoadFromFid(CSystemFid& fid) override;
     bool SaveToFid(CSystemFid& fid) override;
-    void ReGenerate(); // from its file
+    void ReGenerate(); // loads it from its file again
 };

@@ -23,7 +23,7 @@ constexpr u32 kMagic = FourCC("DDS ");
 struct SDdsHeader {
     u32 Size = 124;
     u32 Flags = 0, Height = 0, Width = 0;
-    u32 PitchOrSize = 0; // of a row, or of everything
+    u32 PitchOrSize = 0; // bytes of one row, or of the whole image
     u32 Depth = 0, MipCount = 0, Reserved[11] = {};
     struct {
         u32 Size = 32;
@@ -65,7 +65,7 @@ constexpr struct SCode {
     { 116, EPlugImgFormat::Rgba32F, 4 },
 };
 
-// Which byte of a stored pixel each component is in; false for components that are no whole bytes.
+// Finds the byte of a stored pixel that contains each component. Returns false if a component is no whole byte.
 bool FindBytes(const SDdsHeader& header, u32* nbComp, u32 (&bytes)[4])
 {
     const auto& format = header.Format;
@@ -78,13 +78,14 @@ bool FindBytes(const SDdsHeader& header, u32* nbComp, u32 (&bytes)[4])
     const u32 masks[] = { format.Masks[2], format.Masks[1], format.Masks[0],
                           format.Flags & kAlphaPixels ? format.Masks[3] : 0 };
     for (u32 i = 0; i < *nbComp; ++i) {
-        bytes[i] = u32(std::countr_zero(masks[i])) / 8; // 4, none, without a mask
+        bytes[i] = u32(std::countr_zero(masks[i])) / 8; // 4 without a mask, which is no byte
         if (bytes[i] >= *nbComp ? i < 3 : masks[i] != 0xFFu << 8 * bytes[i]) return false;
     }
     return true;
 }
 
-// What the pixels are, and which byte of each is blue, green, red and alpha.
+// Reads the layout of the image, and which byte of each pixel is blue, green, red and alpha. Returns false if the
+// header is not one that can be read.
 bool ReadHead(CClassicBuffer& buffer, SPlugImgLayout& layout, u32 (&bytes)[4])
 {
     u32 magic = 0;

@@ -7,11 +7,11 @@
 class CPlugFileDds : public CPlugFileImg {
     MW_CLASS(CPlugFileDds, CPlugFileImg)
 
-    // Nothing for what is no such picture, as far as its head and its size tell.
+    // Returns nothing if the header or the size of the file shows that it is no such picture.
     static std::optional<SPlugImgLayout> ReadLayout(CClassicBuffer& file) { return ReadLayout(file, file.GetSize()); }
     static std::optional<SPlugImgLayout> ReadLayout(CClassicBuffer& head, u64 fileSize);
     static constexpr u32 kHeadSize = 128;
-    static bool IsCutOff(std::span<const u8> file); // the beginning of one, as far as that tells
+    static bool IsCutOff(std::span<const u8> file); // whether `file` may be the beginning of a longer one
 
     bool ReadFromBuffer(CClassicBuffer& buffer) override;
     bool WriteToBuffer(CClassicBuffer& buffer) override;

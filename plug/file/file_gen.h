@@ -15,7 +15,8 @@ class CPlugFileGen : public CPlugFileImg {
     CPlugFileGen(EKind kind, const SPlugImgLayout& layout);
 
     void SetFlatColor(const GmVec4& color); // of a Bgra image
-    // For choosing colours: one row of hues; and one hue, with the saturation along the rows and the value across them.
+    // Images for choosing colours. GenerateHueStrip makes one row of hues. GenerateSvImage shows one hue, with the
+    // saturation along each row and the value from row to row.
     void GenerateHueStrip(u32 width, float saturation, float value, float firstHue, float lastHue);
     void GenerateSvImage(u32 width, u32 height, float hue);
 

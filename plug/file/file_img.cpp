@@ -174,7 +174,7 @@ void CPlugFileImg::Swizzle(std::string_view pattern)
     SetPixels(layout, std::move(swizzled));
 }
 
-// Turns the pixel rows inside one block; a level lower than a block has only that many.
+// Flips the rows of pixels inside one block. A level that is lower than a block has only `rows` of them.
 static void FlipBlock(EPlugImgFormat format, u8* block, u32 rows)
 {
     using enum EPlugImgFormat;
@@ -212,7 +212,8 @@ static void FlipBlock(EPlugImgFormat format, u8* block, u32 rows)
     }
 }
 
-// In blocks, a height above four that is no multiple of it cannot be turned exactly: its last rows come first.
+// An image in blocks cannot be flipped exactly if its height is above four and no multiple of four: the rows that fill
+// up its last block come first.
 void CPlugFileImg::FlipRows()
 {
     IsTopFirst = !IsTopFirst;

@@ -22,7 +22,7 @@ u32 BytesPerBlock(EPlugImgFormat format); // 0 without blocks
 
 struct SPlugImgMip {
     u32 Width, Height, Depth;
-    u32 Pitch, Rows; // in bytes; a row is one of pixels or of blocks
+    u32 Pitch, Rows; // Pitch is the size of a row in bytes; a row is one of pixels or of blocks
     size_t Offset;   // within each face
 
     size_t Size() const { return size_t(Pitch) * Rows * Depth; }
@@ -39,7 +39,7 @@ struct SPlugImgLayout {
     EShape Shape = Plane;
 
     bool operator==(const SPlugImgLayout&) const = default;
-    bool IsValid() const; // files may claim anything
+    bool IsValid() const; // checks what a file claims
     u32 FullMipCount() const;
     u32 FaceCount() const { return Shape == Cube ? 6 : 1; }
     std::vector<SPlugImgMip> Mips() const;
@@ -50,10 +50,10 @@ struct SPlugImgLayout {
 class CPlugFileImg : public CPlugFile {
     MW_CLASS(CPlugFileImg, CPlugFile)
 
-    bool ReadFromBuffer(CClassicBuffer&) override { return false; } // the kinds of files know how
+    bool ReadFromBuffer(CClassicBuffer&) override { return false; } // kinds of files that can be read override this
 
     void SetPixels(const SPlugImgLayout& layout, std::vector<u8> pixels);
-    void SetLayoutOnly(const SPlugImgLayout& layout); // of pixels that only a device has
+    void SetLayoutOnly(const SPlugImgLayout& layout); // for pixels that only a graphics device has
     bool IsInSystemMemory() const { return !m_Pixels.empty(); }
     const SPlugImgLayout& Layout() const { return m_Layout; }
     const std::vector<SPlugImgMip>& Mips() const { return m_Mips; }
@@ -69,7 +69,7 @@ class CPlugFileImg : public CPlugFile {
 
     void FlipRows();
     bool IsTopFirst = false;       // images from files have the bottom row first
-    CPlugBitmap* Bitmap = nullptr; // that shows the image
+    CPlugBitmap* Bitmap = nullptr; // the one that shows the image
 
 private:
     SPlugImgLayout m_Layout;

@@ -6,6 +6,6 @@
 class CPlugFileTextScript : public CPlugFileText {
     MW_CLASS(CPlugFileTextScript, CPlugFileText)
 
-    u32 CursorLine = 0, CursorColumn = 0; // from 1; 0: nobody has opened it
+    u32 CursorLine = 0, CursorColumn = 0; // from 1; 0 if no editor has opened it
     CFastStringInt LastSelectedFileName;  // of a main script: itself or one that it includes
 };

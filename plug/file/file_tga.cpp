@@ -24,7 +24,7 @@ static_assert(sizeof(STgaHeader) == 18);
 enum EType : u8 { kMapped = 1, kColors = 2, kGrey = 3, kRunLength = 8 };
 enum EDescriptor : u8 { kAlphaBits = 0x0F, kRightToLeft = 0x10, kTopFirst = 0x20 };
 
-// Runs of equal elements and runs of single ones, until there are as many as the image has pixels.
+// Unpacks runs of equal elements and runs of single ones, until there are as many as the image has pixels.
 bool UnpackRuns(std::span<const u8> packed, u32 size, std::vector<u8>& elements)
 {
     size_t out = 0;
@@ -44,7 +44,7 @@ bool UnpackRuns(std::span<const u8> packed, u32 size, std::vector<u8>& elements)
     return true;
 }
 
-// Colours of 16 bits hold five for each component; all others are stored as images have them.
+// Colours of 15 or 16 bits have five bits for each component. All others are stored as images have them.
 void ReadColor(const u8* stored, u32 bits, u8* bgra)
 {
     if (bits > 16) {
@@ -72,7 +72,8 @@ u32 ComponentCount(const STgaHeader& header)
     return bits == 32 || (bits == 16 && (header.Descriptor & kAlphaBits)) ? 4 : 3;
 }
 
-// Runs of equal pixels may stand for a hundred times their bytes.
+// Takes what the pixels need beyond the size of the file from a budget, because runs of equal pixels may stand for a
+// hundred times their bytes. Returns false if the budget does not allow it.
 bool TakeWhatGrows(const CClassicBuffer& buffer, u64 fileSize, u64 pixelSize)
 {
     const std::shared_ptr<CFileBudget> ofWhole = CBudgetedBuffer::Find(buffer);
@@ -103,7 +104,7 @@ bool CPlugFileTga::ReadFromBuffer(CClassicBuffer& buffer)
     std::span<const u8> elements = std::span(file).subspan(pixelsAt);
     std::vector<u8> unpacked;
     if (header.Type & kRunLength) {
-        if (wanted / 128 > elements.size()) return false; // no run is longer
+        if (wanted / 128 > elements.size()) return false; // no run has more than 128 elements
         unpacked.resize(wanted);
         if (!UnpackRuns(elements, size, unpacked)) return false;
         elements = unpacked;

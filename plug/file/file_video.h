@@ -2,7 +2,8 @@
 
 #include "plug/file/file_img.h"
 
-// A film. Without a decoder no file of one loads, and it is a still that has ended, without sound.
+// A video. The program has no decoder, so video files do not load, and each video is a still picture without sound that
+// has ended.
 class CPlugFileVideo : public CPlugFileImg {
     MW_CLASS(CPlugFileVideo, CPlugFileImg)
 

@@ -4,14 +4,14 @@
 
 enum class EImageCodec : u32 { Jpeg, WebP, JpegXr, Png };
 
-// The program brings no such codec along: whoever has one plugs it in here. Pictures are in Bgra both ways.
+// The program contains no such codecs. Code that has one sets it here. The pictures are in Bgra both ways.
 struct SImageCodecHooks {
-    std::vector<u8> (*Encode)(const CPlugFileImg& image, u32 quality) = nullptr; // in percent
+    std::vector<u8> (*Encode)(const CPlugFileImg& image, u32 quality) = nullptr; // `quality` is in percent
     CMwNodRef<CPlugFileImg> (*Decode)(std::span<const u8> bytes) = nullptr;
 
     static SImageCodecHooks& Of(EImageCodec codec);
 };
 
-// No bytes and no image when the codec is missing or fails.
+// These return no bytes, or no image, if the codec is missing or fails.
 std::vector<u8> EncodeImage(EImageCodec codec, const CPlugFileImg& image, u32 quality);
 CMwNodRef<CPlugFileImg> DecodeImage(EImageCodec codec, std::span<const u8> bytes);

@@ -4,14 +4,14 @@
 #include "plug/file/file_img.h"
 #include "system/fid.h"
 
-// The memory for the pictures of one stranger's page or avatar. Each may be larger than its file by as much as real
-// ones are; what takes more comes from a reserve that all of them share.
+// The memory for the pictures of one page or avatar that comes from a stranger. A picture may be larger than its file
+// by as much as real ones are. The memory for a picture that needs more comes from a reserve that all of them share.
 class CPictureBudget {
 public:
     explicit CPictureBudget(u64 reserve) : m_Reserve(std::make_shared<CFileBudget>(0, reserve)) {}
     explicit CPictureBudget(std::shared_ptr<CFileBudget> reserve) : m_Reserve(std::move(reserve)) {}
 
-    bool Take(const CPlugFileImg& image) // false for one that nobody may keep
+    bool Take(const CPlugFileImg& image) // false if the picture must not be kept
     {
         const u64 size = image.Pixels().size(), fileSize = image.Fid ? image.Fid->GetFidOnDisk().GetSize() : 0;
         return CFileBudget(fileSize, 0).Take(size) || m_Reserve->Take(size);

@@ -9,7 +9,7 @@ struct SPlugPixelRequest {
         u32 X0 = 0, Y0 = 0, X1 = 0, Y1 = 0; // in texels
     };
 
-    bool IsWanted = false; // whoever serves the request clears this
+    bool IsWanted = false; // cleared by the code that serves the request
 
     CMwNodRef<CPlugBitmap> Source; // to copy or blend from
     std::vector<SRect> Rects;      // to be copied, or written by the owner

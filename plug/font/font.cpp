@@ -16,7 +16,7 @@ constexpr std::string_view kGlyphsName = "FontGlyphs";
 constexpr float kEmbossOffset = 1.f / 16; // of the height
 constexpr GmRect kNoArea = { FLT_MAX, FLT_MAX, -FLT_MAX, -FLT_MAX };
 
-// With x in the direction of writing.
+// A character as it is drawn, with x in the direction of writing.
 struct SQuad {
     GmRect Rect, Texture;
     GmVec4 Color;
@@ -24,7 +24,7 @@ struct SQuad {
 
 GmRect Mirrored(const GmRect& rect) { return { -rect.XMax, rect.YMin, -rect.XMin, rect.YMax }; }
 
-// False when nothing is left.
+// Cuts off what lies beyond `maxWidth`. Returns false if nothing is left.
 bool Cut(SQuad& quad, float maxWidth)
 {
     GmRect& rect = quad.Rect;
@@ -63,7 +63,7 @@ CMwNodRef<CPlugVisualQuads2D> NewVisual(std::span<const SQuad> quads, bool isDyn
 
 void AddGlyphs(CPlugTree& node, std::span<const SQuad> quads, CPlugShader* shader, bool isDynamic)
 {
-    constexpr size_t kMaxQuadCount = 0x10000 / 4; // that the indices of one visual can name
+    constexpr size_t kMaxQuadCount = 0x10000 / 4; // the most that the indices of one visual can name
     for (size_t first = 0; first < quads.size(); first += kMaxQuadCount) {
         const auto visual = NewVisual(quads.subspan(first, std::min(kMaxQuadCount, quads.size() - first)), isDynamic);
         CPlugTree* const child = new CPlugTree;

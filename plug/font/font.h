@@ -16,11 +16,11 @@ struct SPlugFontSize {
 class CPlugFont : public CPlug {
     MW_CLASS(CPlugFont, CPlug)
 
-    // In heights of the font.
+    // The place of a character in a line and in the texture. Lengths are in heights of the font.
     struct SGlyph {
         float Advance = 0;
         GmRect Quad;    // from the pen, with x in the direction of writing; a blank has no area
-        GmRect Texture; // at the quad's edges
+        GmRect Texture; // texture coordinates at the quad's edges
     };
     struct SLine {
         SPlugFontSize Size = {};
@@ -29,8 +29,8 @@ class CPlugFont : public CPlug {
         bool IsDynamic = false; // the geometry will change often
     };
 
-    // Replaces the glyphs below the node; without a node it only measures and finds the links. Answers the width of the
-    // whole line, cut or not.
+    // Builds the glyphs of a line below `node`, in place of the former ones. Without a node, only measures the line and
+    // finds its links. Returns the width of the whole line, even if a part of it is cut off.
     float BuildText(CPlugTree* node, std::u16string_view text, const SLine& line, SPlugFontTextState& state) const;
     // For a text of one line, which needs no state from the line before.
     float BuildTextOnce(CPlugTree* node, std::u16string_view text, const SLine& line, const GmVec4& color,
@@ -41,7 +41,7 @@ class CPlugFont : public CPlug {
     virtual float GetAscentRatio() const { return 0.5f; }
 
 protected:
-    virtual std::optional<SGlyph> FindGlyph(char16_t character) const = 0; // none: it takes no room
+    virtual std::optional<SGlyph> FindGlyph(char16_t character) const = 0; // none: the character takes no room
     virtual float GetKerning(char16_t /*first*/, char16_t /*second*/) const { return 0; }
     virtual CPlugShader* GetShader() const { return nullptr; }
 };

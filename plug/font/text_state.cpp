@@ -25,7 +25,7 @@ std::optional<char16_t> SPlugFontTextState::TakeCharacter(std::u16string_view& t
         const bool isDoubled = text.starts_with(u"$$");
         text.remove_prefix(isDoubled ? 2 : 1);
         if (character != u'$' || isDoubled) return character;
-        if (!text.empty() && text[0] != u'\n') TakeCode(text); // half a code ends with its line
+        if (!text.empty() && text[0] != u'\n') TakeCode(text); // a "$" at the end of a line is left out
     }
     return std::nullopt;
 }
@@ -44,13 +44,13 @@ void SPlugFontTextState::TakeCode(std::u16string_view& text)
         Look = kept.Look;
         if (std::exchange(m_LinkCount, kept.LinkCount) != kept.LinkCount) {
             Link = std::move(kept.Link);
-            if (Link) Link->HasArea = false; // it begins another one
+            if (Link) Link->HasArea = false; // the rest of the link begins a new area
         }
         m_Kept.pop_back();
     }
 }
 
-// Missing digits are 0.
+// Reads three digits, one for each part of the colour. Missing digits are 0.
 void SPlugFontTextState::TakeColor(std::u16string_view& text)
 {
     for (float* component : { &Look.Color.x, &Look.Color.y, &Look.Color.z }) {

@@ -25,7 +25,8 @@ struct SPlugFontTextState {
     };
 
     void Reset(const GmVec4& color, bool isEmbossed = false);
-    // Takes the next character to be shown off the text, and follows the codes before it. None at the end.
+    // Takes the next character that belongs to no code off `text`, and follows the codes before it. Returns nothing at
+    // the end of the text.
     std::optional<char16_t> TakeCharacter(std::u16string_view& text);
 
     SLook Look;
@@ -43,8 +44,8 @@ private:
     };
     SLook m_FirstLook;
     std::vector<SKept> m_Kept;
-    u32 m_LinkCount = 0; // that began or ended
+    u32 m_LinkCount = 0; // how many links have begun or ended
 };
 
 CFastStringInt StripStyleCodes(std::u16string_view text);
-CFastStringInt QuoteStyleCodes(std::u16string_view plain); // whose dollars are to be seen
+CFastStringInt QuoteStyleCodes(std::u16string_view plain); // doubles each "$", so that it is shown

@@ -11,7 +11,7 @@ void CUrlLinks::Begin(CMwNod* owner)
 bool CUrlLinks::End()
 {
     m_Owner = nullptr;
-    // Lines that are not shown leave no areas. What goes on below them keeps the target.
+    // Removes the areas of lines that are not shown. A link that continues below them keeps its target.
     for (size_t i = 1; i < m_Links.size(); ++i) {
         if (!m_Links[i].IsContinuation || m_Links[i - 1].Tree) continue;
         m_Links[i].Target = m_Links[i - 1].Target;

@@ -7,22 +7,25 @@
 // The area that a link covers on one line.
 struct SUrlLink {
     GmRect Rect;     // in the space of the tree
-    CPlugTree* Tree; // null on a line that is not shown, until End
+    CPlugTree* Tree; // null for a line that is not shown: End removes such areas
     CMwNodLink<CMwNod> Owner;
     CFastStringInt Target;
     u32 Kind;
-    bool IsContinuation; // of the area before, which has the target
+    bool IsContinuation; // continues the link of the area before; only the first area of a link has the target
 };
 
-// Collects the links of the texts that fonts build, in their order. Those of a tree go with the tree.
+// Collects the links of the texts that fonts build, in their order. The links of a tree are removed when the tree is
+// destroyed.
 class CUrlLinks {
 public:
     CUrlLinks() = default;
     CUrlLinks(const CUrlLinks&) = delete;
 
     void Begin(CMwNod* owner);
-    bool End();                                // whether areas came or went since Begin
-    bool RemoveLinksOf(const CPlugTree* tree); // and of its children; null: all. False when there are none
+    bool End(); // whether areas came or went since Begin
+    // Removes the links of a tree and of its children, or all links if `tree` is null. Returns false if there were
+    // none.
+    bool RemoveLinksOf(const CPlugTree* tree);
 
     void OnCharacter(char16_t character, const GmRect& rect, CPlugTree* tree, SPlugFontTextState& state);
     void OnLineEnd(const SPlugFontTextState& state) { m_IsLineEnded = state.Link.has_value(); }
@@ -31,7 +34,7 @@ public:
 
 private:
     struct SShown {
-        const CPlugTree* Tree; // also when it has ended
+        const CPlugTree* Tree; // the address, also when the tree is gone
         CMwNodWatch<CPlugTree> Watch;
     };
     void OnTreeEnds(CMwNod*);

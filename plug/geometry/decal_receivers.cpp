@@ -17,7 +17,7 @@ const CPlugBitmapApply* FindDecalSampler(const CPlugTree& tree)
     return nullptr;
 }
 
-// False, and zeros, for what the visual lacks.
+// Copies the values of one usage. Returns false, and leaves zeros, if the visual does not have them.
 template <class T> bool Copy(const CPlugVisual& visual, EPlugVertexUsage usage, T SVertex::*field, SDecalReceiver* to)
 {
     const auto values = visual.FindVertexData<T>(usage);
@@ -44,7 +44,7 @@ void ProjectAlongZ(SDecalReceiver* receiver)
     }
 }
 
-// Each triangle chooses its own side, so that no two share a vertex any more.
+// Gives each triangle its own vertices, because each one chooses the side from which the bitmap is projected.
 void ProjectUpright(SDecalReceiver* receiver)
 {
     const GmIso4& place = receiver->Location;
@@ -67,7 +67,7 @@ void ProjectUpright(SDecalReceiver* receiver)
     receiver->Vertices = std::move(corners);
 }
 
-// False for a visual that takes no decals.
+// Returns false if the visual takes no decals.
 bool Fill(const CPlugTree& tree, const CPlugBitmapApply& sampler, SDecalReceiver* receiver)
 {
     const CPlugVisual& visual = *tree.Visual;

@@ -14,13 +14,13 @@ struct SPlugVisualLayer {
     u32 Layer;
 };
 
-// Brings the light-map coordinates of several visuals into the one texture that they share: all by the same factor, and
-// only when some reach beyond it. Sprites have none.
+// Scales the light-map coordinates of several visuals so that they fit into the texture which the visuals share: all by
+// the same factor, and only if some reach beyond it. Sprites are left out, because they have no such coordinates.
 void NormalizeLightMapUvs(std::span<const SPlugVisualLayer> layers);
 
-// By which a shader reads its baked light: that of the surface, or else that of sprites.
+// Returns the sampler by which a shader reads its baked light: that of the surface, or else that of sprites.
 const CPlugBitmapApply* GetBakedLightSampler(const CPlugShader& shader);
 
-// The layer that a shader's directional light map takes, -1 when its sampler names none. Nothing for a shader without
-// such a map, or one that is lit through the cells of sprites.
+// Returns the UV layer that a shader's directional light map uses, or -1 if its sampler names none. Returns nothing if
+// the shader has no such map, or is lit through the cells of sprites.
 std::optional<s32> GetShaderLightMapUvLayer(const CPlugShader& shader);

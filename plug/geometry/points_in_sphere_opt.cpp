@@ -46,7 +46,7 @@ void SPointColumns::Build(std::span<const GmVec3> points, u32 columnCount)
     Grid.clear();
     CellOfPoint.assign(count, kNone);
 
-    // The point left with the lowest score, the first of equals.
+    // Places the remaining point with the lowest score, or the first one among equals.
     const auto placeLowest = [&](const auto& scoreOf) {
         u32 lowest = kNone;
         float least = 0;
@@ -60,7 +60,8 @@ void SPointColumns::Build(std::span<const GmVec3> points, u32 columnCount)
         CellOfPoint[lowest] = u32(Grid.size());
         Grid.push_back(lowest);
     };
-    // The columns begin side by side, around the first point. Then each takes what lies farthest from all it has.
+    // The columns begin side by side, around the first point. Then each column takes the point that lies farthest from
+    // all that it has.
     std::vector<std::vector<float>> nearness(std::min(ColumnCount, count), std::vector<float>(count, -100.f));
     while (Grid.size() < count) {
         const size_t cell = Grid.size();

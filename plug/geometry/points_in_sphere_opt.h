@@ -4,7 +4,7 @@
 #include "core/gm/gm.h"
 #include "plug/plug.h"
 
-// Ready-made sets of directions that are spread evenly, for whoever samples light. Other tools make them.
+// Ready-made sets of directions that are spread evenly, for code that samples light. Other tools make them.
 class CPlugPointsInSphereOpt : public CPlug {
     MW_CLASS(CPlugPointsInSphereOpt, CPlug)
 
@@ -13,7 +13,8 @@ class CPlugPointsInSphereOpt : public CPlug {
     };
 
     u32 GetMaxPointCount() const { return Sets.empty() ? 0 : Sets.back().PointCount; }
-    // Of the sets whose count is a multiple of the step, the nearest; of two as near, the smaller. Empty without one.
+    // Returns the set whose size is nearest to `wantedCount`, among those whose size is a multiple of `step`. If two
+    // are equally near, returns the smaller one. Returns no points if there is no such set.
     std::span<const GmVec3> GetPoints(u32 wantedCount, u32 step = 1) const;
     std::span<const GmVec3> FindSet(u32 count) const;
 
@@ -21,13 +22,13 @@ class CPlugPointsInSphereOpt : public CPlug {
     CFastBuffer<GmVec3> Points;
 };
 
-// A set of directions dealt out into columns. Each is spread as widely as it can be, so that a few columns alone give a
-// fair picture of all.
+// A set of directions dealt out into columns. Each column is spread as widely as it can be, so that a few columns alone
+// give a fair picture of all.
 struct SPointColumns {
-    void Build(std::span<const GmVec3> points, u32 columnCount); // one column at least
+    void Build(std::span<const GmVec3> points, u32 columnCount); // makes at least one column
     u32 RowsInColumn(u32 column) const { return u32(Grid.size()) / ColumnCount + (column < Grid.size() % ColumnCount); }
 
     u32 ColumnCount = 1;
     std::vector<u32> Grid;        // row by row, the index of each point
-    std::vector<u32> CellOfPoint; // and back
+    std::vector<u32> CellOfPoint; // for each point, its place in Grid
 };

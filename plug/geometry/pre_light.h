@@ -24,7 +24,8 @@ struct SPlugPreLight {
         u32 UvLayer;
         GmIso4 Location;
     };
-    // From the triangles of all geometries. False, and a text, when they do not cover any of the texture.
+    // Computes the record from the triangles of all geometries. Returns false, and adds a text to `error`, if they have
+    // no texture coordinates or cover nothing of the texture.
     bool SetUp(std::span<const SGeom> geoms, CFastString* error);
 
     static void Archive(CClassicArchive& archive, std::optional<SPlugPreLight>* record);

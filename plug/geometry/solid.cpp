@@ -54,7 +54,7 @@ void CPlugSolid::SPlacements::Archive(CClassicArchive& archive)
     archive.DoArray(&Locations);
 }
 
-// The model's file holds the tree that is shown.
+// A solid that uses its model does not save its tree, because the file of the model contains it.
 void CPlugSolid::ArchiveTree(CClassicArchive& archive)
 {
     archive.DoBool(&UseModel);

@@ -17,15 +17,15 @@ class CPlugSolid : public CPlug {
     void AddChildTree(CPlugTree* tree);
     CPlugTree* FindTreeById(CMwId name) const;
 
-    // Visuals take over what their materials say about vertices. Packed normals save space in files, and mark what was
-    // imported since they exist.
+    // Gives the visuals what their materials say about vertices. Packed normals save space in files. They also mark
+    // solids that were imported since packed normals exist.
     void SetVisualFlags(bool packsNormals);
 
-    // Null unless the node is a solid.
+    // Returns a new solid with a copy of the model's tree, or null if `model` is no solid.
     static CMwNodRef<CPlugSolid> CreateFromModel(CMwNod* model);
     void DropModel(); // its tree stays
 
-    // Things with a place of their own: which, and where.
+    // Sounds or particles that are placed in the solid. Each place has an index into Models, and a location.
     struct SPlacements {
         CFastBuffer<CMwNodRef<CMwNod>> Models;
         CFastBuffer<u32> ModelIndexs;
@@ -42,7 +42,7 @@ class CPlugSolid : public CPlug {
     CFastBuffer<float> LodDistances;
     std::optional<SPlugPreLight> PreLight;
     u64 WriteTime = 0;
-    CHmsItem* Item = nullptr;                    // the one that shows it in a scene
+    CHmsItem* Item = nullptr;                    // the item that shows the solid in a scene
     std::unique_ptr<CPlugSolid_HmsData> HmsData; // made by the scene when it first needs it
 
 private:

@@ -30,7 +30,7 @@ MW_CLASS_TABLE(CPlugSolid2Model) = {
     },
     .HeaderChunks = {
         {0x000, kSaved, [](Self&, CClassicArchive& archive) {
-            u32 version = 2; // players take no other
+            u32 version = 2; // no reader takes a higher one
             archive.DoNat32(&version);
         }},
     },
@@ -146,7 +146,7 @@ void CPlugSolid2Model::SkelJointsSort()
         if (SPlugVisualSkin* skin = geom.Visual->GetSkin())
             for (auto& joint : skin->Joints) {
                 u16 place = Skel->GetJointIndex(joint.Name);
-                if (place == kNoJoint && u32(joint.Index) < names.size()) // it bears another name there
+                if (place == kNoJoint && u32(joint.Index) < names.size()) // the joint has another name there
                     place = Skel->GetJointIndex(names[u32(joint.Index)]);
                 if (place != kNoJoint) joint.Index = place;
             }

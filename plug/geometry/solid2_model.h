@@ -25,7 +25,7 @@ class CPlugSolid2Model : public CMwNod {
         u32 LodMask = 0xFFFFFFFF;
         CMwNodRef<CPlugVisual> Visual;
         u32 Words[2] = {};
-        bool IsVisible = true; // counts with HasVisibilities; not in files
+        bool IsVisible = true; // only counts with HasVisibilities; not in files
     };
     struct SLight {
         CMwId Name;
@@ -38,7 +38,7 @@ class CPlugSolid2Model : public CMwNod {
         GmIso4 Location;
     };
 
-    GmBoxAligned GetBox() const;                   // its own, else one around the geometries
+    GmBoxAligned GetBox() const;                   // its own box, else one around the geometries
     void CopyFrom(const CPlugSolid2Model& source); // with copies of the visuals
 
     CMwId Name;
@@ -47,9 +47,9 @@ class CPlugSolid2Model : public CMwNod {
     GmBoxAligned OwnBox;
     CMwNodRef<CPlugSkel> Skel;
     CFastBuffer<CMwNodRef<CPlugMaterial>> Materials;
-    CFastBuffer<CMwId> MaterialIds; // where there are no materials
+    CFastBuffer<CMwId> MaterialIds; // used if there are no Materials
     std::vector<SShadedGeom> ShadedGeoms;
-    CFastBuffer<float> LodDistances; // up to which a level shows; the last one has none
+    CFastBuffer<float> LodDistances; // the distance up to which each level shows; the last level has none
     CFastBuffer<u32> LodThresholds;
     std::vector<SLight> Lights;
     std::vector<SLocator> Locators;

@@ -13,14 +13,14 @@ struct SPlugSolidHmsTriangle {
     std::array<u32, 3> Indices = {};
 };
 
-// The triangles of a solid that have a place in the light map, for whoever asks which light lies at a point of it.
-// Later changes to the solid are not followed.
+// The triangles of a solid that have a place in the light map, for code that asks which light lies at a point of the
+// solid. Later changes to the solid are not followed.
 class CPlugSolid_HmsData {
 public:
     explicit CPlugSolid_HmsData(const CPlugSolid& solid);
     virtual ~CPlugSolid_HmsData() = default;
 
-    void Build(const CPlugTree* root); // in place of what was here
+    void Build(const CPlugTree* root); // replaces the former triangles
 
     CFastBuffer<SPlugSolidHmsVertex> Vertices;
     CFastBuffer<SPlugSolidHmsTriangle> Triangles;

@@ -11,7 +11,7 @@
 class CPlugSphericalHarmonics : public CPlug {
     MW_CLASS(CPlugSphericalHarmonics, CPlug)
 
-    void SetBandCount(u32 count); // and all coefficients to 0
+    void SetBandCount(u32 count); // also sets all coefficients to 0
     std::span<const float> GetChannel(u32 channel) const;
 
     u32 BandCount = 0;
@@ -21,10 +21,10 @@ class CPlugSphericalHarmonics : public CPlug {
 inline constexpr u32 kShMaxBandCount = 6;
 using SShBasis = std::array<float, kShMaxBandCount * kShMaxBandCount>;
 
-// The value of each function of the basis in a direction of length 1. Those of further bands are 0.
+// Returns the value of each function of the basis in a direction of length 1. The values of further bands are 0.
 SShBasis ShEvalBasis(u32 bandCount, const GmVec3& direction);
 u32 ShBandOfIndex(u32 index);
-float ShCosineLobeFactor(u32 index); // turns light that arrives into light that a dull surface gives back
+float ShCosineLobeFactor(u32 index); // turns incoming light into the light that a matt surface reflects
 
 // Lowers the higher bands, which would ring around strong lights.
 enum EShWindow : u32 { kShNoWindow, kShLanczos, kShHann };

@@ -22,7 +22,7 @@ CMwNodRef<CPlug> MakeShader(CPlugBitmap* bitmap)
     return shader.Get();
 }
 
-// A shader or a material; null for a source that is no picture.
+// Returns a shader or a material that shows the source, or null if the source is no picture.
 CMwNodRef<CPlug> GetShading(CMwNod* source)
 {
     if (auto* const image = dynamic_cast<CPlugFileImg*>(source)) {
@@ -47,7 +47,7 @@ GmRect GetTextureRect(const SPlugSprite& sprite)
     return { u - margin.x, v - margin.y, u + width + margin.x, v + height + margin.y };
 }
 
-// The tree's own where it is of the kind, with the sprite's slot as its last one.
+// Returns the tree's visual, with `slot` as its last one. If the tree has none of the kind V, it gets a new one.
 template <class V> V& PrepareVisual(CPlugTree& tree, u32 slot, u32 vertexCount)
 {
     if (!dynamic_cast<V*>(tree.Visual.Get())) tree.Visual = new V;
@@ -57,8 +57,8 @@ template <class V> V& PrepareVisual(CPlugTree& tree, u32 slot, u32 vertexCount)
     return visual;
 }
 
-// In all layers, for shaders that lay several textures over each other. The share runs from 0 to 1 across the
-// rectangle.
+// Sets the texture coordinates of a vertex in all layers, for shaders that lay several textures over each other.
+// `share` runs from 0 to 1 across the rectangle.
 void SetTexCoords(CPlugVisual& visual, u32 vertex, const GmRect& rect, GmVec2 share)
 {
     for (u32 layer = 0; layer < visual.GetTexCoordLayerCount(); ++layer)

@@ -6,7 +6,7 @@
 // A flat picture, as menus and controls show it.
 struct SPlugSprite {
     static constexpr float kUsualSize = -1;
-    GmVec2 GetSize() const; // with the usual size spelt out
+    GmVec2 GetSize() const; // with kUsualSize replaced by the size that it stands for
 
     GmVec2 Size{ kUsualSize, kUsualSize };
     GmVec3 Position = {}; // of its middle
@@ -22,12 +22,12 @@ struct SPlugSprite {
     u32 BorderPercentX = 0, BorderPercentY = 0; // of the picture, both sides together
     GmVec2 BorderSize = {};                     // of one side
 
-    u32 Slot = 0; // one visual holds many sprites; those after this one are dropped
+    u32 Slot = 0; // the sprite's place in a visual, which can hold many; those after it are dropped
     bool IsStatic = false;
-    CPlugVisual* Visual = nullptr; // shown in place of all the above
+    CPlugVisual* Visual = nullptr; // if set, shown instead of all the above
 };
 
-// Makes the tree, or changes the one that is there. The source is an image, a bitmap, a shader or a material; none
-// stands for the engine's default icon. False for anything else, which gives a hidden tree, and for a slot that indices
-// do not reach.
+// Makes a tree that shows the sprite, or changes the one that is there. `source` is an image, a bitmap, a shader or a
+// material; null stands for the engine's default icon. Returns false, and gives a hidden tree, if it is anything else.
+// Also returns false if the slot is too high for the indices of a visual.
 bool BuildSpriteTree(CMwNodRef<CPlugTree>* tree, CMwNod* source, const SPlugSprite& sprite);

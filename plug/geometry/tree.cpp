@@ -90,7 +90,7 @@ CPlugTree* CPlugTree::AddVisualChild(CPlugVisual* visual)
     return child;
 }
 
-// Children end when they have left the list: whoever is told may look through the tree.
+// Keeps the child until it has left the list, because code that is told of its end may look through the tree.
 void CPlugTree::DeleteChild(CPlugTree* child)
 {
     const auto found = std::ranges::find(m_Childs, child, &CMwNodRef<CPlugTree>::Get);
@@ -222,7 +222,7 @@ void CPlugTree::Generate(bool force)
     if (RunGenerators(force)) UpdateBBoxesAbove();
 }
 
-// True when one has run here or below.
+// Returns true if a generator has run here or below.
 bool CPlugTree::RunGenerators(bool force)
 {
     const auto isRooted = [](const auto& child) { return child->Flags.IsRooted; };
@@ -234,7 +234,7 @@ bool CPlugTree::RunGenerators(bool force)
     if (isOwnDue) RunOwnGenerator();
     bool hasRunBelow = false;
     for (CPlugTree* tree : GetSubTrees())
-        if (!isOwnDue || tree->IsRooted()) hasRunBelow |= tree->RunGenerators(force); // what was just made is whole
+        if (!isOwnDue || tree->IsRooted()) hasRunBelow |= tree->RunGenerators(force); // what was just made is complete
     if (hasRunBelow) UpdateOwnBBox();
     return isOwnDue || hasRunBelow;
 }
@@ -304,8 +304,8 @@ CMwNodRef<CPlugTree> CPlugTree::DeepCopy() const
     return copy;
 }
 
-// What a generator makes again after loading is not saved. For readers alone it becomes plain content, unless the
-// generator is to stay.
+// Content that a generator makes again after loading is not saved. Files that are only for reading contain it as plain
+// content, without the generator, unless the generator is to stay.
 void CPlugTree::ArchiveContent(CClassicArchive& archive)
 {
     Name.Archive(archive);
@@ -339,6 +339,6 @@ void CPlugTree::ArchiveContent(CClassicArchive& archive)
     for (const auto& child : childs) {
         if (!child) continue;
         if (!AddChild(child.Get())) archive.ThrowCorrupted("A tree that stands in two places");
-        if (!m_Generator) child->Flags.IsRooted = true; // nothing makes it again
+        if (!m_Generator) child->Flags.IsRooted = true; // no generator makes it again
     }
 }

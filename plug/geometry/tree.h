@@ -12,14 +12,14 @@
 struct SPlugTreeView {
     GmFrustum Frustum;
     GmIso4 Camera;       // where it stands, looking along z
-    bool IsShown = true; // a tree may leave itself out
+    bool IsShown = true; // cleared by a tree that is not to be drawn
 };
 
 // A node of a solid: where it stands, what it shows and with which shading, and the nodes below it.
 class CPlugTree : public CPlug {
     MW_CLASS(CPlugTree, CPlug)
 
-    // The word that files hold.
+    // Files contain these flags as one word.
     struct SFlags {
         u32 Unnamed : 2 = 2;
         bool UseLocation : 1 = false;
@@ -46,7 +46,7 @@ class CPlugTree : public CPlug {
     struct SSubVisual {
         u32 SubVisualIndex1 : 12 = 0;
         u32 SubVisualIndex2 : 12 = 0;
-        u32 Blend : 8 = 0; // from the first to the second
+        u32 Blend : 8 = 0; // from SubVisualIndex1 to SubVisualIndex2
     };
 
     CPlugTree() = default;
@@ -54,33 +54,35 @@ class CPlugTree : public CPlug {
     CMwId* GetIdPtr() override { return &Name; }
 
     const CFastBuffer<CMwNodRef<CPlugTree>>& GetChilds() const { return m_Childs; }
-    virtual std::vector<CPlugTree*> GetSubTrees() const; // the children, and whatever else stands below
+    virtual std::vector<CPlugTree*> GetSubTrees() const; // the children, and other trees such as levels of detail
     CPlugTree* GetParent() const { return m_Parent; }
     bool IsRooted() const { return !m_Parent || Flags.IsRooted; }
     bool IsAncestorOrSelfOf(const CPlugTree& tree) const;
 
-    bool AddChild(CPlugTree* child); // false for one that has a parent, or stands above this one
+    bool AddChild(CPlugTree* child); // false if it has a parent already, or stands above this tree
     CPlugTree* AddVisualChild(CPlugVisual* visual);
     void DeleteChild(CPlugTree* child);
     void DeleteChilds();
     void DeleteNonRootedChildren();
 
-    // This one and all below it, parents first; levels of detail come after the children.
+    // Returns this tree and all below it, parents first; levels of detail come after the children.
     std::vector<CPlugTree*> GetHierarchy();
-    CPlugTree* FindById(CMwId name); // null for an unassigned one
+    CPlugTree* FindById(CMwId name); // null for an unassigned name
 
-    // Without shader and material, a visual gets a shader of its own, unless the tree has one. With the hint the visual
-    // says how its shader is to colour it: lines and points by their vertices.
+    // If neither a shader nor a material is given and the tree has none, it gets a new shader. With `givesHint`, the
+    // visual tells its shader how to colour it: lines and points, for example, by their vertices.
     void SetVisual(CPlugVisual* visual, CPlugShader* shader = nullptr, CPlugMaterial* material = nullptr,
                    bool givesHint = false);
-    // With a material or a shader, which decides whether the vertices have colours.
+    // `shading` is a material or a shader. It decides whether the vertices have colours.
     void SetVisualAndShading(CPlugVisual& visual, CPlug& shading);
-    void SetMaterial(CPlugMaterial* material); // in place of a shader
-    // Its own, or else what the material yields now: that changes with the device, the time of day and every edit.
+    void SetMaterial(CPlugMaterial* material); // replaces the tree's own shader
+    // Returns the tree's own shader, or else the one that its material yields now: that changes with the device, the
+    // time of day and every edit.
     CPlugShader* GetShader() const;
 
-    void SetLocation(const GmIso4& location); // and uses it
-    // Places what this tree shows in the space of an ancestor's content; null: in that around the solid.
+    void SetLocation(const GmIso4& location); // also sets UseLocation
+    // Returns the transform from this tree's content to that of an ancestor, or to the space around the solid if
+    // `ancestor` is null. Without `withOwn`, the tree's own location is left out.
     GmIso4 GetLocationToAncestor(const CPlugTree* ancestor = nullptr, bool withOwn = true) const;
 
     void UpdateBBox();    // from the leaves up
@@ -89,19 +91,23 @@ class CPlugTree : public CPlug {
     // Trees that show nothing are no longer visible and cast no shadow.
     void PruneVisibilityFlags();
 
-    // For trees whose content depends on who looks. The second is called for those with UseRenderBefore, last.
+    // For trees whose content depends on the view. RenderBefore is called last, and only for trees with
+    // UseRenderBefore.
     virtual void UpdateForView(SPlugTreeView&) {}
     virtual void RenderBefore(SPlugTreeView&) {}
 
-    // Runs the generators whose content is missing, or all.
+    // Runs the generators of this tree and of those below it: all if `force` is set, else those whose content is
+    // missing, and those that correct what older files contain.
     void Generate(bool force);
     CPlugTreeGenerator* GetGenerator() const;
-    // Without generating, what the old generator made stays as the tree's own content. Refuses one that would put the
-    // tree into itself.
+    // If `generator` is null and `generateNow` is false, what the old generator made stays as the tree's own content.
+    // Otherwise it is removed. A generator that would put the tree into itself is ignored.
     void SetGenerator(CPlugTreeGenerator* generator, bool generateNow);
-    void CopyFrom(const CPlugTree& source); // what it shows; its children only as far as they are generated
+    // Takes over what `source` shows, but only those of its children that are generated.
+    void CopyFrom(const CPlugTree& source);
 
-    // Visuals, shadings and surfaces are shared. What only an owner makes is copied as the tree that it extends.
+    // Returns a copy that shares the visuals, shadings and surfaces, except for the grids of a CPlugTreeFrustum. A tree
+    // whose class only an owner can create is copied as a tree of its base class.
     virtual CMwNodRef<CPlugTree> Copy(bool withGenerated) const { return CopyAs(*this, withGenerated); }
     CMwNodRef<CPlugTree> DeepCopy() const; // generators make their part again
 
@@ -112,7 +118,7 @@ class CPlugTree : public CPlug {
     CMwNodRef<CPlugVisual> Visual;
     SSubVisual SubVisual;
     u32 SplitVisualIndex = 0, SplitVisualCount = 0;
-    CMwNodRef<CPlugShader> Shader; // its own
+    CMwNodRef<CPlugShader> Shader; // the tree's own
     CMwNodRef<CPlugMaterial> Material;
     CMwNodRef<CPlugSurface> Surface;
     CMwNodRef<CFuncTree> FuncTree;

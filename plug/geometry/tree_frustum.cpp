@@ -42,7 +42,7 @@ MW_CLASS_TABLE(CPlugTreeFrustum) = {
 
 CPlugTreeFrustum::CPlugTreeFrustum()
 {
-    Flags.UseRenderBefore = true; // so that nobody packs its geometry with others
+    Flags.UseRenderBefore = true; // so that its geometry is not packed with that of others
     Flags.TestBBoxVisibility = false;
 }
 
@@ -67,7 +67,8 @@ void CPlugTreeFrustum::OnArchiveRead()
 
 void CPlugTreeFrustum::ResetGrid(u32 visualsX, u32 visualsZ, u32 pointsX, u32 pointsZ)
 {
-    // A side; a visual's points have to be named by indices, and all of them are filled whenever the view moves.
+    // The limits along each side. Indices have to name all points of a visual, and all points are written again
+    // whenever the view moves.
     constexpr u32 kMaxVisuals = 64, kMaxPoints = 256, kMaxPointsOfAll = 1024;
     NbVisualX = std::clamp(visualsX, 1u, kMaxVisuals);
     NbVisualZ = std::clamp(visualsZ, 1u, kMaxVisuals);
@@ -116,7 +117,7 @@ void CPlugTreeFrustum::UpdateForView(SPlugTreeView& view)
     constexpr u32 kRound[] = { 0, 2, 3, 1 }; // the corners one after the other
     struct SCorner {
         GmVec3 Dir, Point;
-        float Dist = 0; // along the ray; negative behind the camera, 0 for none
+        float Dist = 0; // to the ground along the ray; negative behind the camera, 0 for none
 
         bool IsAhead() const { return Dist > 0; }
     };
@@ -131,7 +132,7 @@ void CPlugTreeFrustum::UpdateForView(SPlugTreeView& view)
     view.IsShown = std::ranges::any_of(corners, &SCorner::IsAhead);
     if (!view.IsShown) return;
 
-    // Corners above the horizon lie far behind a neighbour on the ground.
+    // A corner above the horizon is put far behind a neighbour that is on the ground.
     std::array<GmVec3, 4> points;
     for (u32 i = 0; i < 4; ++i) {
         const SCorner& corner = corners[i];
@@ -149,7 +150,8 @@ void CPlugTreeFrustum::UpdateForView(SPlugTreeView& view)
     FillGrid(points);
 }
 
-// From the far edge to the near one, with rows as far apart as they look the same in perspective.
+// Fills the grid from the far edge to the near one. The rows are spaced so that they look equally far apart in
+// perspective.
 void CPlugTreeFrustum::FillGrid(const std::array<GmVec3, 4>& corners)
 {
     if (!Visual || !Visual->IsKindOf(ClassIdOf<CPlugVisualGrid>)) return;

@@ -12,14 +12,15 @@ class CPlugTreeFrustum : public CPlugTree {
     CPlugTreeFrustum();
     CMwNodRef<CPlugTree> Copy(bool withGenerated) const override; // with grids of its own, for other views
 
-    // How many visuals share how many points. There is at least one, with two points a side; the points become a
-    // multiple of the visuals.
+    // Sets how many visuals share how many points along each side. There is at least one visual, with at least two
+    // points along each side. The number of points becomes a multiple of the number of visuals.
     void ResetGrid(u32 visualsX, u32 visualsZ, u32 pointsX, u32 pointsZ);
-    void UpdateForView(SPlugTreeView& view) override; // hides itself where no ground is in view
+    void UpdateForView(SPlugTreeView& view) override; // hides the tree if no ground is in view
     void OnArchiveRead() override;
     float GetFarZ() const { return FarZ; }
 
-    // An owner's: the first does the whole update itself, the others run around the writing of the points.
+    // Hooks for an owner. ViewHook replaces the whole update; the others are called before and after the points are
+    // written.
     std::function<void(CPlugTreeFrustum&, SPlugTreeView&)> ViewHook;
     std::function<void(CPlugTreeFrustum&)> BeforeFillHook, AfterFillHook;
 

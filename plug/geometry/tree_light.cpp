@@ -34,7 +34,7 @@ void CPlugTreeLight::SetLight(CPlugLight* resource)
     PlugLight = resource;
     GxLight* const shared = resource ? resource->GetLight() : nullptr;
     Light = shared;
-    // What animates a lamp changes its light, which others must not share.
+    // A lamp that can be animated gets a copy of the light, because others must not change with it.
     if (!shared || !(resource->ResourceFlags.DuplicateGxLight || resource->FuncLight)) return;
     Light.SetNod(shared->GetClassInfo().Factory());
     Light->CopyFromByArchive(*shared);

@@ -12,7 +12,7 @@ class CPlugTreeVisualMip : public CPlugTree {
     CMwNodRef<CPlugTree> Copy(bool withGenerated) const override;
     std::vector<CPlugTree*> GetSubTrees() const override;
 
-    // Levels stand by rising distance; one of the same distance comes after.
+    // Levels are sorted by rising distance. A new one comes after those of the same distance.
     bool AddLevel(CPlugTree* tree, float farZ);
     CPlugTree* SelectLevel(float distance) const; // null without levels
 

@@ -85,7 +85,7 @@ void CPlugTreeVisualPlane::SetPlane(const SPlane& plane)
     addGrid(v, plane.Size.y, plane.Margin.y, plane.Step.y, q[0]);
     m_Lines->MarkChanged();
 
-    // The boxes are those of the plane itself.
+    // Both bounding boxes are that of the plane itself, without the offsets of lines and rectangle.
     m_Quads->SetVertexCount(4);
     for (u32 i = 0; i < 4; ++i) m_Quads->GetVertexArray()[i] = { q[i], normal, m_QuadColor };
     m_Quads->ComputeBBox();
@@ -95,7 +95,7 @@ void CPlugTreeVisualPlane::SetPlane(const SPlane& plane)
     UpdateBBox();
 }
 
-// Made by an id of its own, it is a plain tree from then on.
+// The grider can be created by a class id of its own, but from then on it counts as a plain tree.
 static constinit CMwClassInfo s_GriderInfo = { .ClassId = 0x09007000, .Factory = MwNew<CPlugTreeVisualGrider> };
 static const CMwClassRegistration s_Grider(s_GriderInfo, "CPlugTreeVisualGrider", &CPlugTree::ClassInfo);
 

@@ -20,7 +20,7 @@ public:
     void SetPlane(const SPlane& plane);
     void SetDefault() { SetPlane({}); }
 
-    // A component of -1 stays as it is. The first takes effect with the next SetPlane.
+    // In the colours of the quad, a component of -1 stays as it is. SetQuadColor takes effect with the next SetPlane.
     void SetQuadColor(const GmVec4& color);
     void SetQuadShaderColor(const GmVec4& color);
     void SetLineColor(const GmVec4& color);
@@ -35,7 +35,7 @@ private:
     GmVec4 m_LineColor{ 0, 0, 0, 0.5f };
 };
 
-// Such a plane and lines to draw on it.
+// A CPlugTreeVisualPlane, and lines to draw on it.
 class CPlugTreeVisualGrider : public CPlugTree {
 public:
     CPlugTreeVisualGrider();

@@ -4,22 +4,23 @@
 struct SPlugModelMeshTolerances {
     float PositionTolerance = 1e-5f;
     float UvTolerance = 1.f / 4096;
-    float AreaTolerance = 1e-10f;   // of twice a triangle's area
+    float AreaTolerance = 1e-10f;   // for twice the area of a triangle
     float NormalAngleTolerance = 5; // percent of half a turn
     float ColorTolerance = 5;       // percent
 };
 
-// What a conversion makes of an imported model.
+// How an imported model is converted.
 struct SPlugModelConvertParams {
-    bool IsPrepareTree = false;   // the model's own tree as it is, or one with fewer nodes and meshes
-    char DamagePartPrefix = 0;    // a prepared tree shows "_Door" as the damaged "Door"; 0: there are no such pairs
-    bool IsMergeLodMeshes = true; // in a prepared tree
-    bool IsRooted = true;         // the trees made for nodes and meshes
+    bool IsPrepareTree = false; // first flattens the model's tree, so that it has fewer nodes and meshes
+    // If this is '_', a prepared tree has "_Door" as the damaged form of "Door". 0: there are no such pairs.
+    char DamagePartPrefix = 0;
+    bool IsMergeLodMeshes = true; // needs IsPrepareTree
+    bool IsRooted = true;         // whether the trees made for nodes and meshes are rooted
     bool IsSurfacesOnly = false;
     bool IsSingleMeshInNode = true;    // a node's only mesh goes into the node's own tree
-    bool IsBakeMeshLocations = true;   // the vertices are moved in place of a tree
+    bool IsBakeMeshLocations = true;   // moves the vertices of a mesh, not its tree
     bool IsOptimizeVertexOrder = true; // for the caches of graphics cards
     bool IsNameTreeAfterMaterial = false;
-    bool IsModelUsedUp = false; // nobody needs it afterwards: its meshes change in place of copies
+    bool IsModelUsedUp = false; // the model is not needed afterwards, so its meshes may be changed without a copy
     SPlugModelMeshTolerances Tolerances = {};
 };

@@ -64,7 +64,7 @@ namespace {
 
 constexpr s32 kHighLevel = 2;
 
-// A tree that shows a picture which the load of its material chose is not packed with others.
+// Keeps a tree from being packed with others if it shows an image that the parameters of its material's file chose.
 void MatchFidParameters(CPlugTree& tree, const CSystemFidParameters& parameters)
 {
     if (!tree.GetShader()) return;
@@ -78,11 +78,11 @@ void AddLight(CPlugTree& tree, CSystemFid& file)
 {
     const CMwNodRef<CPlugTreeLight> light = LoadNodRefFromFid<CPlugTreeLight>(file);
     if (!light) return;
-    if (light->Fid) light->Fid->UnlinkNod(); // the next load makes another one
+    if (light->Fid) light->Fid->UnlinkNod(); // so that the next load makes another light
     tree.AddChild(light.Get());
 }
 
-// What has no parent to leave stays, unseen and unfelt.
+// Takes a tree out of its parent. A tree without a parent stays, but can neither be seen nor collided with.
 void Remove(CPlugTree& tree)
 {
     tree.Flags.IsVisible = tree.Flags.IsShadowCaster = tree.Flags.IsCollidable = false;
@@ -143,7 +143,7 @@ void CPlugDecoratorSolid::Apply(CPlugSolid& solid, s32 level)
             decorator->Apply(*tree, level);
     if (level < kHighLevel && !ShowsSomething(*solid.GetTree())) return Apply(solid, level + 1);
 
-    // The next solid may be loaded under other parameters.
+    // Releases the loaded files, because the next solid may need them with other parameters.
     for (const auto& decorator : TreeDecorators) {
         if (!decorator) continue;
         decorator->Material.Nod = nullptr;

@@ -2,14 +2,14 @@
 
 #include "system/fid_nod_ref.h"
 
-// At which levels of quality something holds: 0 is low, 1 medium, 2 high.
+// The levels of quality at which something applies: 0 is low, 1 medium, 2 high.
 enum class EBoolCond : u32 { Never, LowOnly, LowAndMedium, MediumOnly, MediumAndHigh, HighOnly, Always };
 template <>
 inline constexpr SMwEnum EnumOf<EBoolCond> = {
     "EBoolCond", { "Never", "LowOnly", "LowAndMedium", "MediumOnly", "MediumAndHigh", "HighOnly", "Always" }
 };
 
-// What becomes of one tree of a solid at each level of quality.
+// Changes one tree of a solid to suit a level of quality.
 class CPlugDecoratorTree : public CMwNod {
     MW_CLASS(CPlugDecoratorTree, CMwNod)
 
@@ -18,7 +18,7 @@ class CPlugDecoratorTree : public CMwNod {
 
     CMwId TreeId;
     FidNodRef<CPlugMaterial> Material;
-    FidNodRef<CPlugTreeLight> TreeLight; // each tree gets one of its own
+    FidNodRef<CPlugTreeLight> TreeLight; // each tree gets its own light
     EBoolCond ExistCond = EBoolCond::Always;
     EBoolCond VisibleCond = EBoolCond::Always;
     bool VisibleApplyOnChilds = false;
@@ -26,22 +26,22 @@ class CPlugDecoratorTree : public CMwNod {
     bool ShadowCasterApplyOnChilds = false;
     bool TransformVisualToSurface = false;
     EBoolCond CollidableCond = EBoolCond::Never;
-    bool NoLocation = false; // without an effect
+    bool NoLocation = false; // has no effect
 };
 
-// Fits a solid to a level of quality.
+// Changes a solid to suit a level of quality.
 class CPlugDecoratorSolid : public CMwNod {
     MW_CLASS(CPlugDecoratorSolid, CMwNod)
 
-    // Goes on to the higher levels as long as nothing is to be seen.
+    // Tries the next higher level if nothing would be visible.
     void Apply(CPlugSolid& solid, s32 level);
-    // Null for a visual without a triangle.
+    // Returns null if the visual has no triangles.
     static CMwNodRef<CPlugSurface> CreateSurfaceFromVisual(const CPlugVisualIndexedTriangles& visual);
 
-    static inline bool s_UsesShadowCasterCond = true; // else what is visible casts a shadow; a scene's choice
+    static inline bool s_UsesShadowCasterCond = true; // if false, visible trees cast shadows
 
     CFastBuffer<CMwNodRef<CPlugDecoratorTree>> TreeDecorators;
 
 private:
-    void AddTreeDecorator(CPlugDecoratorTree* decorator); // once
+    void AddTreeDecorator(CPlugDecoratorTree* decorator); // does nothing if it is in the list
 };

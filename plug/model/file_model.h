@@ -2,14 +2,14 @@
 
 #include "plug/file/file.h"
 
-// A file of a modelling program as a resource. Only OBJ files are read that way: the others are the importer's, and
-// hold no more than a model that they were given.
+// A file of a modelling program as a resource. Only OBJ files are read here. The other formats are left to the
+// importer: their classes only hold a model that was put into LoadedModel.
 class CPlugFileModel : public CPlugFile {
     MW_CLASS(CPlugFileModel, CPlugFile)
 
     bool ReadFromBuffer(CClassicBuffer&) override { return bool(LoadedModel); }
     virtual bool CanLoadModel() const { return false; }
-    virtual CMwNodRef<CPlugModel> LoadModel() const; // a new one from the file each time; null when that fails
+    virtual CMwNodRef<CPlugModel> LoadModel() const; // reads a new model from the file each time; null if that fails
 
     CMwNodRef<CPlugModel> LoadedModel;
 };

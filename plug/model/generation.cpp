@@ -14,7 +14,7 @@ namespace {
 thread_local u32 s_Depth = 0, s_RunDepth = 0;
 thread_local double s_NodesLeft = 0;
 
-// Looks at each generator and model once, however often it is shown.
+// Counts the nodes that a generator makes. Looks at each generator and model once, however often it is shown.
 class CCounter {
 public:
     double CountOf(const CMwNod* generator)
@@ -52,7 +52,8 @@ private:
     std::unordered_map<const CMwNod*, double> m_Known;
 };
 
-// How many nodes the generator makes, with all that it shows in turn: infinite when it shows itself.
+// Takes the nodes that `generator` makes from the budget, with all that it shows in turn. Returns false if they are too
+// many. A generator that shows itself makes infinitely many.
 bool TakeFromBudget(const CPlugTreeGenerator& generator, size_t times)
 {
     const double count = CCounter().CountOf(&generator) * double(times);
@@ -73,7 +74,7 @@ CPlugGeneration::CPlugGeneration()
 
 CPlugGeneration::~CPlugGeneration() { --s_Depth; }
 
-// What runs within another one is counted with it.
+// A generator that runs within another one was counted with that one.
 void CPlugGeneration::Run(CPlugTreeGenerator& generator, CPlugTree& tree)
 {
     const struct SRun {

@@ -2,15 +2,16 @@
 
 #include "plug/model/tree_generator.h"
 
-// Solids and models that show each other several times multiply: a small file could ask for more nodes than there is
-// memory. So all that generates while the outermost of these stands shares one budget.
+// Limits how many nodes generators make. Solids and models that show each other several times multiply, so that a small
+// file could ask for more nodes than fit into memory. All generators that run while the outermost CPlugGeneration
+// exists share one budget.
 class CPlugGeneration {
 public:
     CPlugGeneration();
     CPlugGeneration(const CPlugGeneration&) = delete;
     ~CPlugGeneration();
 
-    static void Run(CPlugTreeGenerator& generator, CPlugTree& tree); // unless it makes too many nodes
-    // For a generator that fills other trees besides: false when they are too many.
+    static void Run(CPlugTreeGenerator& generator, CPlugTree& tree); // does nothing if that would make too many nodes
+    // For generators that also fill other trees. Returns false if these would get too many nodes.
     static bool MayFillOthers(const CPlugTreeGenerator& generator, size_t treeCount);
 };

@@ -39,7 +39,7 @@ CMwNodRef<CPlugVisual> MergeVisual(CPlugVisual3D& source, std::span<const GmIso4
         return merged->MergeVisuals(entries) ? merged.Get() : nullptr;
     }
 
-    const CMwNodRef<CPlugVisualSprite> merged = sprites->NewInstance(); // for how they are drawn
+    const CMwNodRef<CPlugVisualSprite> merged = sprites->NewInstance(); // a copy, to keep how the sprites are drawn
     if (!merged->MergeVisuals(entries)) return {};
     merged->SetIsGeometryStatic(sprites->GetFlags().IsGeometryStatic);
     for (size_t i = 1; i < places.size(); ++i)
@@ -47,7 +47,7 @@ CMwNodRef<CPlugVisual> MergeVisual(CPlugVisual3D& source, std::span<const GmIso4
     return merged.Get();
 }
 
-// False when nothing is left.
+// Removes everything but the lights. Returns false if nothing is left.
 bool KeepLightsAlone(CPlugTree& tree)
 {
     if (tree.IsKindOf(ClassIdOf<CPlugTreeVisualMip>)) return false;
@@ -66,12 +66,12 @@ CMwNodRef<CPlugTree> MergeInstances(const CPlugTree& source, std::span<CPlugTree
                                     const CPlugTree& holder)
 {
     const CMwNodRef<CPlugTree> merged = source.DeepCopy();
-    if (!HasMergeableKinds(*merged)) return {}; // its own generators have run again
+    if (!HasMergeableKinds(*merged)) return {}; // the generators of the copy have run again
     for (CPlugTree* tree : merged->GetHierarchy()) {
-        if (tree->GetGenerator()) tree->SetGenerator(nullptr, false); // it would make one instance again
+        if (tree->GetGenerator()) tree->SetGenerator(nullptr, false); // else it makes a single instance again
         if (!tree->Visual && !tree->Surface) continue;
 
-        // The node keeps its place within the copy, so the geometry is placed as seen from there.
+        // The node keeps its place within the copy, so the geometry is placed relative to the node.
         const GmIso4 inCopy = tree->GetLocationToAncestor();
         GmIso4 fromTop = GmIso4(inCopy).MultLeft(holder.GetLocationToAncestor());
         if (!fromTop.InvertAffine()) return {};

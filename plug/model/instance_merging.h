@@ -2,15 +2,16 @@
 
 #include "plug/geometry/tree.h"
 
-// Whether all that a tree shows and collides with is triangles and sprites, which one visual or surface can hold
-// several times.
+// Returns whether a tree shows only triangles and sprites, and collides only with triangles. One visual or surface can
+// hold several copies of these.
 bool HasMergeableKinds(CPlugTree& source);
 
-// A copy for the holder that looks and feels like a copy under each of the instances. Null where the vertices would be
-// too many, or a place is flat.
+// Returns a copy of `source` for `holder` that looks and collides like one copy under each of `instances`. Returns null
+// if that is impossible, for example because there would be too many vertices or because a location flattens
+// everything.
 CMwNodRef<CPlugTree> MergeInstances(const CPlugTree& source, std::span<CPlugTree* const> instances,
                                     const CPlugTree& holder);
 
-// A copy with nothing but the lights and the nodes that place them; null without lights. Those in levels of detail
-// do not count.
+// Returns a copy of `tree` with nothing but its lights and the nodes that place them, or null if it has no lights.
+// Lights in levels of detail are left out.
 CMwNodRef<CPlugTree> CopyLights(const CPlugTree& tree);

@@ -7,19 +7,19 @@
 class CPlugFileModel;
 class CPlugModelTree;
 
-// An imported model as a resource. In a scene it shows what its own tree describes.
+// An imported model as a resource. As a generator, it fills a tree with what ModelTree describes.
 class CPlugModel : public CPlugTreeGenerator {
     MW_CLASS(CPlugModel, CPlugTreeGenerator)
 
     void Generate(CPlugTree& tree) override;
     void ClearGenerated(CPlugTree& tree) override;
 
-    void SetSourceFile(CPlugFileModel* file); // a model without a tree takes that of the file
+    void SetSourceFile(CPlugFileModel* file); // a model without a tree takes the tree of the file
 
     CMwNodRef<CPlugModelTree> ModelTree;
     float ExportScale = 1;
     CFastString Origin;                   // where it comes from
-    CMwNodRef<CPlugFileModel> SourceFile; // holds the tree in its place
+    CMwNodRef<CPlugFileModel> SourceFile; // saved instead of the tree, if it can load the tree again
     float VertexPositionsQuantize = 0;    // the step to which the conversion rounds positions
     CMwNodRef<CMwNod> LinkedNod;
 };

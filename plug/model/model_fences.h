@@ -3,7 +3,7 @@
 #include "core/gm/gm.h"
 #include "core/nod.h"
 
-// How fences are laid along blocks. The engine only loads and saves it.
+// How fences are laid along blocks. The engine only loads and saves these values.
 class CPlugModelFences : public CMwNod {
     MW_CLASS(CPlugModelFences, CMwNod)
 

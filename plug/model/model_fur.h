@@ -37,6 +37,6 @@ class CPlugModelFur : public CMwNod {
 
 private:
     using Map = CMwNodRef<CPlugBitmap> CPlugModelFur::*;
-    void SetMap(Map map, CMwNod* value); // an image becomes a bitmap, anything else nothing
+    void SetMap(Map map, CMwNod* value); // takes a bitmap, or makes one of an image; anything else clears the map
     template <Map Field> void SetMapField(CMwNod* value) { SetMap(Field, value); }
 };

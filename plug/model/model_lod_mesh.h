@@ -7,21 +7,21 @@
 
 class CPlugModelMesh;
 
-// The meshes shown up to a distance.
+// The meshes that are shown up to `Distance`.
 struct SPlugModelLodLevel {
     float Distance = std::numeric_limits<float>::max();
     CFastBuffer<SPlugPlaced<CPlugModelMesh>> Meshes;
 };
 std::vector<SPlugModelLodLevel> ReadOldLodLevels(CClassicArchive& archive);
 
-// Copied like any value, with the same meshes.
+// Can be copied as a value. The copy refers to the same meshes.
 struct SPlugModelLodMeshData {
     struct SIdValue {
         CMwId Id;
         u32 Value;
     };
 
-    std::vector<SPlugModelLodLevel> Levels; // from the finest
+    std::vector<SPlugModelLodLevel> Levels; // the finest first
     struct SFlags {
         bool OptimIsCreateSubInfluences : 1 = false;
         u32 Others : 31 = 0;
@@ -31,7 +31,7 @@ struct SPlugModelLodMeshData {
     std::vector<SIdValue> IdValues;
 };
 
-// One thing in all its levels of detail, and how its meshes become visuals.
+// One thing in all its levels of detail, with the options for turning its meshes into visuals.
 class CPlugModelLodMesh : public CMwNod, public SPlugModelLodMeshData {
     MW_CLASS(CPlugModelLodMesh, CMwNod)
 

@@ -59,7 +59,7 @@ void DoVertices(CPlugModelMesh& mesh, CClassicArchive& archive)
     DoBlendShapes(mesh, archive);
 }
 
-// Tangents used to have no handedness.
+// Older files hold no tangents, or tangents without handedness.
 enum EPolyTangents { kWithoutTangents, kTangentPairs, kTangents };
 
 void DoPolygons(CPlugModelMesh& mesh, CClassicArchive& archive, EPolyTangents tangents)
@@ -132,7 +132,7 @@ void DoVertexStreams(CPlugModelMesh& mesh, CClassicArchive& archive)
     }
 }
 
-// Older files. The first header counts the influences too.
+// The headers of older files: one form also holds the number of influences for each vertex, the other one IsDoubleSide.
 enum EOldHeader { kWithInfluences, kWithDoubleSide };
 
 void ReadOldFormat(CPlugModelMesh& mesh, CClassicArchive& archive, EOldHeader kind)
@@ -197,7 +197,7 @@ void ReadShadersAsMaterials(CPlugModelMesh& mesh, CClassicArchive& archive)
         if (shaders[i]) mesh.Materials[i].Material = new CPlugMaterial(shaders[i].Get());
 }
 
-// The bones of a vertex, and the weights of all but the last.
+// Reads the bones of each vertex, and the weights of all but its last bone.
 template <u32 Count> void ReadOldestInfluences(CPlugModelMesh& mesh, CClassicArchive& archive)
 {
     struct SInfluences {
@@ -256,7 +256,7 @@ void ReadOldestMesh(CPlugModelMesh& mesh, CClassicArchive& archive)
     u32 unused = 0, polyCount = 0;
     archive.DoNat32(&unused);
     archive.DoNat32(&mesh.VertexInfluenceCount);
-    std::vector<u8> bones; // of vertices with one each
+    std::vector<u8> bones; // for vertices with one bone each
     archive.DoArray(&bones);
     if (mesh.VertexInfluenceCount == 1) mesh.InfluenceIndices.assign(bones.begin(), bones.end());
     ReadOldestInfluences<2>(mesh, archive);
@@ -268,7 +268,7 @@ void ReadOldestMesh(CPlugModelMesh& mesh, CClassicArchive& archive)
     ReadShadersAsMaterials(mesh, archive);
 }
 
-// The whole mesh in one chunk, as it grew.
+// Reads a mesh from older files, which hold all of it in one chunk. Later chunks hold more.
 void ReadOldMesh(CPlugModelMesh& mesh, CClassicArchive& archive, u32 chunk)
 {
     u32 unused = 0;
@@ -377,7 +377,7 @@ MW_CLASS_TABLE(CPlugModelMesh) = {
     },
 };
 
-// Conversions follow the indices without looking: what leads outside never gets further than here.
+// Conversions use the indices without checking them, so a mesh with indices that lead outside is refused here.
 void CPlugModelMesh::OnArchiveRead()
 {
     const u32 vertices = GetVertexCount(), influences = VertexInfluenceCount;
@@ -403,7 +403,7 @@ void CPlugModelMesh::OnArchiveRead()
 
     const SPlugModelMeshPolyFormat& format = PolyFormat;
     check(format.UvLayerCount() <= kMaxUvLayers);
-    std::set<u32> cornerCounts; // each has one group
+    std::set<u32> cornerCounts; // each may have one group only
     for (const SPlugModelMeshPolyGroup& group : PolyGroups) {
         const size_t corners = group.VertexIndices.size();
         check(group.CornerCount && corners % group.CornerCount == 0);
@@ -414,7 +414,7 @@ void CPlugModelMesh::OnArchiveRead()
         check(group.Uvs.size() == corners * format.UvLayerCount());
         check(group.Tangents.size() == (format.IsVertexTangent ? corners : 0));
     }
-    std::vector<std::vector<bool>> isListed; // every polygon is, once
+    std::vector<std::vector<bool>> isListed; // every polygon must be listed exactly once
     size_t polyCount = 0;
     for (const SPlugModelMeshPolyGroup& group : PolyGroups) {
         isListed.emplace_back(group.PolyCount());

@@ -32,7 +32,8 @@ struct SPlugModelMeshTangent {
     bool operator==(const SPlugModelMeshTangent&) const = default;
 };
 
-// All polygons of one corner count, corner after corner. A list that the format does not ask for is empty.
+// All polygons with the same number of corners. The lists hold the values of corner after corner. A list that the
+// format does not ask for is empty.
 struct SPlugModelMeshPolyGroup {
     u32 CornerCount = 0;
     std::vector<u32> VertexIndices;
@@ -76,7 +77,7 @@ struct SPlugModelMeshBlendShape {
     std::vector<SPlugModelMeshBlendTarget> Targets;
 };
 
-// Further data of each vertex, known to its users alone.
+// Further data for each vertex. Only its users know what it means.
 struct SPlugModelMeshVertexStream {
     CMwId Name;
     u32 Kind = 0;
@@ -122,14 +123,14 @@ struct SPlugModelMeshBox {
     u32 MaterialIndex = kNoMaterial;
 };
 
-// All that a mesh holds: copied like any value.
+// Everything that a mesh holds, in a struct that can be copied.
 struct SPlugModelMeshData {
     CMwId NameId; // given by the readers; not saved
 
     std::vector<GmVec3> Positions;
     u32 VertexInfluenceCount = 0;        // bones per vertex
-    std::vector<u32> InfluenceIndices;   // that many per vertex, into InfluenceIds
-    std::vector<float> InfluenceWeights; // one less per vertex: the last is what remains of 1
+    std::vector<u32> InfluenceIndices;   // VertexInfluenceCount for each vertex: positions in InfluenceIds
+    std::vector<float> InfluenceWeights; // VertexInfluenceCount - 1 for each vertex, because its weights add up to 1
     std::vector<CMwId> InfluenceIds;     // the bones
     std::vector<SPlugModelMeshVertexStream> VertexStreams;
     std::vector<GmVec3> FramePositions; // all vertices of frame 0, then of frame 1...
@@ -138,7 +139,7 @@ struct SPlugModelMeshData {
 
     std::vector<SPlugModelMeshMaterial> Materials;
     SPlugModelMeshPolyFormat PolyFormat;
-    std::vector<SPlugModelMeshPolyPlace> PolyMap; // one per polygon; none: they are those of one group, in its order
+    std::vector<SPlugModelMeshPolyPlace> PolyMap; // one per polygon; if empty, all are in one group, in its order
     std::vector<u32> PolyMaterialIndices, PolySmoothingGroups;
     std::vector<SPlugModelMeshPolyGroup> PolyGroups;
 
@@ -167,7 +168,7 @@ class CPlugModelMesh : public CMwNod, public SPlugModelMeshData {
     CMwNodRef<CPlugModelMesh> Copy() const;
 
     u32 GetVertexCount() const { return u32(Positions.size()); }
-    void SetVertexCount(u32 count); // with their influences and streams
+    void SetVertexCount(u32 count); // also resizes influences and streams
     u32 AddVertex();
     u32 GetFrameCount() const { return Positions.empty() ? 0 : u32(FramePositions.size() / Positions.size()); }
     void SetFrameCount(u32 count) { FramePositions.resize(count * Positions.size()); }
@@ -178,9 +179,10 @@ class CPlugModelMesh : public CMwNod, public SPlugModelMeshData {
     }
     u32 GetPolyCountOfSize(u32 cornerCount) const;
     u32 AddPolygon(u32 cornerCount) { return AddPolygons(cornerCount, 1); }
-    u32 AddPolygons(u32 cornerCount, u32 count);    // the first one's index; a polygon has at least one corner
-    void KeepPolygons(u32 count);                   // the first ones, where all have one corner count
-    void KeepPolygons(const CNumberRuns& polygons); // by rising numbers
+    // Returns the index of the first new polygon. `cornerCount` must not be 0.
+    u32 AddPolygons(u32 cornerCount, u32 count);
+    void KeepPolygons(u32 count);                   // the first ones; all polygons must have the same corner count
+    void KeepPolygons(const CNumberRuns& polygons); // `polygons` must be in rising order
     void ClearPolygons();                           // the format stays
     SPlugModelMeshPoly<SPlugModelMeshPolyGroup> GetPoly(u32 polygon) { return { PolyGroups, GetPolyPlace(polygon) }; }
     SPlugModelMeshPoly<const SPlugModelMeshPolyGroup> GetPoly(u32 polygon) const
@@ -191,32 +193,32 @@ class CPlugModelMesh : public CMwNod, public SPlugModelMeshData {
     {
         return PolyMap.empty() ? SPlugModelMeshPolyPlace{ 0, polygon } : PolyMap[polygon];
     }
-    void FillPolyMap(); // for files, and for polygons of other groups
+    void FillPolyMap(); // for files, and when there are several groups
 
     // Gives the corners of all polygons the normals, colours, UV layers and tangents that a format asks for, and
     // takes away the others. New ones have a default value.
     void SetPolyFormat(const SPlugModelMeshPolyFormat& format);
     void RemapUvLayers(std::span<const u32> layers); // new layer i is the old layer layers[i], counted from 1
-    void ComputeTangents();                          // of each polygon's first three corners; 0 without a UV area
+    void ComputeTangents(); // for the first three corners of each polygon; 0 if they have no area in the texture
 
-    void SetSpriteCount(u32 count); // with the lists that their format asks for
+    void SetSpriteCount(u32 count); // also resizes the lists that their format asks for
 
-    // For building a mesh from parts of others. The elements keep their vertex, bone and material indices; polygons and
-    // sprites come from a mesh of the same format.
-    void SetFormat(const CPlugModelMesh& other); // of vertices, polygons, sprites and lines
+    // These functions build a mesh from parts of others. The elements keep their vertex, bone and material indices.
+    // Polygons and sprites must come from a mesh of the same format.
+    void SetFormat(const CPlugModelMesh& other); // takes the format of vertices, polygons, sprites and lines
     void SetVertices(const CPlugModelMesh& from, std::span<const u32> vertices);
     void AddPolygons(const CPlugModelMesh& from, const CNumberRuns& polygons);
     void AddSprites(const CPlugModelMesh& from, const CNumberRuns& sprites);
 
-    // Calls with the number and the vertices of each polygon.
+    // Calls `call` with the number and the vertices of each polygon.
     template <class Do> void ForPolygons(Do call);
-    // Calls with the index of each vertex that polygons, sprites and lines use, and of each material that something
-    // has.
+    // Call `call` with each vertex index of polygons, sprites and lines, and with each material index except
+    // kNoMaterial.
     template <class Do> void ForVertexIndices(Do call);
     template <class Do> void ForMaterialIndices(Do call);
 
 private:
-    void AddExt(CMwNod* ext); // once
+    void AddExt(CMwNod* ext); // does nothing if it is attached already
     u32 FindOrAddPolyGroup(u32 cornerCount);
     u32 GetInfluenceCount() const { return u32(InfluenceIds.size()); }
     u32 GetBlendShapeCount() const { return u32(BlendShapes.size()); }

@@ -1,4 +1,4 @@
-// The operations of meshes in memory.
+// The functions that build and change meshes in memory.
 #include "plug/model/model_mesh.h"
 
 #include "core/gm/gm_triangle.h"
@@ -32,8 +32,8 @@ u32 CPlugModelMesh::GetPolyCountOfSize(u32 cornerCount) const
     return cornerCount && group != PolyGroups.end() ? group->PolyCount() : 0;
 }
 
-// Calls for each list of the corners that the format asks for, with the number of its values per corner. The longest
-// come last: by then, one that is made anew has the room of the others.
+// Calls `call` for each corner list that the format asks for, with the number of its values for each corner. The lists
+// with the largest elements come last: if all are made anew, they can use the memory that the others have freed.
 template <class Do> static void ForCornerLists(const SPlugModelMeshPolyFormat& format, Do call)
 {
     using Group = SPlugModelMeshPolyGroup;
@@ -58,7 +58,7 @@ template <class Do> static void ForSpriteLists(const SPlugModelMeshSpriteFormat&
     if (flags.SpriteIsTextureSubId) call(&Data::SpriteTextureSubIds);
 }
 
-// Adds items of another list, each of so many values.
+// Adds `items` of another list. Each item has `perItem` values.
 template <class T>
 static void AddItems(std::vector<T>& list, const std::vector<T>& from, const CNumberRuns& items, size_t perItem = 1)
 {
@@ -119,7 +119,7 @@ void CPlugModelMesh::AddPolygons(const CPlugModelMesh& from, const CNumberRuns& 
     FillPolyMap();
     struct SAdded {
         u32 Group = 0, End = 0;
-        CNumberRuns Places; // in the group of the other mesh
+        CNumberRuns Places; // places of the polygons in the other mesh's group
     };
     std::vector<SAdded> addedByGroup(from.PolyGroups.size());
     polygons.ForEach([&](u32 polygon) {
@@ -156,7 +156,7 @@ void CPlugModelMesh::KeepPolygons(const CNumberRuns& polygons)
         ClearPolygons();
         return AddPolygons(*source, polygons);
     }
-    const auto keep = [&](auto& list, size_t perItem) { // in a list of its own size
+    const auto keep = [&](auto& list, size_t perItem) { // copies them to a list without spare memory
         std::decay_t<decltype(list)> kept;
         AddItems(kept, list, polygons, perItem);
         list = std::move(kept);
@@ -254,7 +254,7 @@ void CPlugModelMesh::SetFormat(const CPlugModelMesh& other)
         VertexStreams.push_back({ stream.Name, stream.Kind, stream.BytesPerVertex, {} });
 }
 
-// The other mesh may be this one: each list is complete before it takes the place of the old one.
+// `from` may be this mesh, so each new list is complete before it replaces the old one.
 void CPlugModelMesh::SetVertices(const CPlugModelMesh& from, std::span<const u32> vertices)
 {
     const auto take = [&](const auto& list, size_t perVertex) {

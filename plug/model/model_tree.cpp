@@ -23,7 +23,7 @@ void DoChilds(CPlugModelTree& tree, CClassicArchive& archive)
         if (child) child->Parent = &tree;
 }
 
-// The oldest files: a node has one mesh.
+// Reads a node of the oldest files, where it has at most one mesh.
 void ReadOldTree(CPlugModelTree& tree, CClassicArchive& archive, bool isMeshExpected)
 {
     DoPlace(tree, archive);
@@ -135,7 +135,7 @@ void CPlugModelTree::AddChild(CPlugModelTree* child)
 
 void CPlugModelTree::AddOther(CPlugModelTree* child)
 {
-    std::vector<const CPlugModelTree*> inside = { child }; // each once: it may stand in several places
+    std::vector<const CPlugModelTree*> inside = { child }; // each once, though it may stand in several places
     for (size_t i = 0; i < inside.size(); ++i) {
         if (!inside[i]) continue;
         if (inside[i] == this) return;

@@ -6,14 +6,14 @@
 class CPlugModelLodMesh;
 class CPlugModelMesh;
 
-// What a tree generator makes, or a light.
+// A tree generator or a light that is placed below a node.
 struct SPlugModelChildGen {
     CMwNodRef<CMwNod> Generator;
     GmIso4 Location;
     CMwId Id;
 };
 
-// A node of an imported model, between a reader and the conversion that makes a solid of it.
+// A node of an imported model. Readers make these nodes, and a conversion makes a solid of them.
 class CPlugModelTree : public CMwNod {
     MW_CLASS(CPlugModelTree, CMwNod)
 
@@ -26,10 +26,10 @@ class CPlugModelTree : public CMwNod {
     GmIso4 Location; // within the parent
     GmVec3 RotationPivot, ScalePivot;
     struct SFlags {
-        bool OptimIsKeepTree : 1 = true; // its meshes do not go into the parent
+        bool OptimIsKeepTree : 1 = true; // a flattened tree keeps this node, with its meshes
         u32 Others : 31 = 0;
     } Flags;
-    s32 InstanceIndex = -1; // which generator's content the node is; not saved
+    s32 InstanceIndex = -1; // the number of the model instance whose root this node is, or -1; not saved
 
     CPlugModelTree* Parent = nullptr; // not held; a removed child keeps it until it is added elsewhere
     CFastBuffer<CMwNodRef<CPlugModelTree>> Childs;
@@ -37,7 +37,7 @@ class CPlugModelTree : public CMwNod {
     CFastBuffer<SPlugPlaced<CPlugModelMesh>> Surfaces; // what things collide with
     CFastBuffer<SPlugModelChildGen> ChildGens;
 
-    // Carried along with a node.
+    // Further data of the node, which its copies keep.
     struct SAuxPair {
         u32 First, Second;
     };
@@ -45,7 +45,7 @@ class CPlugModelTree : public CMwNod {
     std::vector<SAuxPair> AuxPairs; // not saved
 
 private:
-    void AddOther(CPlugModelTree* child); // unless this node stands in it
+    void AddOther(CPlugModelTree* child); // does nothing if `child` contains this node
 };
 
 // Goes through a node and all below it, each before its children.

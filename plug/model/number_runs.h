@@ -4,7 +4,7 @@
 
 #include <vector>
 
-// Numbers of elements in a chosen order, kept as runs of those that follow one another.
+// Numbers in a chosen order, stored as runs of numbers that follow one another.
 class CNumberRuns {
 public:
     struct SRun {
@@ -12,7 +12,7 @@ public:
     };
 
     CNumberRuns() = default;
-    explicit CNumberRuns(u32 count) { Add({ 0, count }); } // the first ones
+    explicit CNumberRuns(u32 count) { Add({ 0, count }); } // from 0 to count - 1
 
     void Add(u32 number) { Add({ number, number + 1 }); }
     void Add(const SRun& run)

@@ -13,14 +13,14 @@ enum EMode : u32 { kShortIndices = 1, kDeltaIndices = 2, kPackedNormals = 4, kQu
 constexpr u32 kShortRange = 0x10000;
 constexpr size_t kAnyValue = 0xFFFFFFFF;
 
-// One coordinate of a texture in 16 bits.
+// Packs one texture coordinate into 16 bits.
 struct SQuantizer {
     float Decode(u32 step) const { return Low + (High - Low) * (float(step) / 65535); }
     u32 Encode(float value) const
     {
         const float place = (value - Low) / (High - Low) * 65535;
         const u32 step = place > 0 ? u32(std::min(place, 65535.f)) : 0;
-        // Cutting alone would move values that were read, a step at every save.
+        // Rounding down alone would change values that were read from a file, by one step at every save.
         return step < 65535 && Decode(step) != value && Decode(step + 1) == value ? step + 1 : step;
     }
     void Include(float value) { *this = { std::min(Low, value), std::max(High, value) }; }
@@ -28,7 +28,7 @@ struct SQuantizer {
     float Low = FLT_MAX, High = -FLT_MAX;
 };
 
-// Writing takes out of the mode what would have damaged a value: see DoBlock.
+// While it writes, it removes from `Mode` each packed form that would damage a value: see DoBlock.
 class COpModelArchiver {
 public:
     COpModelArchiver(CClassicArchive& archive, u32 mode) : Mode(mode), m_Archive(archive) {}
@@ -100,7 +100,7 @@ private:
         if (mesh.HasTriangleValues()) DoIndices(mesh.TriangleValues, mesh.TriangleCount, kAnyValue);
     }
 
-    // A list as its elements are stored.
+    // Reads or writes a list whose elements are stored in another form.
     template <class Stored, class T> void DoCoded(std::vector<T>& list, auto encode, auto decode)
     {
         std::vector<Stored> stored;
@@ -133,7 +133,7 @@ private:
         DoCoded<u32>(uvs, encode, decode);
     }
 
-    void DoWords(std::vector<u32>& words, u64 count) // without their count
+    void DoWords(std::vector<u32>& words, u64 count) // the file does not hold the count here
     {
         if (m_Archive.IsWriting)
             CheckLength(words, count);
@@ -181,7 +181,7 @@ private:
 void DoBlock(SPlugOpModelData& data, CClassicArchive& archive)
 {
     u32 mode = kAllModes;
-    if (archive.IsWriting) { // a trial tells which of the small forms hold all values
+    if (archive.IsWriting) { // a trial run finds out which packed forms can hold all values
         CClassicBufferMemory scratch;
         CClassicArchive trial(scratch, CClassicArchive::Writes);
         COpModelArchiver archiver(trial, mode);

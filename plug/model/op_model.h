@@ -4,7 +4,7 @@
 #include "core/id.h"
 #include "core/nod.h"
 
-// Triangles whose corners name a value of each attribute by an index of its own.
+// Triangles. Each corner has an index of its own for each attribute.
 struct SPlugOpModelMesh {
     enum EAttribute : u32 { kPositions, kNormals, kColors, kUvs0, kUvs1, kAttributeCount };
 
@@ -27,8 +27,8 @@ struct SPlugOpModelValuePairs {
     std::vector<u32> Firsts, Seconds;
 };
 
-// The two lists of instances or pairs are equally long. Indices are as the file gave them: whoever follows one checks
-// it.
+// The two lists of mesh instances are equally long, and so are those of id instances and those of value pairs. Indices
+// are as the file gave them: code that uses one must check it first.
 struct SPlugOpModelData {
     std::vector<CMwId> ItemIds;
     std::vector<u32> ItemWords; // one for each id
@@ -37,10 +37,10 @@ struct SPlugOpModelData {
     std::vector<CMwId> IdsC;
     std::vector<SPlugOpModelMesh> Meshes;
     std::vector<u32> MeshInstanceMeshes, MeshInstanceItems;
-    std::vector<u32> IdInstanceIds, IdInstanceItems; // the ids are those of IdsC
+    std::vector<u32> IdInstanceIds, IdInstanceItems; // IdInstanceIds are positions in IdsC
     std::vector<SPlugOpModelGroup> Groups;
     std::vector<SPlugOpModelValuePairs> ValuePairs;
-    std::vector<u32> RootInstances; // of meshes
+    std::vector<u32> RootInstances; // positions in the lists of mesh instances
 };
 
 // A model as one compact block of lists. The engine only loads and saves it.

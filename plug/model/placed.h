@@ -3,13 +3,13 @@
 #include "core/archive.h"
 #include "core/gm/gm.h"
 
-// A node and where it stands within its holder.
+// An object, and its location within the object that holds it.
 template <class T> struct SPlugPlaced {
     CMwNodRef<T> Nod;
     GmIso4 Location;
 };
 
-// Files hold the nodes, then the locations.
+// Files hold all objects first, then all locations.
 template <class T> void DoPlacedList(CFastBuffer<SPlugPlaced<T>>* list, CClassicArchive& archive)
 {
     CFastBuffer<CMwNodRef<T>> nods;

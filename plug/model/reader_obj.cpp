@@ -15,13 +15,14 @@ using CValues = std::array<std::vector<GmVec3>, kKindCount>; // of the whole fil
 
 struct SObjGroup {
     CFastString Name;
-    CPerKind First = {}, Count = {}; // its own values among those of the file
+    CPerKind First = {}, Count = {}; // where the group's own values are among those of the file
     std::vector<CPerKind> Corners;   // three for each triangle; numbers from 1, 0 for none
-    // Most programs count through the file, some within each group. Only a number beyond the group's values tells.
+    // Most programs number the values through the whole file, some within each group. Only a number beyond the group's
+    // own values shows which it is.
     bool CountsThroughFile = false;
 };
 
-// As far as there are numbers.
+// Reads up to three numbers. Values without a number stay as they are.
 void ScanReals(std::string_view text, GmVec3& values)
 {
     for (u32 i = 0; i < 3; ++i) {
@@ -35,7 +36,7 @@ void ScanReals(std::string_view text, GmVec3& values)
     }
 }
 
-// "v", "v/vt", "v//vn" or "v/vt/vn", taken off the text.
+// Takes one corner off the text: "v", "v/vt", "v//vn" or "v/vt/vn".
 CPerKind ParseObjFaceItem(std::string_view& text)
 {
     CPerKind corner = {};
@@ -99,7 +100,7 @@ private:
     }
 };
 
-// The values that a group's numbers name; none of a kind that it does without.
+// Returns the values to which the group's numbers refer, or an empty list for a kind that the group does not use.
 std::span<const GmVec3> GetValues(const SObjGroup& group, const CValues& values, EKind kind)
 {
     const std::span<const GmVec3> all = values[kind];

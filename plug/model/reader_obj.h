@@ -2,6 +2,6 @@
 
 #include "plug/model/model_tree.h"
 
-// The geometry of an OBJ file: a node for each group, without materials. No content is refused. A value that cannot
-// be read is that of the line before, and a number that names nothing stands for the first of its kind.
+// Reads the geometry of an OBJ file into a node for each group, without materials. No content is refused: a value that
+// cannot be read is taken from the one before it, and a number that is out of range means the first element.
 CMwNodRef<CPlugModelTree> ReadObjModel(std::string_view text);

@@ -35,7 +35,7 @@ MW_CLASS_TABLE(CPlugTreeGenSolid) = {
 
 namespace {
 
-// Its own trees, and those of the solids that their generators show in turn.
+// Returns the trees of a solid, and those of all solids that generators in these trees show.
 std::vector<CPlugTree*> CollectShownTrees(const CPlugSolid* solid)
 {
     std::vector<CPlugTree*> trees;
@@ -64,7 +64,8 @@ bool IsNamedAfter(CMwId name, CMwId source)
            (name.GetName() && source.GetName() && name.GetName()->starts_with(*source.GetName() + '_'));
 }
 
-// Files may hold copies as a node's own content, or several: one stays, as a generated one.
+// Files may hold a copy as the node's own content, or several copies. Keeps one, marked as generated, and deletes the
+// others.
 void CorrectCopies(CPlugTree& tree, CMwId source)
 {
     std::vector<CPlugTree*> copies;
@@ -81,7 +82,8 @@ void CorrectCopies(CPlugTree& tree, CMwId source)
     for (CPlugTree* copy : copies) tree.DeleteChild(copy);
 }
 
-// False at the first one that has something generated: every instance asks, and the first has most often.
+// Collects the nodes that have `generator`. Returns false at the first one with generated content. This saves time,
+// because every instance runs the search, and mostly the first instance has content already.
 bool CollectEmptyInstances(CPlugTree& tree, const CPlugTreeGenerator& generator, std::vector<CPlugTree*>& instances)
 {
     if (tree.GetGenerator() == &generator) {
@@ -125,7 +127,7 @@ void CPlugTreeGenSolid::ClearGenerated(CPlugTree& tree) { tree.DeleteNonRootedCh
 
 void CPlugTreeGenSolid::Generate(CPlugTree& tree)
 {
-    // A node may have been moved into the solid since.
+    // SetSolid refuses a solid that shows this generator, but a node with it may have been moved into the solid since.
     if (!Solid || !Solid->GetTree() || IsShownBy(Solid.Get())) return;
     CPlugTree& source = *Solid->GetTree();
     if (source.Name.IsAssigned()) CorrectCopies(tree, source.Name);

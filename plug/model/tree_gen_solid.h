@@ -2,7 +2,8 @@
 
 #include "plug/model/tree_generator.h"
 
-// Shows a copy of a solid's tree under each node that has the generator, or one copy with the geometry of all.
+// Shows a copy of a solid's tree under each node that has this generator. With MergeInstances, one copy holds the
+// geometry of all if that is possible.
 class CPlugTreeGenSolid : public CPlugTreeGenerator {
     MW_CLASS(CPlugTreeGenSolid, CPlugTreeGenerator)
 
@@ -12,17 +13,17 @@ class CPlugTreeGenSolid : public CPlugTreeGenerator {
     void Generate(CPlugTree& tree) override; // without merging, one earlier copy stays
     void ClearGenerated(CPlugTree& tree) override;
     bool Copies(const CPlugTree& tree) const override;
-    bool CorrectsOlderFiles() const override; // it knows its copies by their name
+    bool CorrectsOlderFiles() const override; // it finds its copies by their name
 
     CPlugSolid* GetSolid() const;
-    void SetSolid(CPlugSolid* solid); // refuses one that shows this generator
+    void SetSolid(CPlugSolid* solid); // does nothing if `solid` shows this generator itself
 
     CMwNodRef<CPlugMaterial> SolidReplaceMaterial;
     float CustomFuncTreePhase = 0;
     float CustomFuncTreePeriodScale = 1;
     struct SSolidFlags {
         bool MergeInstances : 1 = false;
-        bool UseCustomFuncTree : 1 = false; // only together with a material
+        bool UseCustomFuncTree : 1 = false; // only has an effect with SolidReplaceMaterial
         u32 Others : 30 = 0;
 
         void Archive(CClassicArchive& archive);

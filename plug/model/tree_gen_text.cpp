@@ -40,7 +40,7 @@ namespace {
 
 struct SWord {
     CFastStringInt Text; // with the separators that end it
-    char16_t Last = 0;   // that is shown
+    char16_t Last = 0;   // the last character that is shown; 0: none
     bool EndsLine = false;
 };
 
@@ -53,7 +53,7 @@ bool IsOfEastAsia(char16_t c)
            (c >= 0xFF01 && c <= 0xFF9F);
 }
 
-// Whether a line may end between them.
+// Returns whether a line may end between two characters.
 bool IsBreak(char16_t before, char16_t after)
 {
     constexpr std::u16string_view kSeparators = u" !,-./:;?";
@@ -65,8 +65,8 @@ bool IsBreak(char16_t before, char16_t after)
            !IsAnyOf(before, u"（［｛〔〈《「『【〖‘“([{");
 }
 
-// Takes it off the text. A style code stays whole, whatever the target of a link holds. What is longer than any line
-// comes in parts.
+// Takes the next word off `text`. A style code stays whole, whatever the target of a link holds. A word that is longer
+// than any line comes in parts.
 SWord TakeWord(std::u16string_view& text)
 {
     constexpr size_t kLongest = 500;
@@ -136,7 +136,7 @@ float CPlugTreeGenText::GetOffsetY(const GmBoxAligned& box) const
     }
 }
 
-// Centred by the font where that knows its measures, so that labels side by side share a base line.
+// Centers the text by the measures of the font, if these are known, so that labels side by side share a base line.
 float CPlugTreeGenText::GetSingleLineOffsetY(const GmBoxAligned& box) const
 {
     if (const auto* const font = dynamic_cast<CPlugFontBitmap*>(Font.Get())) {
@@ -151,13 +151,13 @@ float CPlugTreeGenText::GetSingleLineOffsetY(const GmBoxAligned& box) const
 void CPlugTreeGenText::BuildSingleLine(CPlugTree& tree, CUrlLinks* links)
 {
     tree.DeleteNonRootedChildren();
-    if (links) links->RemoveLinksOf(&tree); // they would be fitted a second time
+    if (links) links->RemoveLinksOf(&tree); // else they would be fitted a second time
     const CPlugFont::SLine line = { { Height, RatioXY }, 2 * ClipLength, links, DynamicGeometry };
     const float width = Font->BuildTextOnce(&tree, Text, line, GetColor(), ForceEmbossed);
     TextBox = tree.BBox;
 
     std::vector<CPlugVisual2D*> visuals;
-    GmBoxAligned box; // unlike the node's, in the space of the glyphs
+    GmBoxAligned box; // in the space of the glyphs, unlike the node's box
     for (const auto& child : tree.GetChilds()) {
         if (child->IsRooted()) continue;
         visuals.push_back(static_cast<CPlugVisual2D*>(child->Visual.Get()));
@@ -180,18 +180,19 @@ void CPlugTreeGenText::BuildSingleLine(CPlugTree& tree, CUrlLinks* links)
     tree.UpdateBBox();
 }
 
-// As much of a word as one line has room for, and the blanks behind it.
+// Returns how much of `word` fits into `room`, together with the blanks behind it.
 size_t CPlugTreeGenText::GetFittingSize(std::u16string_view word, float room) const
 {
     SPlugFontTextState unused;
     struct SEnd {
-        size_t Before, After; // the last character
+        size_t Before, After; // positions before and after the last character
     };
     std::vector<SEnd> ends; // where a line may have become too long
     const auto fits = [&](const SEnd& end) {
         return Font->MeasureText(word.substr(0, end.After), { Height, RatioXY }) <= room;
     };
-    // A page may wrap a whole book: few beginnings are measured, and none that is much longer than the line.
+    // The text may be a whole book, so only few beginnings of `word` are measured, and none that is much longer than
+    // the line.
     std::u16string_view rest = word;
     for (size_t count = 1; !rest.empty(); count *= 2) {
         while (ends.size() < count && !rest.empty()) {
@@ -207,19 +208,19 @@ size_t CPlugTreeGenText::GetFittingSize(std::u16string_view word, float room) co
     return tooLong == ends.end() ? word.size() : tooLong->Before;
 }
 
-// With a limit, no more than so many.
+// Breaks the text into rows, but makes no more than `limit` unless that is 0.
 std::vector<CPlugTreeGenText::SRow> CPlugTreeGenText::BreakLines(u32 limit) const
 {
     const auto measure = [this](const CFastStringInt& text) { return Font->MeasureText(text, { Height, RatioXY }); };
     const bool hasLastLine = LastLineTakesRest && MaxLine != 0 && AlignVertical != EAlignVertical::Bottom;
     std::vector<SRow> lines;
     std::u16string_view rest = Text;
-    bool wraps = false; // the line before goes on
+    bool wraps = false; // whether the next row continues the line
     while (!rest.empty() && (!limit || lines.size() < limit)) {
         const bool takesRest = hasLastLine && lines.size() + 1 >= MaxLine;
         const float room = ClipLength - (wraps ? GetIndent() : 0);
         SRow& row = lines.emplace_back(SRow{ {}, wraps });
-        CFastStringInt last; // its last character, for the kerning
+        CFastStringInt last; // the last character of the row, for the kerning
         float lineWidth = 0;
         bool isFull = false;
         for (SWord word; !rest.empty() && !word.EndsLine && !isFull;) {
@@ -228,7 +229,7 @@ std::vector<CPlugTreeGenText::SRow> CPlugTreeGenText::BreakLines(u32 limit) cons
             const float width = last.empty() ? measure(word.Text) : measure(last + word.Text) - measure(last);
             isFull = ClipLength > 0 && lineWidth + width > room && !takesRest;
             if (isFull && !row.Text.empty()) break;
-            if (isFull) { // no line has room for the whole
+            if (isFull) { // the word is too long for any line
                 const size_t size = GetFittingSize(word.Text, room);
                 isFull = size < word.Text.size();
                 if (isFull) after = rest.substr(size);
@@ -261,7 +262,7 @@ void CPlugTreeGenText::BuildLines(CPlugTree& tree, CUrlLinks* links)
         if (tree.AddChild(child)) child->Flags.IsRooted = false;
         line.MaxWidth = ClipLength - (lines[i].IsRest ? GetIndent() : 0);
         if (child && lines[i].IsRest) indented.push_back(child);
-        Font->BuildText(child, lines[i].Text, line, state); // also a line that is not shown changes the look
+        Font->BuildText(child, lines[i].Text, line, state); // a hidden line can also change the style
         if (links) links->OnLineEnd(state);
     }
     PlaceLines(shown);
@@ -270,7 +271,7 @@ void CPlugTreeGenText::BuildLines(CPlugTree& tree, CUrlLinks* links)
     TextBox = tree.BBox;
 }
 
-// One below the other; each is aligned across by itself, and all together up and down.
+// Places the lines one below the other. Each is aligned horizontally on its own, and all together vertically.
 void CPlugTreeGenText::PlaceLines(std::span<CPlugTree* const> lines) const
 {
     GmBoxAligned all;

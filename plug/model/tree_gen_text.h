@@ -4,13 +4,13 @@
 #include "plug/font/font.h"
 #include "plug/model/tree_generator.h"
 
-// Shows a text under a node: one line that is squeezed into a length, or lines that wrap there.
+// Shows a text under a node: either one line, which is squeezed into ClipLength, or several lines, which wrap there.
 class CPlugTreeGenText : public CPlugTreeGenerator {
     MW_CLASS(CPlugTreeGenText, CPlugTreeGenerator)
 
-    // Which part of the text lies at the node's origin. Without one: where its first base line begins.
+    // Which part of the text lies at the node's origin. With `None`, it is the point where the first base line begins.
     enum class EAlignHorizontal : u32 { Left, HCenter, Right, None };
-    enum class EAlignVertical : u32 { Top, VCenter, Bottom, None, VCenter2 }; // the last by the capitals
+    enum class EAlignVertical : u32 { Top, VCenter, Bottom, None, VCenter2 }; // VCenter2 centers the capital letters
     static constexpr u32 kSingleLine = 0xFFFFFFFF, kNoLine = 0xFFFFFFFF;
 
     CPlugTreeGenText() { Flags.IsSaveGenerated = true; }
@@ -18,33 +18,33 @@ class CPlugTreeGenText : public CPlugTreeGenerator {
     void Generate(CPlugTree& tree) override { GenerateWithLinks(tree, nullptr); }
     void GenerateWithLinks(CPlugTree& tree, CUrlLinks* links);
     void ClearGenerated(CPlugTree& tree) override;
-    u32 GetLineCount() const; // that the whole text needs
+    u32 GetLineCount() const; // how many lines the whole text needs
 
     CFastStringInt Text;
     CMwNodRef<CPlugFont> Font;
     GmColor Color{ 1, 1, 1 };
     float Alpha = 1;
     bool ForceEmbossed = false;
-    float Height = 0.1f; // also from line to line
+    float Height = 0.1f; // also the distance between lines
     float RatioXY = 0.9f;
     EAlignHorizontal AlignHorizontal = EAlignHorizontal::None;
     EAlignVertical AlignVertical = EAlignVertical::None;
-    float ClipLength = -1;                      // above 0: the width that lines may have
-    u32 MaxLine = kSingleLine;                  // how many are kept: the first, or at the bottom the last; 0: all
-    u32 ClipLineMin = 0, ClipLineMax = kNoLine; // the others are hidden
+    float ClipLength = -1;                      // the greatest width of lines, if above 0
+    u32 MaxLine = kSingleLine;                  // lines that are kept: the first, or with Bottom the last; 0: all
+    u32 ClipLineMin = 0, ClipLineMax = kNoLine; // lines outside this range are hidden
 
     // Not saved.
     bool LastLineTakesRest = false;
-    bool IndentsRest = false; // what wraps stands further in: no row looks like a line of its own
+    bool IndentsRest = false; // rows that continue a line are indented, so that they do not look like new lines
     bool DynamicGeometry = false;
-    GmBoxAligned TextBox; // the node's when it was last generated; of a single line, before it was fitted
+    GmBoxAligned TextBox; // the box of the node after the last run; for a single line, before it was fitted
 
 private:
     void BuildSingleLine(CPlugTree& tree, CUrlLinks* links);
     float GetSingleLineOffsetY(const GmBoxAligned& box) const;
     struct SRow {
         CFastStringInt Text;
-        bool IsRest = false; // of the line above
+        bool IsRest = false; // whether it continues the row above
     };
     size_t GetFittingSize(std::u16string_view word, float room) const;
     std::vector<SRow> BreakLines(u32 limit) const;

@@ -4,19 +4,19 @@
 
 class CPlugTree;
 
-// A resource that makes the content of a tree node on demand. What it makes is not rooted, and goes when it makes
-// it again. Several nodes may share a generator.
+// A resource that makes the content of a tree node on demand. The trees that it makes are not rooted, and are mostly
+// replaced when it runs again. Several nodes may share a generator.
 class CPlugTreeGenerator : public CPlug {
     MW_CLASS(CPlugTreeGenerator, CPlug)
 
     virtual void Generate(CPlugTree& tree) = 0;
     virtual void ClearGenerated(CPlugTree& tree) = 0;
-    virtual bool Copies(const CPlugTree&) const { return false; } // into what it makes
-    virtual bool CorrectsOlderFiles() const { return false; }     // when it runs over what it made in them
+    virtual bool Copies(const CPlugTree&) const { return false; } // whether it copies this tree into what it makes
+    virtual bool CorrectsOlderFiles() const { return false; }     // whether running it again corrects older files
 
     struct SFlags {
         bool IsSaveGenerated : 1 = false;        // what it made is saved with the tree
-        bool IsToKeepInSaveAsRelease : 1 = true; // else only what it made is
+        bool IsToKeepInSaveAsRelease : 1 = true; // if false, release files only keep what it made
         u32 Others : 30 = 0;
     } Flags;
 };

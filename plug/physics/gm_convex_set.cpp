@@ -10,7 +10,7 @@ GmConvexBox::GmConvexBox(const GmBoxAligned& box, const GmIso4& place)
     for (u32 k = 0; k < 8; ++k) m_Vertices[k] = center + (k & 4 ? x : -x) + (k & 2 ? y : -y) + (k & 1 ? z : -z);
 }
 
-// Whether the test passes for all axes that may separate the two.
+// Returns whether the test passes for all axes that may separate the two bodies.
 template <class T> static bool PassesAllAxes(const SGmConvexSet& a, const SGmConvexSet& b, const T& test)
 {
     constexpr float kWithoutDirection = 1e-10f; // a triangle without area has no axis of its own
@@ -77,7 +77,7 @@ bool SGmSweptOverlap::Update(const SGmSweptAxis& axis)
         End = std::min(End, along / speed);
         return begin(-against / speed, -axis.Dir, axis.Highest);
     }
-    if (along < 0) { // behind
+    if (along < 0) { // b lies behind
         IsFromStart = false;
         if (speed > -kStill) return false;
         End = std::min(End, -against / speed);

@@ -4,10 +4,11 @@
 
 #include <span>
 
-// What tells convex bodies apart, all in one space. It only refers to lists that others hold.
+// A convex body, described by the values that the tests below need. All bodies of a test are in one space. The struct
+// only refers to lists that others hold.
 struct SGmConvexSet {
     std::span<const GmVec3> Vertices;
-    std::span<const GmVec3> FaceAxes; // of length 1, one for faces that are parallel; others do not count
+    std::span<const GmVec3> FaceAxes; // of length 1, one for all parallel faces; zero vectors do not count
     std::span<const GmVec3> EdgeAxes; // of any length
 };
 
@@ -36,7 +37,8 @@ private:
     std::array<GmVec3, 3> m_Edges;
 };
 
-// True for bodies that are nearer than the tolerance. The first one leaves the second by depth along the axis.
+// Returns true if the bodies are nearer to each other than `tolerance`. Then a leaves b when it moves by `depth` along
+// `axis`.
 bool GmConvexSeparatingAxisTest(const SGmConvexSet& a, const SGmConvexSet& b, float tolerance, GmVec3* axis,
                                 float* depth);
 
@@ -53,13 +55,13 @@ struct SGmSweptOverlap {
     bool Update(const SGmSweptAxis& axis); // false when they can't meet in this step
 
     bool IsFromStart = true;
-    float Depth = std::numeric_limits<float>::max(); // at the start: a leaves b by it
+    float Depth = std::numeric_limits<float>::max(); // at the start, a leaves b by moving this far along DepthAxis
     GmVec3 DepthAxis;
 
     float Begin = -std::numeric_limits<float>::max(), End = std::numeric_limits<float>::max();
-    GmVec3 Normal; // where they meet, towards a
+    GmVec3 Normal; // where they meet; points towards a
     GmVec3 Point;  // of a, at the start of the step
 };
 
-// False when a can't meet b by the motion.
+// Returns false if a cannot meet b during `motion`.
 bool GmConvexSweepTest(const SGmConvexSet& a, const SGmConvexSet& b, const GmVec3& motion, SGmSweptOverlap* overlap);

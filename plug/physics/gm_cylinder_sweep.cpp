@@ -6,7 +6,8 @@
 
 namespace {
 
-// Each step looks along some axes, and answers false as soon as the two can't meet.
+// Tests a moving cylinder and a triangle. Each function looks along some axes, and returns false as soon as the two
+// cannot meet.
 struct SCylinderSweep : GmCylinder {
     bool PassesFlatAxes(const GmVec3& normal) const;
     bool PassesCornerAxes() const;
@@ -34,13 +35,13 @@ SGmSweptAxis SCylinderSweep::Project(const GmVec3& dir, const GmVec3& lowest, co
 SGmSweptAxis SCylinderSweep::Project(const GmVec3& dir) const
 {
     const float along = Dot(dir, Up);
-    GmVec3 aside = Cross(Cross(Up, dir), Up); // stays level however little of it there is
+    GmVec3 aside = Cross(Cross(Up, dir), Up); // perpendicular to Up, however short it is
     aside.Normalize();
     const GmVec3 low = along > 0 ? Base : GetTop(), high = along > 0 ? GetTop() : Base;
     return Project(dir, low - aside * Radius, high + aside * Radius, 0);
 }
 
-// Where one of them meets the other with a flat end or face, or an edge meets the side.
+// Tests the axes along which a flat end of the cylinder or the face of the triangle is met, or an edge meets the side.
 bool SCylinderSweep::PassesFlatAxes(const GmVec3& normal) const
 {
     if (!Overlap.Update(Project(Up, Base, GetTop(), 0))) return false;
@@ -49,7 +50,8 @@ bool SCylinderSweep::PassesFlatAxes(const GmVec3& normal) const
     return true;
 }
 
-// From each corner to the axis, at the times when the corner is level with the base or the top.
+// Tests the axes from each corner to the cylinder's axis, at the times when the corner is level with the base or the
+// top.
 bool SCylinderSweep::PassesCornerAxes() const
 {
     const float climb = Dot(Up, Motion);
@@ -67,7 +69,8 @@ bool SCylinderSweep::PassesCornerAxes() const
     return true;
 }
 
-// An axis that counts only where it parts the two at the start: it has no say in how they are pushed out of each other.
+// Tests an axis that only counts if the two are apart along it at the start. It does not influence how they are pushed
+// out of each other.
 bool SCylinderSweep::PassesGap(GmVec3 dir) const
 {
     if (!dir.Normalize()) return true;
@@ -75,7 +78,8 @@ bool SCylinderSweep::PassesGap(GmVec3 dir) const
     return (axis.MinA <= axis.MaxB && axis.MinB <= axis.MaxA) || Overlap.Update(axis);
 }
 
-// Two points of a rim at most run into the line of an edge. They meet it across both the edge and the rim.
+// At most two points of a rim run into the line of an edge. There, the axis to test is perpendicular to both the edge
+// and the rim.
 bool SCylinderSweep::PassesRim(float level, const GmVec3& corner, const GmVec3& edge, const GmVec3& way) const
 {
     GmVec3 across = Cross(edge, way), points[2];
@@ -85,8 +89,9 @@ bool SCylinderSweep::PassesRim(float level, const GmVec3& corner, const GmVec3& 
     return std::all_of(points, points + count, [&](const GmVec3& at) { return PassesGap(Cross(edge, Cross(at, Up))); });
 }
 
-// The axes above see the cylinder as a prism, which meets what only passes by. These follow its round: with them, the
-// axis along which the two first touch is among those looked at, and so is one that parts them when they never do.
+// The axes above treat the cylinder as a prism, which also meets what only passes by. These axes follow its round side:
+// with them, the axis along which the two first touch is among those tested, and so is one that separates them if they
+// never touch.
 bool SCylinderSweep::PassesRoundAxes() const
 {
     GmVec3 way = Motion;
@@ -95,7 +100,8 @@ bool SCylinderSweep::PassesRoundAxes() const
     for (u32 i = 0; i < 3; ++i) {
         GmVec3 edge = GetEdge(i);
         edge.Normalize();
-        // The edge passes by; the corner meets the side, as an upright edge through it would.
+        // The first axis is for an edge that passes by. The second test is for the corner, which meets the side as an
+        // upright edge through it would.
         if (!PassesGap(Cross(edge, way)) || !PassesRim(0, Corners[i], Up, way)) return false;
         for (const float level : { 0.0f, Height }) {
             if (!PassesRim(level, Corners[i], edge, way)) return false;

@@ -7,6 +7,6 @@ struct GmCylinder {
     float Radius, Height;
 };
 
-// False when the cylinder can't meet the triangle by the motion.
+// Returns false if the cylinder cannot meet the triangle during `motion`.
 bool GmCylinderSweepTest(const GmCylinder& cylinder, const GmVec3& motion, const std::array<GmVec3, 3>& corners,
                          const GmVec3& normal, SGmSweptOverlap* overlap);

@@ -31,9 +31,9 @@ private:
 };
 
 struct SGmSphereTouch {
-    GmVec3 Depth, Normal, Point; // on the triangle
+    GmVec3 Depth, Normal, Point; // Point is on the triangle
     bool IsOnFace = false;
 };
-// How a sphere in front of a triangle touches it: at its face, an edge or a corner.
+// Returns how a sphere in front of a triangle touches it: at its face, an edge or a corner.
 std::optional<SGmSphereTouch> GmTouchTriangle(const GmVec3& center, float radius, const std::array<GmVec3, 3>& corners,
                                               const GmVec3& normal);

@@ -46,7 +46,7 @@ void GmSurf::ArchiveByType(CClassicArchive& archive, GmSurfRef* surf, u32 depth)
     archive.DoEnum(&type);
     if (!archive.IsWriting) {
         *surf = CreateByType(type);
-        if (type > EGmSurfType::CompoundInstance && type != EGmSurfType::None) // of a newer program
+        if (type > EGmSurfType::CompoundInstance && type != EGmSurfType::None) // only a newer program knows the type
             archive.IsIncomplete = archive.IsOutOfStep = true;
         if (depth > kMaxDepth) archive.ThrowCorrupted("Surfaces within surfaces without end");
     }

@@ -6,7 +6,7 @@
 #include <span>
 #include <vector>
 
-// Files and members name the shapes by these. Not all of them exist.
+// Files and class members name the shapes by these values. Some of them have no class.
 enum class EGmSurfType : u32 {
     Sphere,
     Ellipsoid,
@@ -37,22 +37,23 @@ inline constexpr SMwEnum EnumOf<EGmSurfType> = {
 class GmSurf;
 using GmSurfRef = std::shared_ptr<GmSurf>;
 
-// A shape to collide with, in a space of its own: whoever holds it also places it, and many may hold the same.
+// A shape for collisions, in a space of its own. The objects that hold it also place it, and many may hold the same
+// one.
 class GmSurf {
 public:
     virtual ~GmSurf() = default;
     GmSurf& operator=(const GmSurf&) = delete;
 
-    static GmSurfRef CreateByType(EGmSurfType type); // of a usual size; null for a type without a shape
-    // The type, then the shape. Compounds may hold compounds, to a depth that no use of them reaches.
+    static GmSurfRef CreateByType(EGmSurfType type); // with a default size; null for a type without a class
+    // Archives the type, then the shape. Compounds may hold compounds, to a depth that no real one reaches.
     static void ArchiveByType(CClassicArchive& archive, GmSurfRef* surf, u32 depth = 0);
 
     virtual void Archive(CClassicArchive& archive, u32 depth = 0) = 0;
     virtual GmBoxAligned GetBox(const GmIso4& location) const = 0;
     GmBoxAligned GetLocalBox() const { return GetBox({}); }
-    virtual u32 CountMaterials() const { return 0; } // that it takes its owner to have
+    virtual u32 CountMaterials() const { return 0; } // how many materials its owner must have
 
-    virtual void Rebuild() {} // what follows from the geometry, after a change of it
+    virtual void Rebuild() {} // call it after changes of the geometry, to update what follows from it
     virtual void SetSurfaceIdsFromMaterials(std::span<const u8>) {}
     virtual void SetSurfaceId(u8) {}
 
@@ -63,10 +64,10 @@ protected:
     GmSurf(const GmSurf&) = default;
 };
 
-// The first surface id where the shape names a material that its owner does not have.
+// Returns the surface id of a material, or the first id if the owner of the shape does not have that material.
 inline u8 SurfaceIdOf(std::span<const u8> ids, u32 material) { return material < ids.size() ? ids[material] : u8(0); }
 
-// What is solid and of one material.
+// A solid shape of one material.
 class GmSurfPrimitive : public GmSurf {
 public:
     static std::shared_ptr<GmSurfPrimitive> CopyOf(const GmSurf& surf); // null for a shape that is no primitive
@@ -109,7 +110,7 @@ public:
     GmBoxAligned Box{ {}, { 0.5f, 0.5f, 0.5f } };
 };
 
-// Stands upright on its origin, however it is turned.
+// A cylinder that stands upright on its origin, however it is turned.
 class GmSurfVCylinder : public GmSurfPrimitive {
 public:
     GmSurfVCylinder() : GmSurfPrimitive(EGmSurfType::VCylinder) {}

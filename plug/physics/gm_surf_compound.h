@@ -23,8 +23,8 @@ public:
     std::vector<SPart> Parts; // each has a surface
 };
 
-// The surfaces of a compound that others share, in places of its own: the moving parts of a vehicle, for instance.
-// Nothing of it is stored.
+// Shares the surfaces of a compound with others, but has its own locations for them, for instance for the moving parts
+// of a vehicle. Files hold nothing of it.
 class GmSurfCompoundInstance : public GmSurf {
 public:
     GmSurfCompoundInstance() : GmSurf(EGmSurfType::CompoundInstance) {}

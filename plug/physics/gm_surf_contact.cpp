@@ -18,7 +18,7 @@ void SGmSurfContact::Reverse()
     SecondNormal = -SecondNormal;
 }
 
-// Between two solid ones.
+// Adds a contact between two primitives.
 static bool Add(Contacts* contacts, const SGmSurfPlaced& a, const SGmSurfPlaced& b, const GmVec3& depth,
                 const GmVec3& normal, const GmVec3& pointOnA, const GmVec3& pointOnB, bool isOnFace = false)
 {
@@ -46,11 +46,11 @@ static bool SphereSpheres(const SGmSurfPlaced& a, const SGmSurfPlaced& b, Contac
     return false;
 }
 
-// Both as if they were not turned. They do not push each other out.
+// Treats both ellipsoids as if they were not turned. The contact does not push them out of each other.
 static bool EllipsoidEllipsoid(const SGmSurfPlaced& a, const SGmSurfPlaced& b, Contacts* contacts)
 {
     const GmVec3 &centerA = a.Location.Transl, &centerB = b.Location.Transl, toA = centerA - centerB;
-    const auto getReach = [&](const GmVec3& radii) { // towards the other one, the distance being 1
+    const auto getReach = [&](const GmVec3& radii) { // how far it reaches towards the other one, if their distance is 1
         return 1 / Length({ toA.x / radii.x, toA.y / radii.y, toA.z / radii.z });
     };
     GmVec3 normal = toA;
@@ -114,7 +114,8 @@ static bool BoxBox(const SGmSurfPlaced& a, const SGmSurfPlaced& b, Contacts* con
 
     float least = std::numeric_limits<float>::max();
     GmVec3 depth, point;
-    // Both boxes are projected on the very same vector: edges that are nearly parallel leave little of it but noise.
+    // Both boxes must be projected on exactly the same vector, because edges that are nearly parallel leave little of
+    // it but rounding errors.
     const auto overlapsAlong = [&](const GmVec3& axis) {
         const float reachA = Dot(halfA, Abs(axis));
         const float reachB = Dot(halfB, Abs({ Dot(axis, axesB[0]), Dot(axis, axesB[1]), Dot(axis, axesB[2]) }));
@@ -142,7 +143,7 @@ static bool BoxBox(const SGmSurfPlaced& a, const SGmSurfPlaced& b, Contacts* con
     return Add(contacts, a, b, depth, normal, point, point, true);
 }
 
-// The corners of a mirrored copy go the other way round, as seen from its front.
+// Returns whether the corners run the wrong way round as seen from the front. Those of a mirrored copy do.
 static bool RunsBackwards(const Corners& corners, const GmVec3& normal)
 {
     return Dot(Cross(corners[1] - corners[0], corners[2] - corners[0]), normal) < 0;
@@ -179,7 +180,7 @@ std::optional<SGmSphereTouch> GmTouchTriangle(const GmVec3& center, float radius
     return SGmSphereTouch{ normal * (radius - height), normal, foot, true };
 }
 
-// Calls use for each triangle that the box meets, in the space of the mesh.
+// Calls `use` for each triangle that the box meets, in the space of the mesh. Returns whether this added contacts.
 template <class T>
 static bool AddPerTriangle(const GmSurfMesh& mesh, const GmBoxAligned& box, Contacts* contacts, T use)
 {
@@ -210,7 +211,7 @@ static bool SpheresMesh(const SGmSurfPlaced& a, const SGmSurfPlaced& b, Contacts
     return isTouching;
 }
 
-// In a space where the ellipsoid is a sphere of radius 1.
+// Works in a space where the ellipsoid is a sphere of radius 1.
 static bool EllipsoidMesh(const SGmSurfPlaced& a, const SGmSurfPlaced& b, Contacts* contacts)
 {
     const GmVec3& radii = a.As<GmSurfEllipsoid>().Radii;
@@ -235,7 +236,7 @@ static bool EllipsoidMesh(const SGmSurfPlaced& a, const SGmSurfPlaced& b, Contac
     return AddPerTriangle(b.As<GmSurfMesh>(), GmBoxAligned{ {}, radii }.Transform(toMesh), contacts, add);
 }
 
-// Contacts of a body and a mesh that are compared in the given frame.
+// Adds a contact if a convex body meets a triangle. Both are given in the space of `frame`.
 static void AddConvex(const SGmSurfPlaced& a, const SGmSurfPlaced& b, const SGmConvexSet& body, const GmIso4& frame,
                       const GmConvexTriangle& corners, const GmSurfMesh::STriangle& triangle, Contacts* contacts)
 {

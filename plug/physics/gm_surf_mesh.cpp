@@ -9,7 +9,7 @@
 #include <cmath>
 #include <set>
 
-// The tree of older files: read over, since it is built again.
+// Skips the tree of older files, because it is built again.
 static void SkipOldTree(CClassicArchive& archive)
 {
     u32 form = 0;
@@ -105,7 +105,7 @@ void GmSurfMesh::BuildFromPlaced(std::span<const SPlacedMesh> sources)
         for (STriangle triangle : mesh->Triangles) {
             for (u32& vertex : triangle.Vertices) vertex += first;
             const auto& [a, b, c] = triangle.Vertices;
-            // The front stays the front, also in a mirror, where the corners run the other way round.
+            // The front must stay the front, even if the location mirrors: then the corners run the other way round.
             const bool isPlane = location.IsMirroring()
                                      ? triangle.Plane.SetFromPoints(Vertices[a], Vertices[c], Vertices[b])
                                      : triangle.Plane.SetFromPoints(Vertices[a], Vertices[b], Vertices[c]);
@@ -124,7 +124,8 @@ void GmSurfMesh::Transform(const GmIso4& location)
     Rebuild();
 }
 
-// Each vertex joins the first one near it among those that lie further along x, or next after it.
+// Each vertex joins the first kept one near it among those that lie further along x, or else the next one after it if
+// that is near.
 void GmSurfMesh::WeldVertices(float maxSquaredDistance)
 {
     constexpr u32 kNone = 0xFFFFFFFF;
@@ -133,7 +134,7 @@ void GmSurfMesh::WeldVertices(float maxSquaredDistance)
         return std::pair(std::isnan(x) ? std::numeric_limits<float>::infinity() : -x, vertex);
     };
     std::set<std::pair<float, u32>> unique; // the first vertex of each place, the greatest x first
-    std::vector<u32> inCells;               // the same as they come
+    std::vector<u32> inCells;               // the same vertices in the order in which they were added
     GmPointCells cells(std::sqrt(maxSquaredDistance));
     std::vector<u32> sameAs(Vertices.size());
     for (u32 i = 0; i < Vertices.size(); ++i) {

@@ -5,12 +5,12 @@
 #include "core/gm/gm_plane.h"
 #include "plug/physics/gm_surf.h"
 
-// Triangles with their planes, and a tree of boxes by which a query finds the few that it may touch. Whoever writes
-// vertices or triangles calls Rebuild.
+// Triangles with their planes, and a tree of boxes by which a query finds the few that it may touch. Code that changes
+// vertices or triangles calls Rebuild afterwards.
 class GmSurfMesh : public GmSurf {
 public:
     struct STriangle {
-        GmPlane Plane; // the normal points to the front; without area it is not of length 1
+        GmPlane Plane; // the normal points to the front; it is not of length 1 if the triangle has no area
         u32 Vertices[3] = {};
         u8 SurfaceId = 0;
         u8 Unused = 0;

@@ -12,7 +12,7 @@ static GmVec3 GetPointTowards(const GmVec3& center, GmVec3 dir, float radius)
     return center + dir * radius;
 }
 
-// For a ray that is nearest to the centre at that time.
+// `time` is when the ray is nearest to the center.
 static SGmSurfPickResult PickSphere(const GmLine& ray, float time, const GmVec3& center, float radius)
 {
     const GmVec3 aside = ray.Point + ray.Dir * time - center;
@@ -20,7 +20,7 @@ static SGmSurfPickResult PickSphere(const GmLine& ray, float time, const GmVec3&
     return { time, GetPointTowards(center, aside, radius) };
 }
 
-// Editors build their capsules around the point that sweeps take as one end.
+// Returns the axis of a capsule as if `Start` were its middle, though editors, drawing and sweeps take it as one end.
 static GmSegment GetAxis(const GmSurfCapsule& capsule, const GmIso4& place)
 {
     return { GmVec3(capsule.Start).MultIso4(place), GmVec3(capsule.Direction).MultMat3(place), capsule.Length / 2 };
@@ -103,7 +103,8 @@ u32 GmSurfPickItems(const GmLine& ray, std::span<const SGmSurfPickItem> items, c
     return id;
 }
 
-// Piece by piece: one box around a slanted capsule would be mostly empty.
+// Returns whether a capsule reaches into the volume. Tests it piece by piece, because one box around a slanted capsule
+// would be mostly empty.
 static bool ReachesInto(const GmFrustum& volume, const GmSegment& axis, float radius)
 {
     constexpr u32 kPieceCount = 10;

@@ -3,13 +3,14 @@
 #include "core/gm/gm_frustum.h"
 #include "plug/physics/gm_surf_query.h"
 
-// What lies under the mouse of an editor, or within the rectangle that it drags. Rays have directions of length 1.
+// Finds what lies under the mouse in an editor, or within the rectangle that the user drags. Rays have directions of
+// length 1.
 
 inline constexpr u32 kNothingPicked = 0xFFFFFFFF;
 
 struct SGmSurfPickResult {
     float Time = std::numeric_limits<float>::max(); // along the ray; negative behind its origin
-    GmVec3 Point;                                   // where the ray enters, or what is nearest to one that passes by
+    GmVec3 Point;                                   // where the ray enters, or the nearest point if it passes by
     s32 VertexIndex = -1;                           // of a mesh: the nearest corner of the triangle
 };
 
@@ -18,13 +19,14 @@ struct SGmSurfPickItem : SGmSurfPlaced {
     std::span<const u32> VertexIds = {}; // for a mesh whose vertices are picked one by one
 };
 
-// Spheres, capsules and circles always answer, a mesh when the ray meets it, other shapes never.
+// Finds where a ray meets a surface or comes nearest to it. Always returns true for spheres, capsules and circles.
+// Returns true for a mesh if the ray meets it, and false for other shapes.
 bool GmSurfPick(const GmLine& ray, const SGmSurfPlaced& target, SGmSurfPickResult* result);
 
-// The id of the nearest item among those that lie within the tolerance of the ray on the screen.
+// Returns the id of the nearest item among those that lie within `tolerance` of the ray on the screen.
 u32 GmSurfPickItems(const GmLine& ray, std::span<const SGmSurfPickItem> items, const GmMat4& projection,
                     float tolerance);
 
-// The ids of what reaches into the volume, each once, in the order of the items.
+// Returns the ids of the items and mesh vertices that reach into `volume`, each once, in the order of the items.
 CFastBuffer<u32> GmSurfSelectInVolume(const GmFrustum& volume, const GmIso4& frame,
                                       std::span<const SGmSurfPickItem> items);

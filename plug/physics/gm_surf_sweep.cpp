@@ -17,14 +17,15 @@ void SGmSurfHitSet::Add(const SGmSurfHit& hit)
 
 void SGmSurfHitSet::AddPenetration(const GmVec3& pushOut)
 {
-    // Two that push the same way do not add up.
+    // Two penetrations that push the same way do not add up.
     GmVec3 dir = PushOut;
     if (dir.Normalize()) PushOut -= dir * std::max(0.0f, Dot(dir, pushOut));
     PushOut += pushOut;
     IsPenetrating = true;
 }
 
-// When a point that moves first comes within the radius of the origin; not when it starts there.
+// Finds when a moving point first comes within `radius` of the origin. Returns false if it never does, or if it starts
+// there.
 static bool FindEntry(const GmVec3& from, const GmVec3& motion, float radius, float* time)
 {
     const float approach = -Dot(from, motion), outside = SquaredLength(from) - radius * radius;
@@ -34,7 +35,7 @@ static bool FindEntry(const GmVec3& from, const GmVec3& motion, float radius, fl
     return true;
 }
 
-// The same, at once for one that starts there.
+// Does the same, but finds a point that starts there at time 0. Only finds what is earlier than the best hit so far.
 static bool FindSphere(const GmVec3& from, const GmVec3& motion, float radius, const SGmSurfHitSet& hits, float* time)
 {
     *time = 0;
@@ -76,7 +77,7 @@ static void RaySpheres(const SGmSurfFilter& filter, const SGmRay& ray, const SGm
     }
 }
 
-// What the axes of a sweep have left, in the space of place.
+// Records the result of a sweep, which is in the space of `place`.
 static void Record(const SGmSweptOverlap& overlap, const GmIso4& place, const GmVec3& motion, u8 surfaceId,
                    const SGmSurfPlaced& target, u32 index, SGmSurfHitSet* hits)
 {
@@ -97,7 +98,7 @@ static void CylinderCylinder(const SGmSurfFilter& filter, const SGmSurfMoving& m
     const GmVec3 aside = { baseA.x - baseB.x, 0, baseA.z - baseB.z }, asideMotion = { motion.x, 0, motion.z };
     const float reach = a.Radius + b.Radius, outside = SquaredLength(aside) - reach * reach;
 
-    // The circles, seen from above.
+    // Seen from above, the cylinders are circles.
     float begin = 0, end = 0;
     const bool meets = GmSolveQuadratic(&begin, &end, SquaredLength(asideMotion), 2 * Dot(aside, asideMotion), outside);
     SGmSweptOverlap overlap;
@@ -116,7 +117,7 @@ static void CylinderCylinder(const SGmSurfFilter& filter, const SGmSurfMoving& m
         overlap.Normal.Normalize();
         overlap.Point = middle;
     }
-    // With next to no motion aside there is one root: they do not part again.
+    // With almost no motion aside there is only one root, because the cylinders do not part again.
     if (meets && begin < end) overlap.End = std::min(overlap.End, end);
 
     const GmVec3 up = { 0, 1, 0 };
@@ -144,7 +145,7 @@ struct SMeshSweep {
             if (triangle.SurfaceId != Filter.IgnoredSurfaceId) use(triangle, Mesh.GetCorners(triangle), query.Current);
         }
     }
-    // The normal of the side that is met; false for a triangle that is left by its front.
+    // Gets the normal of the side that is met. Returns false if that is the back and the filter does not want backs.
     bool FindFront(const GmSurfMesh::STriangle& triangle, GmVec3* normal) const
     {
         *normal = triangle.Plane.Normal;
@@ -160,7 +161,8 @@ struct SMeshSweep {
 };
 } // namespace
 
-// Along the two axes that show the triangle best.
+// Returns whether a point in the plane of a triangle is inside it. Looks along the axis from which the triangle is
+// largest.
 static bool IsInTriangle(const GmVec3& point, const Corners& corners, const GmVec3& normal)
 {
     const GmVec3 size = Abs(normal);
@@ -171,7 +173,7 @@ static bool IsInTriangle(const GmVec3& point, const Corners& corners, const GmVe
     return GmSolve2x2(&u, &v, a[i], b[i], to[i], a[j], b[j], to[j]) && u >= 0 && v >= 0 && u + v <= 1;
 }
 
-// When a sphere meets the edge from a to b, or its end b.
+// Finds when a sphere meets the edge from a to b, or its end b.
 static bool FindEdge(const GmVec3& center, float radius, const GmVec3& motion, const GmVec3& a, const GmVec3& b,
                      float* time, GmVec3* point)
 {
@@ -179,7 +181,7 @@ static bool FindEdge(const GmVec3& center, float radius, const GmVec3& motion, c
     const float squared = SquaredLength(edge), along = Dot(edge, motion), motionSquared = SquaredLength(motion);
     if (motionSquared * squared - along * along > 0.0001f * motionSquared * squared) {
         const GmVec3 fromLine = from - edge * (Dot(edge, from) / squared), aside = motion - edge * (along / squared);
-        // What starts near the line, but beyond the edge, may still meet its end.
+        // A sphere that starts near the line, but beyond the edge, may still meet the edge's end.
         if (SquaredLength(fromLine) > radius * radius) {
             if (!FindEntry(fromLine, aside, radius, time) || *time >= 1) return false;
             const float at = Dot(edge, from + motion * *time) / squared;
@@ -235,8 +237,8 @@ static void SpheresMesh(const SGmSurfFilter& filter, const SGmSurfMoving& moving
     }
 }
 
-// Its first end is swept, against each triangle and, where the capsule rises from the front, against the body that the
-// triangle leaves behind when it is drawn back along the capsule.
+// Sweeps the first end of the capsule against each triangle. If the other end is lower above the triangle's front, the
+// first end is also swept against the body that the triangle leaves behind when it is drawn back along the capsule.
 static void CapsuleMesh(const SGmSurfFilter& filter, const SGmSurfMoving& moving, const SGmSurfPlaced& target,
                         const GmVec3& targetMotion, SGmSurfHitSet* hits)
 {

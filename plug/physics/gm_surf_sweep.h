@@ -3,7 +3,7 @@
 #include "core/gm/gm_distance.h"
 #include "plug/physics/gm_surf_query.h"
 
-// When moving things and rays first meet the surfaces around them.
+// Finds when moving things and rays first meet the surfaces around them.
 
 struct SGmSurfMoving : SGmSurfPlaced {
     GmVec3 Motion; // during the step
@@ -19,8 +19,8 @@ struct SGmSurfFilter {
 };
 
 struct SGmSurfHit {
-    float Time = 0;       // 0 to 1: the step, or the ray
-    GmVec3 Point, Normal; // towards what moves
+    float Time = 0;       // from 0 to 1, along the step or the ray
+    GmVec3 Point, Normal; // the normal points towards what moves
     u8 SurfaceId = 0;
     const SGmSurfPlaced* Surf = nullptr;
     u32 Index = 0; // of the triangle, or of the sphere that a ray meets
@@ -33,16 +33,16 @@ struct SGmSurfHitSet {
     void AddPenetration(const GmVec3& pushOut);
 
     static constexpr float kBeyond = 1.00001f; // a hit at the very end counts
-    bool KeepsNearest = true;                  // or all
+    bool KeepsNearest = true;                  // otherwise all hits are kept
     CFastBuffer<SGmSurfHit> Hits;
-    bool IsPenetrating = false; // from the start
-    GmVec3 PushOut;             // out of all that it lies in
+    bool IsPenetrating = false; // whether surfaces overlap at the start
+    GmVec3 PushOut;             // the motion that ends all these overlaps
 };
 
 void GmSurfSweep(const SGmSurfFilter& filter, const SGmSurfMoving& moving, const SGmSurfPlaced& target,
                  const GmVec3& targetMotion, SGmSurfHitSet* hits);
 void GmSurfCastRay(const SGmSurfFilter& filter, const SGmRay& ray, const SGmSurfPlaced& target,
                    const GmVec3& targetMotion, SGmSurfHitSet* hits);
-// The distance from the segment to a sphere or the nearest of several; false when none is within the greatest one.
+// Finds the distance from the segment to the nearest sphere of `target`. Returns false if none is within `maxDistance`.
 bool GmSurfFindDistance(const SGmSurfFilter& filter, const GmSegment& segment, float maxDistance,
                         const SGmSurfPlaced& target, float* distance);

@@ -2,9 +2,9 @@
 
 #include "core/chunk_rows.h"
 
-// Archives the version of a chunk and returns it. Half a vehicle or half a character must not move, so a newer one
-// fails the load; its file does not count as damaged.
+// Archives the version of a chunk and returns it. A newer version makes the load fail, because half a vehicle or half a
+// character must not move. The file does not count as damaged.
 u32 DoKnownVersion(CClassicArchive& archive, u32 newest);
 
-// A handler like VERSIONED, for such classes.
+// A chunk handler like VERSIONED, for classes that must be loaded whole.
 #define WHOLE(newest, ...) RUNS([[maybe_unused]] const u32 version = DoKnownVersion(archive, newest); __VA_ARGS__)

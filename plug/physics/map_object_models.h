@@ -3,7 +3,7 @@
 #include "plug/anim/anim_phased_clip_ref.h"
 #include "plug/plug.h"
 
-// An item with an animation shows this; one without, the solid itself.
+// What an item with an animation shows. An item without one shows the solid itself.
 class CPlugMapObjectVisModel : public CMwNod {
     MW_CLASS(CPlugMapObjectVisModel, CMwNod)
 
@@ -11,7 +11,7 @@ class CPlugMapObjectVisModel : public CMwNod {
     CMwNodRef<CPlugAnimFile> AnimFile;
 };
 
-// What such an item is to whatever touches it.
+// What things touch at an item with an animation.
 class CPlugMapObjectPhyModel : public CMwNod {
     MW_CLASS(CPlugMapObjectPhyModel, CMwNod)
 

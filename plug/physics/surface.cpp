@@ -99,7 +99,7 @@ void CPlugSurface::TakeOver(CClassicArchive& archive, GmSurfRef surf, bool keeps
     if (!keepsSurfaceIds || m_Surf->Type != EGmSurfType::Mesh) UpdateSurfMaterialIdsFromMaterialIndexs();
 }
 
-// A material that is only a surface id stands there as that.
+// Files only hold the surface id of a material that is nothing more than that.
 void CPlugSurface::ArchiveMaterials(CClassicArchive& archive)
 {
     archive.DoCount(&Materials, sizeof(u32) + sizeof(u16));

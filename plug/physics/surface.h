@@ -5,15 +5,15 @@
 #include "plug/physics/surface_id.h"
 #include "plug/plug.h"
 
-// Materials that are nothing but what a surface is made of. Files name them by number.
+// Returns a material that only tells what a surface is made of. Files name these materials by number.
 CPlugMaterial* GetDefaultSurfaceMaterial(ESurfaceId id);
-ESurfaceId GetSurfaceIdOf(const CPlugMaterial* material); // the first one for none
+ESurfaceId GetSurfaceIdOf(const CPlugMaterial* material); // the first id if there is no material
 
 // A shape to collide with, and the materials that say what its parts are made of.
 class CPlugSurface : public CPlug {
     MW_CLASS(CPlugSurface, CPlug)
 
-    void OnCreate() override; // a sphere of concrete
+    void OnCreate() override; // makes a sphere of concrete
 
     GmSurf* GetGmSurf() const { return m_Surf.get(); }
     const GmSurfRef& ShareGmSurf() const { return m_Surf; }
@@ -23,7 +23,8 @@ class CPlugSurface : public CPlug {
     CFastBuffer<CMwNodRef<CPlugMaterial>> Materials;
 
 private:
-    // A shape of another kind has its own values.
+    // Members for tools. Radii and boxes belong to one type of shape each: for other types, they read as defaults and
+    // cannot be set.
     EGmSurfType GetSurfType() const { return m_Surf ? m_Surf->Type : EGmSurfType::None; }
     void SetSurfType(EGmSurfType type);
     float GetRadius() const;
@@ -36,8 +37,8 @@ private:
     void SetAabbHalfSize(const GmVec3& halfSize);
 
     void ArchiveMaterials(CClassicArchive& archive);
-    std::vector<u8> GetSurfaceIds() const; // of each material
-    // The surface just read, once its materials are there too.
+    std::vector<u8> GetSurfaceIds() const; // one for each material
+    // Takes a shape that was just read, once its materials have been read too.
     void TakeOver(CClassicArchive& archive, GmSurfRef surf, bool keepsSurfaceIds = false);
 
     GmSurfRef m_Surf;

@@ -3,7 +3,7 @@
 #include "core/archive.h"
 #include "core/id.h"
 
-// An id and a box that say nothing any more.
+// Skips an id and a box that have no meaning any more.
 static void SkipHead(CClassicArchive& archive)
 {
     CMwId id;
@@ -11,7 +11,7 @@ static void SkipHead(CClassicArchive& archive)
     archive.SkipData(sizeof(GmBoxAligned));
 }
 
-// The first files know four kinds; with any other the geometry keeps what it has.
+// Reads the shape of older files. The first files know four types; with any other type, `surf` keeps what it has.
 static void ReadSurf(CClassicArchive& archive, GmSurfRef& surf, bool knowsAllKinds)
 {
     using enum EGmSurfType;
@@ -22,7 +22,7 @@ static void ReadSurf(CClassicArchive& archive, GmSurfRef& surf, bool knowsAllKin
     const bool isKept = !isStored && !knowsAllKinds;
     if (!isKept) surf = GmSurf::CreateByType(type);
     if (isStored) surf->Archive(archive);
-    if (type == Mesh || (isKept ? !surf : !isStored)) archive.SkipData(2); // a material for the whole
+    if (type == Mesh || (isKept ? !surf : !isStored)) archive.SkipData(2); // a material for the whole shape
 }
 
 static GmSurfRef ReadSurfWithoutMaterial(CClassicArchive& archive)

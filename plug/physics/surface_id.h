@@ -2,7 +2,7 @@
 
 #include "core/class_info.h"
 
-// What something is made of, for whatever touches it. Files hold the numbers.
+// What a surface is made of, for things that touch it. Files hold the numbers.
 // clang-format off
 #define MW_SURFACES(X) \
     X(Concrete) X(Pavement) X(Grass) X(Ice) X(Metal) X(Sand) X(Dirt) X(Turbo) X(DirtRoad) X(Rubber) \

@@ -7,7 +7,7 @@
 
 namespace {
 
-// How files tell what kind of transform follows.
+// The codes by which files tell what kind of transform follows.
 struct STransformKind {
     u32 Code;
     size_t Count;

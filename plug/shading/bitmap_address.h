@@ -9,11 +9,12 @@ class CPlugBitmapAddress : public CPlugBitmapSampler {
 
     bool NeedsNormals() const;
 
-    CMwId GenerateUV;       // how they are made; unassigned: they are the mesh's
-    s32 TexCoordIndex = -1; // the mesh's layer, or none
+    CMwId GenerateUV;       // how coordinates are generated; unassigned: the mesh has them
+    s32 TexCoordIndex = -1; // the layer of the mesh, or -1 for none
     u32 AddressFlags = 0;
-    CFastBuffer<float> TexCoordTransform; // none, 2 x 2 and an offset, or a matrix of 16
+    CFastBuffer<float> TexCoordTransform; // empty, 2 x 2 values and an offset, or a matrix of 16 values
 };
 
-// Lays a bitmap upright over the world, along x or along z: across whichever the normal is nearer to.
+// Returns texture coordinates that lay a bitmap upright over the world: along z if the normal is nearer to the x axis,
+// else along x.
 GmVec2 GenerateUvWorldPosXYblendZY(const CPlugBitmap& bitmap, const GmVec3& position, const GmVec3& normal);

@@ -59,7 +59,7 @@ void CPlugBitmapSampler::SetBitmapFromNod(CMwNod& nod)
         Bitmap = image.Bitmap;
         return;
     }
-    // While the copy shares the old image, it would take it for its own.
+    // The model is copied without its image, because otherwise the copy would take the old image for its own.
     const CMwNodRef<CPlugBitmap> model = Bitmap ? Bitmap : new CPlugBitmap;
     const CMwNodRef<CPlugFileImg> oldImage = std::exchange(model->Image, nullptr);
     Bitmap = CloneNodViaArchive(*model);

@@ -3,14 +3,14 @@
 #include "core/id.h"
 #include "plug/file/bitmap.h"
 
-// A bitmap under the name that a program or a shader knows it by, and how it is sampled.
+// A bitmap, the name by which a program or a shader knows it, and how it is sampled.
 class CPlugBitmapSampler : public CPlug {
     MW_CLASS(CPlugBitmapSampler, CPlug)
 
     enum EFiltering : u32 { Point, Bilinear };
     struct SFlags {
         bool HasFixedLodBias : 1 = false;
-        bool UseBitmapDefaults : 1 = true; // filtering and addressing are the bitmap's
+        bool UseBitmapDefaults : 1 = true; // filtering and addressing come from the bitmap
         bool SrgbToLinear : 1 = false;
         bool IsInternal : 1 = false;
         bool SynchNameWithShader : 1 = false;
@@ -18,10 +18,11 @@ class CPlugBitmapSampler : public CPlug {
     };
 
     CMwId* GetIdPtr() override { return &Name; }
-    // A load can give the sampler of a name another bitmap, or do without it.
+    // The parameters of a load can give the sampler with a certain name another bitmap, or skip it.
     void CollectDependencies(const CSystemFidParameters& source, CSystemFidParameters& used,
                              std::vector<SFidDependency>& files) override;
-    void SetBitmapFromNod(CMwNod& nod); // a bitmap, or an image that is then shown as the present one is
+    // Takes a bitmap, or an image. An image without a bitmap gets one with the settings of the present bitmap.
+    void SetBitmapFromNod(CMwNod& nod);
 
     CMwId Name;
     CMwNodRef<CPlugBitmap> Bitmap;
@@ -29,5 +30,5 @@ class CPlugBitmapSampler : public CPlug {
     EPlugTexAddress TexAddressU = {}, TexAddressV = {}, TexAddressW = {};
     float FixedLodBias = 0;
     SFlags Flags;
-    bool IsSkipped = false; // by the load: the programs do without it if they can
+    bool IsSkipped = false; // the parameters of a load ask GPU programs to do without this sampler
 };

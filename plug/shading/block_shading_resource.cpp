@@ -29,7 +29,7 @@ MW_CLASS_TABLE(CPlugBlockShadingResource) = {
 
 CPlugBlockShadingResource* CPlugBlockShadingResource::Get()
 {
-    const CSystemFidParameters::CPush withoutSkin; // it is kept for all items
+    const CSystemFidParameters::CPush withoutSkin; // the resource is kept for all items, whatever their skin
     CPlugResource* const resource = CPlugEngine::GetResource();
     return resource ? dynamic_cast<CPlugBlockShadingResource*>(resource->BlockShading.GetOrLoad()) : nullptr;
 }

@@ -7,11 +7,11 @@
 class CPlugBlockShadingResource : public CMwNod {
     MW_CLASS(CPlugBlockShadingResource, CMwNod)
 
-    // Null unless the program's engine names one.
+    // Returns null unless the engine's CPlugResource names such a file.
     static CPlugBlockShadingResource* Get();
 
     SDefaultTextures GetImageSlots() const;
-    SLibraryMaterial GetTextureSet() const; // all that these surfaces can ask for
+    SLibraryMaterial GetTextureSet() const; // the textures that artists can provide for these surfaces
 
     FidNodRef<CMwNod> Material_TDiffSpecNorm, Image_DefaultDiffuse, Image_DefaultSpecular, Image_DefaultNormal;
 };

@@ -2,7 +2,8 @@
 
 #include "core/text/format.h"
 
-// Nothing is drawn here, but what is loaded is saved again: the level of a full device, so that nothing is left out.
+// The highest level. Nothing is drawn here, but loaded files are saved again, so nothing may be left out of them for a
+// weaker device.
 SPlugDeviceLevel SPlugDeviceLevel::s_Current = { 3, 16, 4 };
 
 CFastString SPlugDeviceLevel::GetName(bool withQuality) const

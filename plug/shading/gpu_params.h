@@ -4,7 +4,7 @@
 
 #include <algorithm>
 
-// Gives the values to whatever programs of the shader know that name. False when none does.
+// Sets the parameter `name` in each program of the shader that has it. Returns false if none has.
 inline bool SetGpuParam(const CPlugShader& shader, std::string_view name, std::span<const GmVec4> values)
 {
     const std::vector<std::span<GmVec4>> found = shader.CollectPassGpuParams(CMwId(name));

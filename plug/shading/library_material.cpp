@@ -13,7 +13,7 @@ std::optional<SLibraryMaterialName> ParseLibraryMaterialName(std::string_view na
     parts.resize(std::max<size_t>(parts.size(), 3));
     SLibraryMaterialName result = { parts[0], parts[1], {} };
     const std::string_view named =
-        std::string_view(parts[2]).substr(0, parts[2].find('.')); // Blender's copy: "Grass.001"
+        std::string_view(parts[2]).substr(0, parts[2].find('.')); // Blender names a copy "Grass.001"
     for (const char* const& surface : kSurfaceNames)
         if (!result.SurfaceId && EqualsNoCase(named, surface))
             result.SurfaceId = ESurfaceId(&surface - kSurfaceNames.begin());
@@ -41,7 +41,7 @@ SMaterialFiles FindMaterialFiles(std::span<const SLibraryMaterial> library, CMwI
     if (!parts) {
         if (CSystemFid* file = FindFileInFolders(folders, FromForeignText(text) + u".Material.kvz"))
             return { .Material = file, .Textures = {} };
-        if (text != "Diff_Energy") return {}; // the one name from before the library, whose textures have plain names
+        if (text != "Diff_Energy") return {}; // this name is older than the library, and its textures have plain names
     }
     const auto material = std::ranges::find(library, CMwId(parts ? parts->Record : "TDSNEM"), &SLibraryMaterial::Name);
     if (material == library.end()) return {};

@@ -23,26 +23,26 @@ inline constexpr const char* kTextureSuffixes[] = { "_D", "_D", "_S", "_N", "_E"
 struct SLibraryMaterial {
     struct SUvLayer {
         EUvLayer Kind;
-        u8 Flag; // the layer of the mesh that it becomes
+        u8 Flag; // index of this layer in the mesh
     };
 
     CMwId Name;
     std::vector<SUvLayer> UvLayers;
     std::vector<ETextureKind> TexturesToProvide;
-    CFastString UsedTextures; // for the material list
+    CFastString UsedTextures; // only shown in the list of materials
     ESurfaceId SurfaceId = ESurfaceId::Concrete;
-    CSystemFid* Template = nullptr; // the file of the engine's material
+    CSystemFid* Template = nullptr; // the engine's material file that is loaded for it
 };
 
-// What a name such as "_TDSN_Rock_Grass" says: the library's material, the textures' base name and, for some, the
-// surface. Nothing for a name that does not begin with '_'.
+// The parts of a name such as "_TDSN_Rock_Grass": the library's material, the textures' base name and, in some names,
+// the surface. ParseLibraryMaterialName returns nothing for a name that does not begin with '_'.
 struct SLibraryMaterialName {
     CFastString Record, TextureBase;
     std::optional<ESurfaceId> SurfaceId;
 };
 std::optional<SLibraryMaterialName> ParseLibraryMaterialName(std::string_view name);
 
-CSystemFid* FindFileInFolders(std::span<CSystemFids* const> folders, std::u16string_view name); // the first
+CSystemFid* FindFileInFolders(std::span<CSystemFids* const> folders, std::u16string_view name); // the first, or null
 // The first file named base + suffix + extension, in the order of the folders.
 CSystemFid* FindTextureInFolders(std::span<CSystemFids* const> folders, std::u16string_view baseName,
                                  std::string_view suffix, std::string_view extension);
@@ -50,8 +50,9 @@ CSystemFid* FindTextureInFolders(std::span<CSystemFids* const> folders, std::u16
 // For each kind of texture, the image that templates show unless an artist gives another.
 using SDefaultTextures = std::array<CMwNodRef<CSystemFid>, std::size(kTextureKindNames)>;
 
-// The template of the library's material that the name asks for, with those of its textures that are in the folders.
-// A name of another form is that of a material's file there. Empty when there is neither.
+// The files of a material. FindMaterialFiles takes the template of the library's material that `name` asks for, and
+// those of its textures that are in `folders`. For a name that does not begin with '_', it looks for a material file of
+// that name there. The result is empty if it finds neither.
 struct SMaterialFiles {
     CMwNodRef<CSystemFid> Material;
     std::vector<std::pair<ETextureKind, CMwNodRef<CSystemFid>>> Textures;

@@ -23,7 +23,7 @@ std::vector<u32> GetLoadParameterClasses(u8 kind)
     }
 }
 
-// Only the flags that can be replaced count.
+// Compares only the flags that can be replaced.
 bool SPlugShaderFlagChanges::operator==(const SPlugShaderFlagChanges& other) const
 {
     return Override == other.Override && Override2 == other.Override2 && VIdMask == other.VIdMask &&

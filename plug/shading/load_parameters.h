@@ -4,9 +4,9 @@
 #include "core/gm/gm.h"
 #include "system/fid_parameters.h"
 
-// What shaders, their passes and their programs can be told while they are loaded.
+// Parameters that can be given to shaders, their passes and their programs while they are loaded.
 
-std::vector<u32> GetLoadParameterClasses(u8 kind); // that read it
+std::vector<u32> GetLoadParameterClasses(u8 kind); // classes that read parameters of this kind
 
 template <u8 kind, class V> struct SPlugLoadParameter : CSystemFidParameters::SParam {
     static constexpr u8 kKind = kind;
@@ -26,10 +26,11 @@ template <u8 kind, class V> struct SPlugLoadParameter : CSystemFidParameters::SP
 
 // Which flags of a shader are replaced, and by what.
 struct SPlugShaderFlagChanges {
-    // Bits of Override. Most say that the flag of that name is taken from the words below.
+    // Bits of Override. Most say that the flag of the same name is replaced by its value in RenderFlags or
+    // RenderFlags2.
     enum EOverride : u32 {
         kVIds = 1 << 0,
-        kShadowDepthBiasExtra = 1 << 1, // the value itself
+        kShadowDepthBiasExtra = 1 << 1, // this bit is the flag's new value
         kIsDoubleSided = 1 << 2,
         kIsFogEyeZEnable = 1 << 3,
         kShadowRecvGrps = 1 << 4,
@@ -40,7 +41,7 @@ struct SPlugShaderFlagChanges {
         kShadowCasterDisable = 1 << 9,
         kAdditiveBlend = 3 << 26,
         kSortIndex = 1 << 28,
-        kIsInsideTunnel = 1 << 29, // the value itself
+        kIsInsideTunnel = 1 << 29, // this bit is the flag's new value
         kNone = 1u << 31,
     };
 
@@ -62,18 +63,19 @@ struct SPlugGpuFxValues {
     bool operator==(const SPlugGpuFxValues&) const = default;
 };
 
-using SPlugParamBitmap = SPlugLoadParameter<0, CMwNodRef<CSystemFid>>; // in place of that of a sampler
+using SPlugParamBitmap = SPlugLoadParameter<0, CMwNodRef<CSystemFid>>; // replaces the bitmap of a sampler
 using SPlugGpuParamSkipSampler = SPlugLoadParameter<3, bool>;
 using SPlugParamShaderFlags = SPlugLoadParameter<4, SPlugShaderFlagChanges>;
 using SPlugGpuParamSkipInProgram = SPlugLoadParameter<5, bool>;
 using SPlugParamFuncShaders = SPlugLoadParameter<7, std::vector<CMwNodRef<CSystemFid>>>;
 using SPlugParamGpuFx = SPlugLoadParameter<8, SPlugGpuFxValues>;
-using SPlugGpuParamDefineNatural = SPlugLoadParameter<9, u32>; // a name in the program's text; 0 leaves it as it is
+using SPlugGpuParamDefineNatural = SPlugLoadParameter<9, u32>; // defines a name in the program's text, unless 0
 
-// Parts of the named values "Shadow" and "Projector".
+// Bits in the values of the parameters "Shadow" and "Projector".
 inline constexpr u32 kShadowCountMask = 0xFF, kProjectorIsDeferred = 0x400;
 
-// Reads the parameters of a load, and notes each one that is asked for, set or not: the object depends on them.
+// Reads the parameters of a load. Also records each parameter that is read, even one that is not set, because the
+// loaded object depends on it.
 class CPlugParameterReader {
 public:
     CPlugParameterReader(const CSystemFidParameters& source, CSystemFidParameters& used)
@@ -89,14 +91,14 @@ public:
         return param.Value;
     }
     s32 ReadId(std::string_view name, std::vector<u32> classIds = {});
-    s32 ReadIdOfShaders(std::string_view name); // what only holds shaders does not depend on it
+    s32 ReadIdOfShaders(std::string_view name); // only shaders, passes and programs depend on the value
 
 private:
     const CSystemFidParameters& m_Source;
     CSystemFidParameters& m_Used;
 };
 
-// The rest of the engine asks to leave out a sampler by a named value.
+// The named values by which the rest of the engine asks to leave out a sampler.
 struct SPlugSkipId {
     const char *Id, *Sampler;
 };
@@ -107,7 +109,7 @@ inline constexpr SPlugSkipId kSkipIds[] = {
     { "Skip_SkelIndex", "SkelIndex" },
 };
 
-// From the named values to what loaders understand.
+// Turns the named values of `source` into parameters that the loaders of shaders and programs read.
 template <class Skip>
 void TranslateSkipIdsToSkipSamplers(const CSystemFidParameters& source, CSystemFidParameters& destination)
 {
@@ -115,7 +117,9 @@ void TranslateSkipIdsToSkipSamplers(const CSystemFidParameters& source, CSystemF
         if (source.GetIdParamValue(CMwId(id))) destination.SetParam(Skip(CMwId(sampler), true));
 }
 
-// And back: what a file was loaded without, unless its user asks for that himself, is asked for again next time.
+// Does the reverse for a file that was loaded with the parameters `ofFile`: adds the named values behind them to
+// `used`, because the object that uses the file depends on them too. Leaves out what this object itself asked for
+// (`asked`).
 template <class Skip>
 void RecordSkipIdsFromProgramParams(const CSystemFidParameters& ofFile, const CSystemFidParameters& asked,
                                     CSystemFidParameters& used)

@@ -14,7 +14,7 @@
 
 namespace {
 
-// Read and thrown away.
+// Skips lists that are no longer used.
 void SkipFormerRecords(CClassicArchive& archive, u32 wordCount, bool hasFid)
 {
     std::vector<CMwId> names;
@@ -89,7 +89,7 @@ CPlugMaterial::~CPlugMaterial() { SetCustom(nullptr); }
 
 void CPlugMaterial::ArchiveFlags(CClassicArchive& archive)
 {
-    constexpr u32 kNotCollidable = 28; // once a word of its own
+    constexpr u32 kNotCollidable = 28; // older files have a 3 in Former instead
     DoBits(archive, &Flags);
     if (Flags.Former == 3) Flags.SurfaceId = kNotCollidable;
     Flags.Former = 0;
@@ -134,7 +134,7 @@ void CPlugMaterial::ArchiveEntries(CClassicArchive& archive, EEntryForm form)
     }
 }
 
-// The device's generation that the shader's pixel programs ask for, or else its textures.
+// The lowest device level that can draw the shader, by its pixel programs or, without any, by its textures.
 static SPlugDeviceLevel GetShaderRequiredLevel(const CPlugShader& shader)
 {
     u32 version = 0;
@@ -244,7 +244,8 @@ void CPlugMaterial::ApplyToTree(CPlugTree& tree)
     if (MaterialFx) MaterialFx->ApplyToTree(tree);
 }
 
-// Effects that only set flags are from before the material had them itself.
+// Takes over the flags of effects that only set flags, and removes these effects. They are from before the material had
+// flags itself.
 void CPlugMaterial::AbsorbFlags()
 {
     const auto absorb = [this](const CMwNodRef<CPlugMaterialFx>& fx) {
@@ -299,11 +300,12 @@ void CPlugMaterial::OnArchiveRead()
     if (m_Base) {
         Flags.Inherited = m_Base->Flags.Inherited;
         State.NeedsVertexTextures = m_Base->State.NeedsVertexTextures;
-        // The file has no shaders of its own beside its base, which may have got a base meanwhile.
+        // A file with a base holds no shaders: they are taken from the base. The base may have got a base itself
+        // meanwhile, which SetBaseMaterial would refuse, so the base is without its own base during the call.
         const CMwNodRef<CPlugMaterial> base = m_Base;
         const CPlugMaterial* last = base.Get();
         for (u32 left = 100; left > 0 && last != this && last->m_Base; --left) last = last->m_Base.Get();
-        const bool isCircle(last->m_Base); // of this one, or of others that are still being read
+        const bool isCircle(last->m_Base); // a circle with this material, or of others that are still being read
         CMwNodRef<CPlugMaterial> ofBase = isCircle ? nullptr : std::exchange(base->m_Base, {});
         SetBaseMaterial(base.Get());
         if (ofBase) base->m_Base = ofBase;

@@ -14,38 +14,39 @@ class CPlugMaterial : public CPlug {
     explicit CPlugMaterial(CPlugShader* shader);
     ~CPlugMaterial() override;
 
-    // A shader is known by its file, or stored in the material.
+    // A shader of the material: either a file, or stored in the material itself.
     struct SVariant {
         CMwNodRef<CSystemFid> Fid;
         CMwNodRef<CPlugShader> Shader; // loaded when it is first needed
-        bool IsBroken = false;         // the file gave none
+        bool IsBroken = false;         // the file gave no shader
     };
     struct SEntry {
-        SPlugDeviceLevel Level; // the lowest that it is for
-        SVariant Day, Night;    // a shader stored in the material is that of the day, for both
+        SPlugDeviceLevel Level; // the lowest device level that the entry is for
+        SVariant Day, Night;    // a shader that is stored in the material stands in Day and serves both
     };
 
     const std::vector<SEntry>& GetEntries() const { return m_Entries; }
-    bool AddShader(CPlugShader* shader, u32 minMajor = 0, u32 minQuality = 0); // false: in place of another
-    // The last one that the device can take, else the first.
+    bool AddShader(CPlugShader* shader, u32 minMajor = 0, u32 minQuality = 0); // returns false if it replaces another
+    // The last entry that the device can take, or the first if it can take none. -1 without entries.
     s32 GetEntryIndexForDevice() const;
     CPlugShader* GetShader();
     void SelectVariant(bool night) { m_IsNight = night; }
-    // Each entry's for the day, then for the night, each followed by the one that draws for it when lighting is
-    // deferred.
+    // The shaders of each entry, first for the day, then for the night. Each is followed by the shader that draws for
+    // it when lighting is deferred, if there is one.
     std::vector<CPlugShader*> GetAllShaders();
-    void DropLoadedShaders(); // they are loaded again, as this material then wants them
+    void DropLoadedShaders(); // the next use loads them again, with this material's current changes
     u32 GetVertexRequirements();
     u32 GetMaxTexCoordCount(); // the most texture layers that any of its shaders reads
-    // Which layers of a mesh with more than those it takes, counted from 1.
+    // The texture layers that the material takes from a mesh that has more layers than its shaders read, counted from
+    // 1.
     std::span<const u32> GetUvLayers() const { return m_UvLayers; }
 
     CPlugMaterial* GetBaseMaterial() const { return m_Base.Get(); }
-    void SetBaseMaterial(CPlugMaterial* base); // refuses one that has a base itself
+    void SetBaseMaterial(CPlugMaterial* base); // a material that has a base itself cannot be one
     CPlugMaterialCustom* GetCustom() const;
-    bool SetCustom(CPlugMaterialCustom* custom); // false for one that another material has
+    bool SetCustom(CPlugMaterialCustom* custom); // returns false if another material has `custom`
 
-    // What shows the material takes over what it says about visibility and about the data of vertices.
+    // These pass the material's settings for visibility and vertex data on to a tree or visual that shows the material.
     void ApplyToTree(CPlugTree& tree);
     void ApplyToVisual(CPlugVisual& visual);
 
@@ -66,7 +67,7 @@ class CPlugMaterial : public CPlug {
     };
     struct SState {
         u32 Unused : 2 = 0;
-        bool InlineShaders : 1 = false; // and no others
+        bool InlineShaders : 1 = false; // true: the material cannot have a base
         u32 Unused2 : 1 = 0;
         bool NeedsVertexTextures : 1 = false;
         u32 Unused3 : 27 = 0;
@@ -74,14 +75,14 @@ class CPlugMaterial : public CPlug {
     SFlags Flags;
     SState State;
     CMwNodRef<CPlugMaterialFx> MaterialFx;
-    CFastBuffer<CMwId> SkipSamplerIds; // what materials based on this one do without
+    CFastBuffer<CMwId> SkipSamplerIds; // materials based on this one leave out these samplers
 
     void OnArchiveRead() override;
     void CollectDependencies(const CSystemFidParameters& source, CSystemFidParameters& used,
                              std::vector<SFidDependency>& files) override;
 
 private:
-    enum EEntryForm { kNodes, kFiles, kEither, kVariants, kQuality }; // each adds to the one before
+    enum EEntryForm { kNodes, kFiles, kEither, kVariants, kQuality }; // forms in files, the oldest first
     void ArchiveEntries(CClassicArchive& archive, EEntryForm form);
     void ArchiveShaders(CClassicArchive& archive, EEntryForm form, bool hasUvLayers);
     void ArchiveFlags(CClassicArchive& archive);

@@ -11,7 +11,8 @@
 #include <algorithm>
 #include <bit>
 
-// Each may become a parameter of the shaders' files, and these are kept in order.
+// Reads or writes a list of limited length. Each element may become a parameter of the shaders' files, and parameters
+// are kept in a sorted list, which would become slow.
 template <class List> static void DoShortList(CClassicArchive& archive, List* list, u32 smallestElement)
 {
     archive.DoCount(list, smallestElement);
@@ -171,7 +172,7 @@ bool CPlugMaterialCustom::SetBitmap(u32 index, CSystemFid& fid, bool checksSize)
         }
     }
     bitmap.Fid = &fid;
-    m_Owner->DropLoadedShaders(); // other materials may share them as they are
+    m_Owner->DropLoadedShaders(); // not changed in place, because other materials may share them
     return true;
 }
 

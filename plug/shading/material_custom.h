@@ -4,7 +4,7 @@
 #include "plug/plug.h"
 #include "plug/shading/load_parameters.h"
 
-inline constexpr u32 kMaxMaterialNames = 1000; // of samplers and values: far more than programs have
+inline constexpr u32 kMaxMaterialNames = 1000; // limit for names of samplers and values; programs have far fewer
 
 // What a material changes about the shaders that it takes over from another one: textures, values for the programs,
 // flags. The shaders' files are loaded again with these as parameters.
@@ -12,7 +12,7 @@ class CPlugMaterialCustom : public CPlug {
     MW_CLASS(CPlugMaterialCustom, CPlug)
 
     struct SBitmap {
-        CMwId Name; // of the sampler
+        CMwId Name; // the name of a sampler
         CMwNodRef<CSystemFid> Fid;
     };
     struct SBitmapSkip {
@@ -20,21 +20,24 @@ class CPlugMaterialCustom : public CPlug {
         bool Skip = false;
     };
     struct SGpuFx {
-        CMwId Name;            // of the programs' parameter
+        CMwId Name;            // the name of a parameter of the GPU programs
         bool IsDefault = true; // neither used nor saved
         bool IsFlagged = false;
         SPlugGpuFxValues Set;
     };
 
     CPlugMaterial* GetOwner() const { return m_Owner; }
-    void SetOwner(CPlugMaterial* owner); // leaves out what the owner's base says
+    void SetOwner(CPlugMaterial* owner); // also skips the samplers that the owner's base names
 
-    // False, and nothing changes, when the file gives no object, or an image of a size that devices do not take.
+    // Returns false, and changes nothing, if there is no owner, if the file gives no object or, with `checksSize`, if
+    // it gives an image of a size that devices do not take.
     bool SetBitmap(u32 index, CSystemFid& fid, bool checksSize);
-    // False, and nothing changes, when no compiled program of the owner has such a value.
+    // Returns false, and changes nothing, if no compiled program of the owner has this parameter, or `fx` has no such
+    // element.
     bool SetGpuFx(SGpuFx& fx, const GmVec4& value, u32 element);
     CSystemFidParameters GetParameters() const;
-    // Null when the file gives no shader.
+    // Loads the shader of a file, with the changes of `custom` if that is given. Returns null if the file gives no
+    // shader.
     static CMwNodRef<CPlugShader> LoadShader(CSystemFid& fid, const CPlugMaterialCustom* custom);
 
     CFastArray<SBitmapSkip> SkipSamplers;
@@ -42,7 +45,7 @@ class CPlugMaterialCustom : public CPlug {
     CFastArray<SGpuFx> GpuFxColors, GpuFxReals;
     std::vector<CMwNodRef<CSystemFid>> FuncShaderFids;
     SPlugShaderFlagChanges ShaderFlags{ .Override = 0x01FC0000 };
-    CMwNodRef<CPlugBitmap> ShadowOpacityBitmap;             // for shaders that one can see through
+    CMwNodRef<CPlugBitmap> ShadowOpacityBitmap;             // only used by shaders that are translucent and blended
     float VisibleMaxDist = -1, VisibleMinScreenHeight = -1; // negative: the shader's own
 
 private:

@@ -135,7 +135,7 @@ void CPlugMaterialFxFur::BuildForTree(CPlugTree& tree)
     std::vector<STriangle> triangles;
     CFastBuffer<u16>& indices = visual.GetIndices();
     if (std::ranges::any_of(indices, [&](u16 index) { return index >= vertices.size(); }))
-        return; // they lie in streams
+        return; // the vertices lie in streams
     for (size_t i = 0; i + 3 <= indices.size(); i += 3) {
         const float shell = std::nearbyint(float(ShellCount) * vertices[indices[i]].Color.x);
         triangles.push_back(
@@ -152,8 +152,8 @@ void CPlugMaterialFxFur::BuildForTree(CPlugTree& tree)
     visual.MarkChanged();
 }
 
-// Lists stand in no other list; one that held itself would never end. A file may name one again and again: what it
-// holds is taken over once.
+// Replaces each list of effects inside this list by its effects, because a list that held itself would never end. A
+// file may name the same list many times: its effects are taken over once.
 void CPlugMaterialFxs::Flatten(CClassicArchive& archive)
 {
     std::unordered_set<const CPlugMaterialFx*> taken;
@@ -175,7 +175,7 @@ void CPlugMaterialFxs::Add(CPlugMaterialFx* fx)
     if (fx && !fx->IsKindOf(ClassInfo.ClassId)) MaterialFxs.push_back(fx);
 }
 
-// Tools can write anything into an element.
+// The effects without nulls and lists, which tools can write into the elements.
 std::vector<CPlugMaterialFx*> CPlugMaterialFxs::GetEffects() const
 {
     std::vector<CPlugMaterialFx*> effects;

@@ -8,15 +8,15 @@
 class CPlugMaterialFx : public CPlug {
     MW_CLASS(CPlugMaterialFx, CPlug)
 
-    // Which of the operations do something.
+    // Bits of GetKindMask: what the effect does.
     enum EKind : u32 { kOnObject = 1, kApplyToTree = 2, kBuildForTree = 4, kDynamic = 8 };
     virtual u32 GetKindMask() const = 0;
     virtual void ApplyToTree(CPlugTree&) {}
     virtual void BuildForTree(CPlugTree&) {}
-    virtual CPlugMaterialFx* GetDynamicFx() { return nullptr; } // whose values the simulation reads
+    virtual CPlugMaterialFx* GetDynamicFx() { return nullptr; } // the first dynamic effect, or null
 };
 
-// What materials have in their own flags since.
+// Sets flags. Materials now have these flags themselves.
 class CPlugMaterialFxFlags : public CPlugMaterialFx {
     MW_CLASS(CPlugMaterialFxFlags, CPlugMaterialFx)
 
@@ -31,7 +31,8 @@ class CPlugMaterialFxFur : public CPlugMaterialFx {
     MW_CLASS(CPlugMaterialFxFur, CPlugMaterialFx)
 
     u32 GetKindMask() const override { return ShellCount ? kOnObject | kBuildForTree : 0; }
-    // The red of a vertex says how far out it lies: the shells are drawn from the inside, and get their colours.
+    // Gives the shells their colours, and sorts the triangles so that the inner shells are drawn first. The red of a
+    // vertex says how far out it lies.
     void BuildForTree(CPlugTree& tree) override;
 
     u32 ShellCount = 4;
@@ -56,11 +57,11 @@ class CPlugMaterialFxs : public CPlugMaterialFx {
 
 private:
     void Flatten(CClassicArchive& archive);
-    void Add(CPlugMaterialFx* fx); // but no list
+    void Add(CPlugMaterialFx* fx); // ignores a list of effects
     std::vector<CPlugMaterialFx*> GetEffects() const;
 };
 
-// Things that run into the surface shake it.
+// The surface shakes when something runs into it.
 class CPlugMaterialFxDynaBump : public CPlugMaterialFx {
     MW_CLASS(CPlugMaterialFxDynaBump, CPlugMaterialFx)
 
@@ -72,7 +73,7 @@ class CPlugMaterialFxDynaBump : public CPlugMaterialFx {
     float Inter1SizeX = 2, Inter1SizeZ = 5;
 };
 
-// Things with the material move.
+// Things that have the material move.
 class CPlugMaterialFxDynaMobil : public CPlugMaterialFx {
     MW_CLASS(CPlugMaterialFxDynaMobil, CPlugMaterialFx)
 

@@ -4,7 +4,7 @@
 #include "core/gm/gm.h"
 #include "plug/plug.h"
 
-// Points of the plane that keep a distance from each other, computed elsewhere.
+// Points in a plane that keep a distance from each other. Other tools compute them.
 class CPlugPoissonDiscDistribution : public CPlug {
     MW_CLASS(CPlugPoissonDiscDistribution, CPlug)
 

@@ -13,20 +13,21 @@
 
 namespace {
 
-// Where bits of the one or two words of older files went since.
+// Says where `Count` bits of the flags in older files are now: they begin at bit `From` there, and at bit `To` of
+// RenderFlags.
 struct SMove {
     u8 From, Count, To;
 };
 struct SFormerFlags {
-    enum EMore : u8 { Nothing, Real, RealNod, RealNodVIds }; // all but the last are dropped
+    enum EMore : u8 { Nothing, Real, RealNod, RealNodVIds }; // what follows the words; only the VIds are kept
 
     u8 WordCount = 1;
     EMore More = Nothing;
     std::initializer_list<SMove> Moves;
     u64 Inverted = 0;
-    s32 Receiver = -1;                // shadows fall on the surface
-    s32 FirstGroup = -1;              // but only those of the first group
-    u8 ShallowBias = 0, BiasBits = 0; // a bias of up to 16 steps
+    s32 Receiver = -1;                // bit that says: shadows fall on the surface
+    s32 FirstGroup = -1;              // bit that says: only shadows of the first group do so
+    u8 ShallowBias = 0, BiasBits = 0; // first bit, and number of bits, of BiasZ
     s32 VIds = -1;
     u32 Always = 0;
 };
@@ -41,7 +42,7 @@ constexpr std::initializer_list<SMove> kLayoutA = { { 0, 7, 0 },   { 11, 1, 10 }
 constexpr std::initializer_list<SMove> kLayoutC = { { 0, 11, 0 },  { 12, 3, 12 }, { 19, 1, 18 },
                                                     { 20, 6, 19 }, { 26, 6, 26 }, { 36, 1, 11 } };
 
-// There was no position for surfaces with holes.
+// Older files have no BeforeAlpha01, so their later positions are one too low.
 void UpgradeSortPosition(CPlugShader& shader)
 {
     auto& flags = shader.RenderFlags;
@@ -50,7 +51,7 @@ void UpgradeSortPosition(CPlugShader& shader)
             flags.SortPosition == CPlugShader::BeforeAlpha01 ? CPlugShader::BeforeTrans : CPlugShader::Ending;
 }
 
-// Bits that follow from the others are left out: loading computes them again.
+// Reads the flags of an older file. Flags that follow from others are left out, because loading computes them again.
 void ReadFormer(CPlugShader& shader, CClassicArchive& archive, const SFormerFlags& former)
 {
     u32 words[2] = {};
@@ -106,7 +107,7 @@ void DoFlags(CPlugShader& shader, CClassicArchive& archive)
     .Get = {[](CMwNod& nod, SMwParamValue& out) { \
         out.Store(type(static_cast<Self&>(nod).GetVertexRequirements() >> shift & mask)); \
     }, ParamKind<type>})
-// Shows the file, takes a shader.
+// A member that is read as a file, but written as a shader.
 #define CUSTOM(name, index) FIELD_AS(name, Customs[index].Fid, .Target = ClassIdOf<CPlugShader>, \
     .Set = {[](CMwNod& nod, const void* value) { \
         const CMwNod* shader = static_cast<const CMwNod*>(value); \
@@ -414,10 +415,10 @@ void CPlugShader::OnArchiveRead()
     RenderFlags2.FormerCanUseVisualBBox = false;
     FitSamplersToPrograms();
     UpdateBlendFlags();
-    // Old functions know their layer by its number alone.
+    // Functions from older files know their layer only by its number, and take its name from the shader now.
     if (FuncShader) FuncShader->OnShaderLoaded(*this);
 
-    if (VHlslVertexAnimate) SetVertexAnimate(VHlslVertexAnimate.Get()); // older files hold no more than the program
+    if (VHlslVertexAnimate) SetVertexAnimate(VHlslVertexAnimate.Get()); // older files hold the program, not its file
     if (!VHlslVertexAnimateFid) return;
     const CMwNodRef<CPlugShaderPass> pass = Passes.empty() ? new CPlugShaderPass : Passes[0];
     const CMwNodRef<CPlugFileGPU> program = pass->LoadProgram(*VHlslVertexAnimateFid, {});

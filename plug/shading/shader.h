@@ -17,7 +17,7 @@ class CPlugShader : public CPlug {
     struct SRenderFlags {
         EFillMode FillMode : 2 = Solid;
         u32 BiasZ : 5 = 0;
-        bool IsTranslucent : 1 = false; // this and the next follow the blend state
+        bool IsTranslucent : 1 = false; // computed from the blend state, like the next flag
         bool IsAlphaBlended : 1 = false;
         bool TransTreeMip : 1 = false;
         bool IsDoubleSided : 1 = false;
@@ -26,7 +26,7 @@ class CPlugShader : public CPlug {
         bool IsFogEyeZEnable : 1 = false;
         bool IsFogPlaneEnable : 1 = false;
         bool StaticLighting : 1 = true;
-        u32 Changed : 2 = 3; // both bits, until a renderer clears them
+        u32 Changed : 2 = 3; // both bits are set until a renderer clears them
         bool SortCustom : 1 = false;
         s32 SortIndex : 7 = 0;
         ESortPosition SortPosition : 2 = Beginning;
@@ -78,7 +78,7 @@ class CPlugShader : public CPlug {
     };
     struct SLayerFlags {
         bool IgnoreLayerTexCoordIndex : 1 = false;
-        bool HasLightMask : 1 = false; // follows the samplers
+        bool HasLightMask : 1 = false; // computed from the names of the samplers
         u32 Unused : 30 = 0;
     };
 
@@ -99,35 +99,37 @@ class CPlugShader : public CPlug {
         kTech3DeferredDecal,
         kCustomCount,
     };
-    // That shader: a file, or one that is stored with this one.
+    // A shader that stands in for this one: either a file, or stored with this shader.
     struct SCustom {
         CMwNodRef<CSystemFid> Fid;
         CMwNodRef<CPlugShader> Shader;
-        CMwNodRef<CPlugShader> Built = {}; // on the first request; not saved
+        CMwNodRef<CPlugShader> Built = {}; // made on the first request; not saved
         bool IsPending = true;
     };
 
-    // What a mesh needs, as a format of vertices.
+    // The vertex data that a mesh needs for this shader, as bits of a vertex format.
     virtual u32 GetVertexRequirements() const;
     u32 GetTexCoordCount() const;
-    CPlugBitmapApply* FindSampler(std::string_view name) const; // in any case
-    CPlugBitmapApply* GetPreLightGenSampler() const;            // of the light that is baked for the surface
+    CPlugBitmapApply* FindSampler(std::string_view name) const; // ignores case
+    CPlugBitmapApply* GetPreLightGenSampler() const; // the sampler of the light that is baked for the surface, or null
 
-    // Of the first pass; null without a pass, and for a program that could not be compiled.
+    // The programs of the first pass. Null if there is no pass, or if the program could not be compiled.
     CPlugFileGPUV* GetVertexProgram() const;
     CPlugFileGPUP* GetPixelProgram() const;
-    // The next index makes a pass; a pass that is left without programs goes.
+    // An index right after the last pass adds a pass, up to two. A pass that is left without programs is removed.
     void SetPassVertexShader(u32 passIndex, CPlugFileGPUV* program);
     void SetPassPixelShader(u32 passIndex, CPlugFileGPUP* program);
-    bool HasGpuParam(std::string_view param) const; // whether that named value of a load changes the programs
+    bool HasGpuParam(std::string_view param) const; // whether the load parameter `param` changes the programs
     bool UsesSpriteExpand() const;
     // The values of a parameter, once for each program that has it.
     std::vector<std::span<GmVec4>> CollectPassGpuParams(CMwId name) const;
 
-    CPlugShader* GetCustomShader(ECustom index); // may be this shader, or none
-    // The shader of the same file without these samplers; null when that is this one.
+    CPlugShader* GetCustomShader(ECustom index); // may be this shader, or null
+    // Loads the same file without the samplers `names`. Returns null if that gives this shader, if the shader has no
+    // file or, with `requireAll`, if it lacks one of the samplers.
     CMwNodRef<CPlugShader> LoadVariantSkippingSamplers(std::span<const CMwId> names, bool requireAll) const;
-    // Whoever computes light maps names the shaders for its passes, and keeps their files.
+    // Files of the shaders for the passes that compute light maps. The code that computes light maps sets them, and
+    // keeps them alive.
     static inline CSystemFid* s_DefaultCustomShaderFids[kCustomCount] = {};
 
     void SetFillMode(EFillMode mode);
@@ -136,12 +138,12 @@ class CPlugShader : public CPlug {
     void SetShadowRecvGroups(u32 mask);
     void ShadowRecvSwitchAllGrp() { SetShadowRecvGroups(RenderFlags2.ShadowRecvGrps ? 0 : kAllGroups); }
 
-    void SetFuncShader(CFuncShader* func); // a list takes in the single function that was there
+    void SetFuncShader(CFuncShader* func); // if `func` is a list, it takes in a single function that was there
 
     // To be called after writing into the fields or the samplers. A renderer clears the mark.
     void MarkChanged();
 
-    bool SaveToFid(CSystemFid& fid) override; // as a material
+    bool SaveToFid(CSystemFid& fid) override; // saves a material with this shader
     void OnArchiveRead() override;
     void CollectDependencies(const CSystemFidParameters& source, CSystemFidParameters& used,
                              std::vector<SFidDependency>& files) override;
@@ -151,7 +153,7 @@ class CPlugShader : public CPlug {
     SVIdFlags VIdFlags;
     STech3Flags Tech3Flags;
     SLayerFlags LayerFlags;
-    float VisibleMaxDistAtFov90 = -1, VisibleMinScreenHeight01 = -1; // negative: always
+    float VisibleMaxDistAtFov90 = -1, VisibleMinScreenHeight01 = -1; // negative: no limit
     CFastArray<CMwNodRef<CPlugBitmapApply>> BitmapApply;             // the samplers
     CFastBuffer<CMwNodRef<CPlugShaderPass>> Passes;                  // two at most
     CMwNodRef<CFuncShader> FuncShader;
@@ -162,7 +164,7 @@ class CPlugShader : public CPlug {
     SCustom Customs[kCustomCount];
 
 protected:
-    // Keeps the flags that depend on the blending.
+    // Sets the flags that depend on the blending.
     virtual void UpdateBlendFlags() {}
     CPlugBitmapApply* GetOpacityBitmapApply() const;
     void RemoveLayerFuncs(CMwId layer);
@@ -175,7 +177,7 @@ private:
     s32 GetSortIndex() const { return RenderFlags.SortIndex; }
     EFillMode GetFillMode() const { return RenderFlags.FillMode; }
     bool HasAnyShadowRecvGrp() const { return RenderFlags2.ShadowRecvGrps != 0; }
-    bool CanUseVisualBBox() const; // not when a program moves the vertices by bones
+    bool CanUseVisualBBox() const; // false if a program moves the vertices by bones
     void SetVertexAnimate(CPlugFileGPUV* program);
     void SetPassProgram(u32 passIndex, bool isPixelProgram, CPlugFileGPU* program);
     void FitSamplersToPrograms();

@@ -102,7 +102,7 @@ void CPlugShaderApply::ReadFormerBlend(CClassicArchive& archive, u32 chunk)
     if (chunk < 5) BlendFlags.SetBlendFromOpacityMap = false;
 }
 
-// Of a shader with five fixed layers, which chose its blending by what they were for.
+// Reads a shader of a former class, which had five fixed layers. Its kind, textures and colours decide the blending.
 void CPlugShaderApply::ReadFormerLayers(CClassicArchive& archive)
 {
     u32 kind = 0, dropped = 0;
@@ -149,8 +149,8 @@ CPlugBitmap* CPlugShaderApply::GetOpacityBitmap() const
     return sampler ? sampler->Bitmap.Get() : nullptr;
 }
 
-// Both flags say that the order of drawing matters. A surface that only has holes can write depth, so its own order
-// does not.
+// Sets IsTranslucent for surfaces that are blended or have holes, and IsAlphaBlended for those that must be drawn in
+// order. A surface that only has holes can write depth, so its order does not matter.
 void CPlugShaderApply::UpdateBlendFlags()
 {
     const bool isOpaque = BlendFlags.BlendOp == EGxBlendOp::Add && GetBlend() == kBlendOpaque;
@@ -163,7 +163,7 @@ void CPlugShaderApply::UpdateBlendFlags()
         if (bitmap && !std::ranges::count(kWithoutOpacity, bitmap->Usage))
             RenderFlags.IsAlphaBlended = !bitmap->Flags.IsOneBitAlpha;
     }
-    // Fog is mixed in by the usual blending alone, or where it is black.
+    // With any other blending than kBlendAlpha, only black fog can be mixed in.
     if (RenderFlags.IsAlphaBlended && GetBlend() != kBlendAlpha && !RenderFlags2.TweakFogColorBlack)
         RenderFlags.IsFogEyeZEnable = RenderFlags.IsFogPlaneEnable = false;
 }

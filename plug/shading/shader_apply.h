@@ -4,7 +4,7 @@
 #include "plug/shading/blend.h"
 #include "plug/shading/shader_generic.h"
 
-// The shader that surfaces carry: adds textures, and how the result is blended with what was drawn before.
+// A shader with textures. It also says how the result is blended with what was drawn before.
 class CPlugShaderApply : public CPlugShaderGeneric {
     MW_CLASS(CPlugShaderApply, CPlugShaderGeneric)
 
@@ -18,7 +18,7 @@ class CPlugShaderApply : public CPlugShaderGeneric {
         u32 AlphaRef : 8 = 0;
         bool SetBlendFromOpacityMap : 1 = false;
         bool StencilToFillOnce : 1 = false;
-        ECompare AlphaCmpPass : 3 = Always; // of the pixel's alpha with the reference
+        ECompare AlphaCmpPass : 3 = Always; // compares the pixel's alpha with AlphaRef
         bool AlphaToCoverage : 1 = false;
         bool ForceIsAlphaBlend : 1 = false;
         EGxColorSpace ShadingSpace : 1 = EGxColorSpace::Srgb;
@@ -43,12 +43,12 @@ class CPlugShaderApply : public CPlugShaderGeneric {
     void SetBlend(const SPlugBlend& blend, EGxBlendOp op = EGxBlendOp::Add);
     void SetAlphaTest(ECompare compare, u32 reference);
     bool SetGlobalAlpha(float alpha) override;
-    void SetBlendFromOpacityMap(bool value); // as far as the first texture has opacity
+    void SetBlendFromOpacityMap(bool value); // with true, the opacity texture decides the blending
     void SetShadingSpace(EGxColorSpace space);
 
     CPlugBitmapApply* AddBitmapApply(const CMwNodRef<CPlugBitmap>& bitmap, CPlugBitmapApply::ETextureOp textureOp,
                                      s32 texCoordIndex);
-    // Takes a sampler out, but keeps its settings for when one of that name is needed again.
+    // Takes a sampler out of BitmapApply, but keeps it for when a sampler of its name is needed again.
     void ParkBitmapApply(u32 index);
     bool RestoreParkedBitmapApply(u32 position, CMwId name);
 
@@ -57,7 +57,7 @@ class CPlugShaderApply : public CPlugShaderGeneric {
     // How the normals for a light map are found.
     struct SLightMapNormals {
         bool MustBeComputed = false;
-        CPlugBitmapApply* Sampler = nullptr; // of normals, or else of colours
+        CPlugBitmapApply* Sampler = nullptr; // samples normals, or else colours
     };
     SLightMapNormals GetLightMapNormals() const;
 
@@ -69,7 +69,7 @@ class CPlugShaderApply : public CPlugShaderGeneric {
     SAlphaBlendFlags AlphaBlendFlags;
     SDeferredFlags DeferredFlags;
     float BlendConstant = 1;
-    std::vector<u32> ShadowSamplerIndexes; // of the first four shadow maps
+    std::vector<u32> ShadowSamplerIndexes; // the samplers of the first four shadow maps
 
 protected:
     void UpdateBlendFlags() override;

@@ -65,7 +65,7 @@ void CPlugShaderApply::ResolvePasses()
         Passes[i]->SetOwner(*this, i);
         Passes[i]->ResolvePrograms(skipped);
     }
-    // A second pass that adds, but samples nothing, has nothing to add.
+    // A second pass with additive blending that samples no textures has nothing to add, so it is taken out.
     const CPlugFileGPU* second = Passes.size() == 2 ? Passes[1]->GetPixelProgram() : nullptr;
     if (second && second->Compiled.SamplerDecls.empty() && Passes[1]->GetBlend() == kBlendAdditive) {
         m_ExtraPass = Passes[1];
@@ -85,7 +85,7 @@ void CPlugShaderApply::ReconcileSamplers()
         if (isDeclared && (name == declared[at] || RestoreParkedBitmapApply(at, declared[at]))) {
             ++at;
         } else if (isDeclared && declared[at] == ShadowSamplerName(0)) {
-            // Keeps the place until a load asks for shadows.
+            // An empty sampler keeps the place until a load asks for shadows.
             CPlugBitmapApply* placeholder = AddBitmapApply({}, CPlugBitmapApply::Modulate, -1);
             placeholder->Name = declared[at];
             placeholder->GenerateUV = CMwId("WorldVertex");
@@ -151,7 +151,7 @@ void CPlugShaderApply::CollectDependencies(const CSystemFidParameters& source, C
     if (changes.Has(changes.kAlphaTest)) SetAlphaTest(Greater, changes.GetAlphaRef());
     if (changes.IsSet()) m_ExtraState = changes.GetExtraState();
     if (changes.Has(changes.kAdditiveBlend)) {
-        BlendFlags.BlendSrc = BlendFlags.BlendDst = EGxBlendFactor::One; // and it is sorted as before
+        BlendFlags.BlendSrc = BlendFlags.BlendDst = EGxBlendFactor::One; // the flags for sorting stay as they are
         BlendFlags.BlendOp = EGxBlendOp::Add;
     }
 
@@ -167,7 +167,7 @@ void CPlugShaderApply::CollectDependencies(const CSystemFidParameters& source, C
     for (const char* param : { "SpecIntens", "LightFromMap" })
         if (HasGpuParam(param) && parameters.ReadIdOfShaders(param)) SetBlendFromOpacityMap(false);
     if (pixels && pixels->DependsOnParam("LightOcc")) {
-        parameters.ReadIdOfShaders("LightOcc"); // whatever its value
+        parameters.ReadIdOfShaders("LightOcc"); // only says that the shader depends on it; the value does not matter
         ParkUndeclaredSamplers();
     }
     NameSamplers();
@@ -195,7 +195,8 @@ void CPlugShaderApply::AddShadowSamplers(u32 count)
     }
 }
 
-// Beyond the list it makes a sampler of that name. Answers where the sampler is.
+// Sets up the sampler at `index`. If the list ends before that, adds a sampler called `name`. Returns the sampler's
+// index.
 u32 CPlugShaderApply::SetUpShadowSampler(u32 index, CMwId name, CPlugBitmapSampler::EFiltering filtering)
 {
     if (index >= BitmapApply.size()) {

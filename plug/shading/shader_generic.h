@@ -24,7 +24,7 @@ class CPlugShaderGeneric : public CPlugShader {
         bool IsDisabled : 1 = false;
         u32 Unused : 20 = 0;
     };
-    // Files hold it as it is in memory.
+    // Files hold this struct as it is in memory.
     struct SColors {
         GmColor AmbientRGB{ 1, 1, 1 };
         GmColor DiffuseRGB{ 1, 1, 1 };
@@ -39,7 +39,7 @@ class CPlugShaderGeneric : public CPlugShader {
     };
     static_assert(sizeof(SColors) == 88);
 
-    // In one word how the vertices' colours take part.
+    // The lighting flags as one mode: how the vertices' colours take part.
     EVertexColor GetVertexColor() const;
     void SetVertexColor(EVertexColor mode);
     void SetVertexColorMode(EVertexColor mode, const GmColor& color, float alpha = 1);
@@ -47,11 +47,11 @@ class CPlugShaderGeneric : public CPlugShader {
     void SetGlobalColor(const GmColor& color, float alpha, bool isAmbientLit, bool isDiffuseLit);
     void SetVertexColorLighting(bool isAmbientLit, bool isDiffuseLit);
     bool GetGlobalColor(GmColor* color, float* alpha) const;
-    // False, and nothing set, when the vertices give the colour.
+    // Returns false, and sets nothing, if the vertices give the colour.
     virtual bool SetGlobalAlpha(float alpha);
 
     u32 GetVertexRequirements() const override;
-    bool UsesPreLightV() const; // whether light that is baked into the vertices can stand in for its own
+    bool UsesPreLightV() const; // whether light that is baked into the vertices can replace the shader's own lighting
     void CollectDependencies(const CSystemFidParameters& source, CSystemFidParameters& used,
                              std::vector<SFidDependency>& files) override;
 

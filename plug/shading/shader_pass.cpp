@@ -11,7 +11,7 @@
 
 namespace {
 
-// The values that a program is given, and where each of its parameters finds its own.
+// Reads or writes the values for a program, and the registers where each of its parameters finds its own.
 void DoValues(CClassicArchive& archive, CPlugShaderPass::SStage& stage)
 {
     archive.DoCount(&stage.Params, 20);
@@ -134,7 +134,7 @@ void CPlugShaderPass::ReadPrograms(CClassicArchive& archive)
     for (EStage stage : { kVertex, kPixel }) ArchiveSource(archive, stage);
 }
 
-// Values without names: they are taken to lie as the program has them now.
+// Reads values without names. They are taken to lie in the same registers as in the program now.
 void CPlugShaderPass::ReadConstants(CClassicArchive& archive, EStage index)
 {
     SStage& stage = Stages[index];
@@ -292,7 +292,7 @@ void CPlugShaderPass::OnWatchedNodEvent(const SEvent& event, CMwNod& program)
     MarkOwnerChanged();
 }
 
-// Lays the values out as the program has them. A parameter that kept its form keeps its value.
+// Arranges the values in the program's registers. A parameter that kept its form keeps its value.
 void CPlugShaderPass::UpdateStageConstants(EStage index)
 {
     if (index == kVertex) SyncVertexSamplers();

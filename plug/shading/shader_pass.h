@@ -5,7 +5,7 @@
 #include "plug/shading/gpu/file_gpu.h"
 #include "plug/shading/load_parameters.h"
 
-// One drawing of a surface: the programs for its vertices and its pixels, and the values they are given.
+// One pass in which a surface is drawn: the programs for its vertices and its pixels, and the values they are given.
 class CPlugShaderPass : public CPlug {
     MW_CLASS(CPlugShaderPass, CPlug)
 
@@ -25,7 +25,7 @@ class CPlugShaderPass : public CPlug {
         CMwNodRef<CPlugFileGPU> Program; // the compiled variant that is in use
         CFastBuffer<SGpuParam> Params;
         CFastBuffer<GmVec4> Constants;   // by register
-        CSystemFidParameters LoadParams; // the samplers that the pass itself had left out
+        CSystemFidParameters LoadParams; // names the samplers that the pass itself leaves out
 
         bool HasProgram() const { return Fid || Source; }
         bool IsSaved() const { return HasProgram() && !(Source && Source->IsGeneratedFromFixedPipe); }
@@ -33,16 +33,17 @@ class CPlugShaderPass : public CPlug {
     enum EStage { kVertex, kPixel, kStageCount };
 
     ~CPlugShaderPass() override;
-    void SetOwner(CPlugShader& shader, u32 index); // which then counts as changed when the pass does
+    void SetOwner(CPlugShader& shader, u32 index); // the shader then counts as changed when the pass does
 
     SPlugBlend GetBlend() const { return { Flags.BlendSrc, Flags.BlendDst }; }
     CPlugFileGPUV* GetVertexProgram() const { return static_cast<CPlugFileGPUV*>(Stages[kVertex].Program.Get()); }
     CPlugFileGPUP* GetPixelProgram() const { return static_cast<CPlugFileGPUP*>(Stages[kPixel].Program.Get()); }
     bool DependsOnParam(EStage stage, std::string_view param) const;
-    // What a program is given from the first register of that parameter on; empty when none has it.
+    // The values of the first program that has `param`, from that parameter's first register on. Empty if no program
+    // has it.
     std::span<GmVec4> FindConstants(std::string_view param);
 
-    // One that cannot be compiled is refused, and the pass is no longer valid.
+    // Refuses a program that cannot be compiled, or that is for the other stage. The pass is then no longer valid.
     void SetStageProgram(EStage stage, CPlugFileGPU* program);
     // Loads the programs without the samplers that are not needed, and gives them the values that the load has set.
     void ResolvePrograms(std::span<const CMwId> extraSkipNames);
@@ -52,7 +53,7 @@ class CPlugShaderPass : public CPlug {
     void OnArchiveRead() override;
     void CollectDependencies(const CSystemFidParameters& source, CSystemFidParameters& used,
                              std::vector<SFidDependency>& files) override;
-    void OnWatchedNodEvent(const SEvent& event, CMwNod& program) override; // it was compiled again
+    void OnWatchedNodEvent(const SEvent& event, CMwNod& program) override; // called when a program was compiled again
 
     SFlags Flags;
     SStage Stages[kStageCount];

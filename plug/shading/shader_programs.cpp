@@ -1,4 +1,4 @@
-// What follows for a shader from the programs of its passes.
+// The functions of CPlugShader that depend on the programs of its passes.
 #include "plug/geometry/visuals/vertex_format.h"
 #include "plug/shading/bitmap_apply.h"
 #include "plug/shading/shader.h"
@@ -10,7 +10,7 @@ namespace {
 
 struct SProgramNeeds {
     u32 Format = VertexFormatBit(EPlugVertexUsage::Position);
-    bool AreLayersOfMesh = true; // and so the ones that the samplers name
+    bool AreLayersOfMesh = true; // the texture layers in Format are those that the samplers name
 
     u32 GetLayerCount() const
     {
@@ -32,7 +32,8 @@ SProgramNeeds GetProgramNeeds(const CPlugShader& shader)
         } else if (removed) {
             needs = { (needs.Format | declared) & ~removed, false };
         } else {
-            // Layers that are counted from the last one down come from the engine.
+            // Texture layers that are declared from the last possible one down are filled by the engine, not by the
+            // mesh.
             needs.Format |= declared;
             for (u32 layer = kMaxTexCoordLayers; layer-- > 0 && GetTexCoordCode(declared, layer);)
                 needs = { WithTexCoordCode(needs.Format, layer, 0), false };
@@ -95,7 +96,7 @@ u32 CPlugShader::GetVertexRequirements() const
     return format;
 }
 
-// The samplers' last layer becomes that of the programs.
+// Moves samplers of their last texture layer, and of layers that the programs lack, to the programs' last layer.
 void CPlugShader::FitSamplersToPrograms()
 {
     const SProgramNeeds needs = GetProgramNeeds(*this);

@@ -7,11 +7,11 @@ class CPlugShaderSprite : public CPlugShaderApply {
     MW_CLASS(CPlugShaderSprite, CPlugShaderApply)
 
     CPlugShaderSprite();
-    void OnCreate() override; // takes the engine's program for sprites, where there is one
+    void OnCreate() override; // takes the engine's vertex program for sprites, if there is one
     u32 GetVertexRequirements() const override;
 };
 
-// For sprites along a path.
+// A shader for sprites along a path.
 class CPlugShaderSpritePath : public CPlugShaderSprite {
     MW_CLASS(CPlugShaderSpritePath, CPlugShaderSprite)
 

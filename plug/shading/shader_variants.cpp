@@ -95,7 +95,7 @@ void CPlugShader::RemoveLayerFuncs(CMwId layer)
         if (FuncShader && FuncShader->GetFuncs() && FuncShader->GetFuncs()->empty()) FuncShader = nullptr;
 }
 
-// The new function takes over the layers that it drives, if the shader has them all.
+// Removes the functions of the layers that `func` drives. Then adds `func`, if the shader has all these layers.
 void CPlugShader::MergeFuncShader(CFuncShader& func)
 {
     std::vector<CFastString> layers;
@@ -174,7 +174,8 @@ CMwNodRef<CPlugShader> CPlugShader::BuildCustomShaderVariant(ECustom index) cons
     return LoadVariant(*Fid, parameters);
 }
 
-// One shader serves all surfaces. It is told which layer has their light maps, and is given their bitmaps.
+// Loads the shader that serves all surfaces. Its parameters say which texture layer has this surface's light map, and
+// give it the surface's bitmaps.
 CMwNodRef<CPlugShader> CPlugShader::BuildLightMapVariant(ECustom index) const
 {
     const CPlugBitmapApply* const plain = FindSampler("PreLightGen");

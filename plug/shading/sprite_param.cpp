@@ -43,7 +43,7 @@ void CPlugSpriteParam::ArchiveFirstVersion(CClassicArchive& archive)
     archive.DoReal(&GlobalDirTiltFactor);
 }
 
-// The tilt is the program's, whatever a file holds.
+// Resets the tilt to its default, whatever the file holds.
 void CPlugSpriteParam::OnArchiveRead()
 {
     m_Flags.OfOneRun = 0;

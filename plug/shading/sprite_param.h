@@ -30,13 +30,13 @@ class CPlugSpriteParam : public CPlug {
 
     GmVec3 GlobalDirection{ 0, 1, 0 };
     GmVec2 PivotPoint;
-    float ZBiasFactor = 0; // for one run only
+    float ZBiasFactor = 0; // not in files
     float GlobalDirTiltFactor = 0.75f;
     float TextureHeightInWorld = 0;
     float VisibleMaxDistAtFov90 = -1; // negative: no limit
     float VisibleMinScreenHeight01 = -1;
 
-    CPlugVisual* Owner = nullptr; // told of other flags
+    CPlugVisual* Owner = nullptr; // counts as changed when the flags change
 
 private:
     void ArchiveFirstVersion(CClassicArchive& archive);

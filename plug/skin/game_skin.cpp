@@ -11,7 +11,7 @@
 #include "system/packs/pack_desc.h"
 #include "system/paths.h"
 
-constexpr u32 kOwnClassIds = 0; // of old entries: each has one
+constexpr u32 kOwnClassIds = 0; // for old entries that each have their own class id
 
 // clang-format off
 MW_CLASS_TABLE(CPlugGameSkin) = {
@@ -46,7 +46,8 @@ MW_CLASS_TABLE(CPlugGameSkin) = {
 
 namespace {
 
-// As seen from the data folder. What lies elsewhere is neither named nor found.
+// Reads or writes the path of a file or folder, as seen from the data folder. One that lies elsewhere is neither
+// written nor found.
 void DoPath(CClassicArchive& archive, CMwNodRef<CMwNod>& fileOrFolder)
 {
     CSystemFids* const data = CSystemEngine::s_Instance ? CSystemEngine::s_Instance->GetDataFolder() : nullptr;
@@ -236,7 +237,7 @@ CMwNodRef<CPlugBitmap> CPlugGameSkin::CreateIconBitmap(CPlugSkinSource source) c
     return bitmap;
 }
 
-// Others may have a dot in their names: "GT-1.2.zip".
+// Removes the extensions of a pack, but only the last one of any other file, whose name may hold a dot: "GT-1.2.zip".
 static CFastStringInt StripKind(CFastStringInt path, bool isPack)
 {
     if (isPack) path = PathStripExtensions(path, ".Skin.Pack.Kvz");

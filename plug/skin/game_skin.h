@@ -2,36 +2,39 @@
 
 #include "plug/skin/skin_source.h"
 
-// Which files of a game object a player's skin may replace, and under which names it has them.
+// Which files of a game object a player's skin may replace, and under which names the skin has them.
 class CPlugGameSkin : public CMwNod {
     MW_CLASS(CPlugGameSkin, CMwNod)
 
     void AddEntry(CMwNod* fileOrFolder, CFastString name, u32 classId, bool hasMipMaps = false);
 
-    // Until Unapply, loading a default file loads that of the last source that has one in its place.
+    // Until Unapply, loading a default file loads the skin's file instead. If several sources have that file, the last
+    // of them counts.
     void ApplyToFolders(std::span<const CPlugSkinSource> sources);
     void ApplyToFolder(CPlugSkinSource source, const CPlugGameSkin* otherSkin = nullptr,
-                       CPlugSkinSource otherSource = {}); // this one wins over the other
-    void Unapply();                                       // the last application, if there is one
+                       CPlugSkinSource otherSource = {}); // this skin wins over the other
+    void Unapply();                                       // undoes the last application, if there is one
     bool IsApplied() const { return !m_Applied.empty(); }
     class CScope;
-    // The same replacements, for whoever pushes the parameters himself.
+    // Adds the same replacements to `parameters`, for callers that push them themselves.
     void ApplyToFolderObject(CSystemFidParameters& parameters, CPlugSkinSource source) const;
 
-    s32 FindIconIndex() const;                                             // -1 when no entry is one
-    CMwNodRef<CPlugBitmap> CreateIconBitmap(CPlugSkinSource source) const; // else the default icon, else an empty one
-    // For menus: "Red" of "Skins\Cars\Red.zip", with a '*' for a pack. Empty for the skins of other objects.
+    s32 FindIconIndex() const; // -1 if no entry is an icon
+    // The skin's own icon, otherwise the default icon, otherwise an empty one.
+    CMwNodRef<CPlugBitmap> CreateIconBitmap(CPlugSkinSource source) const;
+    // The name of a skin for menus: "Red" for "Skins\Cars\Red.zip", with a '*' behind it for a pack. Empty for the
+    // skins of other objects.
     CFastStringInt MakeSkinRelativeName(std::u16string_view name) const;
     CFastStringInt GetSkinName(const CSystemPackDesc* skin) const;
     bool CanBePainted() const { return !PainterTextureName.empty() && !PainterSceneId.empty(); }
 
-    // The form that other objects have in the headers of their files, with paths in the place of references.
+    // Reads or writes the skin in the header of another object's file, with paths in place of references.
     static void ArchiveHeader(CMwNodRef<CPlugGameSkin>& holder, CClassicArchive& archive);
-    static CMwNodRef<CPlugGameSkin> LoadFromHeader(CSystemFid& fid); // null when it has none, or a damaged one
+    static CMwNodRef<CPlugGameSkin> LoadFromHeader(CSystemFid& fid); // null if the header has none, or a damaged one
 
     CFastString DirName, DirNameAlt; // below "Skins\"
     CFastString PainterTextureName, PainterSceneId;
-    // One of each for every entry.
+    // Each of these lists has one element for every entry.
     CFastBuffer<CMwNodRef<CMwNod>> CustomizableFids; // the default: a file, a folder or none
     CFastBuffer<CFastString> CustomizableNames;
     CFastBuffer<u32> CustomizableClassIds;

@@ -5,7 +5,7 @@
 class CSystemPackDesc;
 
 // What a player gives as a skin: a folder, a single file, or a shared content, which has nothing to give until its file
-// is here. Names never lead out of it.
+// is here. Names never lead out of the skin.
 class CPlugSkinSource {
 public:
     CPlugSkinSource(CSystemFids* folder = nullptr) : m_Folder(folder) {}

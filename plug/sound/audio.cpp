@@ -17,10 +17,12 @@ MW_CLASS_TABLE(CPlugAudio) = {
 constexpr float kLn10 = 2.3025851f;
 constexpr s32 kSilence = -32767;
 
-// What was written reads the same, though a gain holds it only nearly: else each save would change it by a step.
+// Turns centibels into whole steps. The hundredth that is added first makes a value read as it was written, although a
+// gain holds it only nearly. Otherwise each save would change it by a step.
 static s32 ToSteps(float centibels) { return s32(centibels + std::copysign(0.01f, centibels)); }
 
-// Each step in 32 bits: a gain of 0.1 is -20 decibels, which in 64 bits it falls just short of.
+// Each step is computed in 32 bits, so that a gain of 0.1 gives -20 decibels. In 64 bits it would fall just short of
+// that.
 s32 LinearToCentibels(float gain)
 {
     if (!(gain > 0.001f)) return kSilence;

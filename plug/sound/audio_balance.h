@@ -7,18 +7,18 @@ struct SPlugAudioBalanceGroup {
     float Pitch = 1, DistanceFactor = 1, RolloffFactor = 1, DopplerFactor = 1;
 };
 
-// How loud each group of sounds is: those of what the player looks at, and all others.
+// How loud each group of sounds is, once for what the player looks at (Focused) and once for everything else (Others).
 class CPlugAudioBalance : public CPlugAudio {
     MW_CLASS(CPlugAudioBalance, CPlugAudio)
 
     CPlugAudioBalance() { SetDefaultValues(); }
-    void SetDefaultValues(); // of the scene and the groups
+    void SetDefaultValues(); // only those of the scene and the groups
 
     static constexpr u32 kGroupCount = 13;
-    static constexpr u32 IndexOf(EAudioBalanceGroup group) { return u32(group) - 1; } // all but Auto
+    static constexpr u32 IndexOf(EAudioBalanceGroup group) { return u32(group) - 1; } // for all groups but Auto
 
     SPlugAudioBalanceGroup Focused[kGroupCount], Others[kGroupCount];
     float SceneVolume = 1, RolloffFactor = 1, BalanceExtraReal = 1;
-    float AttackDuration = 0.3f, SustainDuration = 0.5f, ReleaseDuration = 0.7f; // of the focus, in seconds
+    float AttackDuration = 0.3f, SustainDuration = 0.5f, ReleaseDuration = 0.7f; // of a triggered balance, in seconds
     bool IsAbsolute = false;
 };

@@ -6,7 +6,8 @@
 class CPlugAudioEnvironment : public CPlugAudio {
     MW_CLASS(CPlugAudioEnvironment, CPlugAudio)
 
-    // By that part of the difference; at a rate of 1 it becomes the target. False when nothing changed.
+    // Moves the values towards those of `target`, by the part `rate` of the difference. With 1 they become those of
+    // `target`. Returns false if nothing changed.
     bool BlendTowards(const CPlugAudioEnvironment& target, float rate);
 
     float DopplerFactor = 1;

@@ -2,7 +2,7 @@
 
 #include "plug/sound/file_snd.h"
 
-// Known by name only: no decoder is built in, so that these files do not load and silence stands for them.
+// Ogg Vorbis files are known by name only: no decoder is built in, so they do not load, and silence stands for them.
 class CPlugFileOggVorbis : public CPlugFileSnd {
     MW_CLASS(CPlugFileOggVorbis, CPlugFileSnd)
 

@@ -4,7 +4,7 @@
 #include "plug/file/file.h"
 #include "system/file_fallback.h"
 
-// Samples from any place of a file on; zeros where there are none. The file must outlive it.
+// Reads samples from any place of a file, and zeros where there are none. The file must outlive the stream.
 class CPlugSndStream {
 public:
     explicit CPlugSndStream(u32 size) : m_Size(size) {}
@@ -13,22 +13,23 @@ public:
     void Read(u32 position, std::span<u8> samples);
 
 private:
-    virtual u32 ReadSome(u32 position, std::span<u8> samples) = 0; // the number of bytes
+    virtual u32 ReadSome(u32 position, std::span<u8> samples) = 0; // returns the number of bytes read
 
     const u32 m_Size;
 };
 
-// Samples as a sound plays them: 8 bits without a sign or 16 with one. They stay where they are until somebody reads.
+// Samples as a sound plays them: 8 bits without a sign or 16 with one. They stay where they are until a stream reads
+// them.
 class CPlugFileSnd : public CPlugFile, public CSystemFileWithFallback {
     MW_CLASS(CPlugFileSnd, CPlugFile)
 
-    virtual std::unique_ptr<CPlugSndStream> OpenStream() = 0; // null when the samples are not to be had
-    virtual u32 GetStreamBufferSize() const { return 0; }     // that a player keeps ready
-    bool SaveToFid(CSystemFid& fid) override;                 // as a sound that plays this file
+    virtual std::unique_ptr<CPlugSndStream> OpenStream() = 0; // null if the samples cannot be read
+    virtual u32 GetStreamBufferSize() const { return 0; }     // bytes to keep ready while the file is played
+    bool SaveToFid(CSystemFid& fid) override;                 // saves a sound that plays this file
     bool SaveAsWav(std::u16string_view path);                 // a failure leaves the old file
 
     bool HasFormat() const { return FormatTag != 0; }
-    u32 GetSampleCount() const { return HasFormat() && BlockAlign ? DataSize / BlockAlign : 0; } // frames
+    u32 GetSampleCount() const { return HasFormat() && BlockAlign ? DataSize / BlockAlign : 0; } // in frames
     float GetDuration() const { return SamplesPerSec ? float(GetSampleCount()) / float(SamplesPerSec) : 0; }
     CMwNodRef<CMwNod> CreateFallback() const override; // a moment of silence
 
@@ -40,13 +41,13 @@ class CPlugFileSnd : public CPlugFile, public CSystemFileWithFallback {
     u32 BitsPerSample = 0;
     u32 DataSize = 0;
     u32 LoopStart = 0xFFFFFFFF, LoopEnd = 0xFFFFFFFF; // none
-    CMwNodLink<CMwNod> Keeper; // who has its samples ready to be played
+    CMwNodLink<CMwNod> Keeper;                        // the object that has the samples ready to be played
 
 protected:
     void SetPcmFormat(u32 channels, u32 bitsPerSample, u32 samplesPerSec);
 
 private:
-    bool IsSmall() const { return HasFormat() && DataSize < 0x25A000; } // enough to look at every sample
+    bool IsSmall() const { return HasFormat() && DataSize < 0x25A000; } // small enough to look at every sample
     float GetVolumeRms() const;
     u32 GetCrc32() const;
 };
@@ -57,7 +58,7 @@ class CPlugFileSndGen : public CPlugFileSnd {
 
     CPlugFileSndGen() { AllocPcm(32, 1, true, 22050); }
 
-    // Zeros, for the caller to fill. False above 2 GiB.
+    // Makes samples of zero, for the caller to fill. Returns false above 2 GiB.
     bool AllocPcm(u64 sampleCount, u32 channels, bool is16Bit, u32 samplesPerSec);
 
     bool ReadFromBuffer(CClassicBuffer&) override { return false; }
@@ -66,5 +67,5 @@ class CPlugFileSndGen : public CPlugFileSnd {
     std::vector<u8> Samples;
 };
 
-// Samples that lie in memory, as the bytes of a file or made by the engine.
+// Opens a stream of samples that lie in memory: the bytes of a file, or samples made by the engine.
 std::unique_ptr<CPlugSndStream> OpenMemoryStream(std::span<const u8> samples);

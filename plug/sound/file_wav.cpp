@@ -14,7 +14,7 @@ namespace {
 
 void SkipTo(CClassicBuffer& file, u64 position) { file.SetPosition(u32(std::min<u64>(position, file.GetSize()))); }
 
-// Goes to the content of the next chunk of that name and tells its size. Each chunk begins at an even place.
+// Goes to the content of the next chunk called `name` and returns its size. Each chunk begins at an even place.
 std::optional<u32> FindChunk(CClassicBuffer& file, const char* name, u64 end)
 {
     struct {
@@ -80,7 +80,7 @@ bool CPlugFileWav::ReadHeader(CClassicBuffer& file)
     const std::optional<u32> dataSize = FindChunk(file, "data", end);
     if (!dataSize) return false;
     m_DataStart = file.GetPosition();
-    // What the format says of the other sizes is often wrong, and so is the data's when a recording was cut off.
+    // The other sizes in the format are often wrong, and so is the size of the data when a recording was cut off.
     SetPcmFormat(format.Channels, format.BitsPerSample, format.SamplesPerSec);
     DataSize = std::min(*dataSize, file.GetSize() - m_DataStart) / BlockAlign * BlockAlign;
     return true;

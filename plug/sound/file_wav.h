@@ -5,8 +5,8 @@
 class CPlugFileWav : public CPlugFileSnd {
     MW_CLASS(CPlugFileWav, CPlugFileSnd)
 
-    bool LoadFromFid(CSystemFid& fid) override;           // what the samples are
-    bool ReadFromBuffer(CClassicBuffer& buffer) override; // also the samples: nobody could read on later
+    bool LoadFromFid(CSystemFid& fid) override;           // reads the format; the samples only if the file cannot seek
+    bool ReadFromBuffer(CClassicBuffer& buffer) override; // also reads the samples, because the buffer is gone later
     std::unique_ptr<CPlugSndStream> OpenStream() override;
     u32 GetStreamBufferSize() const override { return AvgBytesPerSec * 2; }
 

@@ -9,7 +9,7 @@ class CPlugLocatedSound : public CMwNod {
     GmIso4 Loc;
 };
 
-// The sound of a film, or of a picture shown in its place. Which one is known only while it plays.
+// The sound of a film, or of a picture shown in its place. SetImage tells which; files do not hold it.
 class CPlugSoundVideo : public CPlugSound {
     MW_CLASS(CPlugSoundVideo, CPlugSound)
 

@@ -13,7 +13,7 @@ public:
 
     void TrimSilence()
     {
-        constexpr s32 kSilence = 1146; // of 32768
+        constexpr s32 kSilence = 1146; // the loudest sample that counts as silence, of 32768
         u32 frame = 0;
         for (; frame < m_File.GetSampleCount(); ++frame) {
             const u8* samples = ReadTwoFrames(frame);
@@ -28,7 +28,8 @@ public:
         const double place = (time - m_Entry.Start) * m_File.SamplesPerSec;
         if (!(place >= 0 && place < m_File.GetSampleCount() - 1.)) return;
         const u32 frame = u32(place);
-        // Rounded to 32 bits: halfway is exactly half, and a sound of the same rate stays as it is.
+        // The weight is rounded to 32 bits, so that halfway is exactly half, and a sound of the same rate stays as it
+        // is.
         const float weight = float((1 - std::cos((place - frame) * std::numbers::pi)) * 0.5);
         const u8* const now = ReadTwoFrames(frame);
         const u8* const next = now + m_File.BlockAlign;
@@ -56,7 +57,7 @@ private:
         return s16(frame[2 * channel] | frame[2 * channel + 1] << 8);
     }
 
-    // Two channels add up to one.
+    // Returns a sample for a channel of the mix. If the mix has one channel, a file's two channels are added up.
     s32 GetValue(const u8* frame, u32 channel, size_t channelCount) const
     {
         if (m_File.Channels == 1) return GetSample(frame, 0);

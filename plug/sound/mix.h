@@ -7,7 +7,7 @@ struct SPlugMixEntry {
     float Start = 0; // in seconds
 };
 
-// A new sound of the time from start to end, with all that is heard in it. Null for a time that is empty, endless or
-// too long. Without their leading silence the entries begin earlier.
+// Mixes the entries into a new sound, which lasts from `start` to `end`. Returns null if that time is empty, endless or
+// too long. With `trimsSilence` the entries begin earlier, by the length of their leading silence.
 CMwNodRef<CPlugFileSndGen> MixSoundFiles(std::span<SPlugMixEntry> entries, bool trimsSilence, float start, float end,
                                          bool isStereo, u32 samplesPerSec, bool is16Bit);

@@ -143,7 +143,7 @@ MW_CLASS_TABLE(CPlugSound) = {
         {0x00B, kReadOnly, [](Self& sound, CClassicArchive& archive) {
             ArchiveCone(sound, archive);
             archive.SkipData(4);
-            if (sound.SoundKind == EPlugSoundKind::Directional) // by half their angles
+            if (sound.SoundKind == EPlugSoundKind::Directional) // older files hold half the angles
                 for (u32* angle : {&sound.InsideConeAngle, &sound.OutsideConeAngle})
                     if (*angle <= 180) *angle *= 2;
         }},

@@ -12,12 +12,12 @@ inline constexpr SMwEnum EnumOf<EPlugSoundMode> = {
 enum class EPlugSoundKind : u32 { Point, Directional };
 template <> inline constexpr SMwEnum EnumOf<EPlugSoundKind> = { "", { "Point", "Directional" } };
 
-// A sound file and how it is played. Kinds of sounds add further files and when each is heard.
+// A sound file and how it is played. Derived classes add further files, and when each is heard.
 class CPlugSound : public CPlugAudio {
     MW_CLASS(CPlugSound, CPlugAudio)
 
     void OnArchiveRead() override { FillInSubSources(); }
-    void FillInSubSources(); // with the settings that they share with this sound
+    void FillInSubSources(); // gives SubSources the settings that they share with this sound
     void SetDirty() { ++ChangeNumber; }
 
     CMwNodRef<CPlugFileSnd> PlugFile;
@@ -46,7 +46,7 @@ class CPlugSound : public CPlugAudio {
     CMwNodRef<CPlugSound> BackingSound, Exprimental_FocusedSound;
     CFastBuffer<CMwNodRef<CPlugSound>> SubSources;
 
-    u32 ChangeNumber = 0; // another one than before: who plays the sound takes its settings anew
+    u32 ChangeNumber = 0; // counts the calls of SetDirty
 
 private:
     void ArchiveDistances(CClassicArchive& archive);

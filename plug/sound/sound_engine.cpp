@@ -10,7 +10,7 @@ namespace {
 
 using FCurves = std::initializer_list<const CMwNodRef<CFuncKeysReal>*>;
 
-// Each curve with all its chunks, in place.
+// Reads or writes each curve in place, with all its chunks.
 void ArchiveCurves(CClassicArchive& archive, FCurves curves)
 {
     for (const CMwNodRef<CFuncKeysReal>* curve : curves)
@@ -29,7 +29,7 @@ bool BeginsWith(std::string_view text, std::string_view start)
     return EqualsNoCase(text.substr(0, start.size()), start);
 }
 
-// Nothing for a file that is no loop.
+// Reads the properties of a loop from the name of its file. Returns nothing for a file that is no loop.
 std::optional<CPlugSoundEngine2::SLoop> ParseLoopName(std::u16string_view name)
 {
     const std::vector<CFastString> tokens = Split(ToAscii(name), "_.", true);
@@ -185,7 +185,8 @@ void CPlugSoundEngine2::LoadAndParseFileSnd()
         std::optional<SLoop> loop = ParseLoopName(fid->FileName);
         if (!loop) continue;
         loop->File = LoadNodRefFromFid<CPlugFileSnd>(*fid);
-        const bool isSilence = loop->File && loop->File->IsKindOf(ClassIdOf<CPlugFileSndGen>); // it could not be read
+        // Silence stands in for a file that could not be read.
+        const bool isSilence = loop->File && loop->File->IsKindOf(ClassIdOf<CPlugFileSndGen>);
         if (!loop->File || isSilence || loop->File->Channels != 1) continue;
         LoopRpm[loop->Kind].Add(loop->Rpm);
         LoopRpmAll.Add(loop->Rpm);

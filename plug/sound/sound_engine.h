@@ -30,7 +30,7 @@ class CPlugSoundEngine2 : public CPlugSound {
 
     CPlugSoundEngine2() { EnsureDefaultCurves(); }
     void OnArchiveRead() override;
-    void LoadAndParseFileSnd(); // the loops, as the folder is now
+    void LoadAndParseFileSnd(); // reads Loops again from the folder
 
     enum EPerspective : u32 { Exhaust, Engine, Body };
     struct SLoop {
@@ -54,7 +54,7 @@ class CPlugSoundEngine2 : public CPlugSound {
                              VolPersp_Rpm_Engine = new CFuncKeysReal, VolPersp_Accel_Engine = new CFuncKeysReal,
                              VolPersp_Rpm_Body = new CFuncKeysReal, VolPersp_Accel_Body = new CFuncKeysReal;
     std::vector<SLoop> Loops;
-    SRpmRange LoopRpm[3], LoopRpmAll; // by perspective, and of them all
+    SRpmRange LoopRpm[3], LoopRpmAll; // for each perspective, and for all of them
 
 private:
     void EnsureDefaultCurves();

@@ -2,7 +2,7 @@
 
 #include "plug/sound/file_snd.h"
 
-// A file that is heard, and how high, by the speed of an engine or of what slides over a surface.
+// A sound file, and how its volume and pitch depend on the speed of an engine or of something that touches a surface.
 class CPlugSoundEngineComponent : public CMwNod {
     MW_CLASS(CPlugSoundEngineComponent, CMwNod)
 

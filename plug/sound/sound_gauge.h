@@ -3,7 +3,7 @@
 #include "curve/keys.h"
 #include "plug/sound/sound.h"
 
-// Curves for what a gauge does. A new gauge has one curve for all that fills or empties it.
+// Curves for what a gauge does. By default one curve serves everything that fills or empties it.
 struct SPlugSoundGaugeCurves {
     void EnsureDefaults();
 
@@ -11,7 +11,7 @@ struct SPlugSoundGaugeCurves {
         OnFullOrEmpty, OnGradFull, OnGradEmpty;
 };
 
-// The sound of a gauge that fills, with the sound's own file, and empties.
+// The sound of a gauge that fills and empties. PlugFile is heard while it fills.
 class CPlugSoundGauge : public CPlugSound {
     MW_CLASS(CPlugSoundGauge, CPlugSound)
 

@@ -7,7 +7,7 @@
 #include <algorithm>
 #include <cmath>
 
-// Older files hold a list as an object of its own.
+// Reads a list that older files hold as an object of its own.
 static void ReadOldList(CClassicArchive& archive, CFastBuffer<CMwNodRef<CPlugFileSnd>>* files)
 {
     CMwNodRef<CMwRefBuffer> old;
@@ -107,7 +107,8 @@ MW_CLASS_TABLE(CPlugMusic) = {
         }},
         {0x004, kReadOnly, [](Self& music, CClassicArchive& archive) { ReadOldList(archive, &music.AdditionalTracks); }},
         {0x005, kSaved, [](Self& music, CClassicArchive& archive) { archive.DoNodList(&music.AdditionalTracks); }},
-        {0x0901A001, kReadOnly, [](Self&, CClassicArchive& archive) { archive.SkipData(8); }}, // empty in other sounds
+        // This chunk is empty in other sounds.
+        {0x0901A001, kReadOnly, [](Self&, CClassicArchive& archive) { archive.SkipData(8); }},
     },
 };
 // clang-format on
@@ -197,7 +198,7 @@ void CPlugSoundMood::ArchiveEvents(CClassicArchive& archive)
     constexpr u32 kEventSize = sizeof(u32) + sizeof(float);
     archive.DoCount(&EventSounds, kEventSize);
     u32 periodCount = u32(EventPeriods.size());
-    archive.DoNat32(&periodCount); // the same
+    archive.DoNat32(&periodCount); // the same number again
     EventPeriods.resize(EventSounds.size());
     for (size_t i = 0; i < EventSounds.size(); ++i) {
         archive.DoNodRef(&EventSounds[i]);

@@ -9,19 +9,20 @@ class CPlugSoundMulti : public CPlugSound {
 
     void OnArchiveRead() override;
 
-    // The files to choose from, each once. An index counts them: it is none into the additional sounds.
+    // The files to choose from, each once. PickIndex and LastPlayed count in this list, not in AdditionalSounds.
     std::vector<CPlugFileSnd*> GetFiles() const;
-    u32 PickIndex(u32 last, float distance) const; // 0 when nothing else may follow the last one
+    u32 PickIndex(u32 last, float distance) const; // 0 if nothing else may follow `last`
     static constexpr u32 kNoIndex = 0xFFFFFFFF;
-    u32 LastPlayed = kNoIndex; // by whoever plays it: each time may be another sound of the same kind
+    u32 LastPlayed = kNoIndex; // kept here, because another audio object may play this sound each time
 
     CFastBuffer<CMwNodRef<CPlugFileSnd>> AdditionalSounds;
     bool ForceUseRandom = false;
     bool AvoidDuplicates = true;
-    bool AlternateParity = false; // an even one after an odd one
+    bool AlternateParity = false; // even and odd indexes take turns
     float PitchVarianceNeg = 0.02f, PitchVariancePos = 0.02f, VolumeVariance = 0.2f;
     bool UseDistances = false;
-    // From x to y a file is liked best; z is its weight. First for the sound's own file, then for the additional ones.
+    // From the distance x to the distance y a file is preferred; z is its weight. The first element is for PlugFile,
+    // the others are for AdditionalSounds.
     CFastBuffer<GmVec3> PreferedDistances = { kAnyDistance };
 
 private:

@@ -61,7 +61,7 @@ void CPlugSoundSurface::ArchiveSlots(CClassicArchive& archive)
     }
 }
 
-// A file never takes the place of a component, whose settings somebody may have tuned.
+// Sets the component. A file is ignored if there is a component already, because somebody may have tuned its settings.
 void SPlugSurfaceContact::Set(CMwNod* nod, void (*tune)(CPlugSoundEngineComponent&))
 {
     if (!nod)

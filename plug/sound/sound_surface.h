@@ -7,14 +7,14 @@
 
 template <class T> using SPlugSurfaceSlots = SFixedSlots<T, kSurfaceNames.size()>;
 
-// What is heard while something touches a surface. A file is taken with the settings of its kind.
+// The sound while something touches a surface. An empty contact that is set to a file gets the settings of its kind.
 struct SPlugSurfaceContact {
     void Set(CMwNod* nod, void (*tune)(CPlugSoundEngineComponent&));
 
     CMwNodRef<CPlugSoundEngineComponent> Component;
 };
 struct SPlugSurfaceTexture : SPlugSurfaceContact {
-    static void Tune(CPlugSoundEngineComponent& component); // for something that rolls
+    static void Tune(CPlugSoundEngineComponent& component); // settings for something that rolls
 };
 struct SPlugSurfaceSkid : SPlugSurfaceContact {
     static void Tune(CPlugSoundEngineComponent& component);

@@ -137,7 +137,7 @@ void CPlugSpline3D::UpdateSamples()
     if (IsClosed()) TrimClosingSamples();
 }
 
-// Of the last samples of a loop, those go that have passed its start or come too near it. The first sample is that
+// Removes those of a loop's last samples that have passed its start or come too near it. The first sample is that
 // start, so the search begins after it.
 void CPlugSpline3D::TrimClosingSamples()
 {

@@ -11,28 +11,29 @@ class CPlugSpline3D : public CMwNod {
     const GmVec3& GetPoint(u32 index) const { return Points()[index].Trans; }
     bool IsClosed() const { return Keys->IsClosed; }
 
-    // The first point, added again, closes the spline. A closed one takes no more, and none takes its last one twice.
+    // Adds a point at the end. Adding the first point again closes the spline. Does nothing if the spline is closed, or
+    // if the point is the same as the last one.
     void AddPoint(GmVec3 point);
     void CloseLoop();
     void RemoveLastPoint();
-    void MovePoint(u32 index, const GmVec3& to); // the start of a closed one moves with its end
+    void MovePoint(u32 index, const GmVec3& to); // in a closed spline the start moves with the end
     void Translate(GmVec3 offset);
     void CopyFrom(const CPlugSpline3D& other);
 
-    // The other spline comes without the end at which it meets this one.
+    // These add the points of `other` without the end at which it meets this spline.
     void PrependSpline(const CPlugSpline3D& other, bool isReversed);
     void AppendSpline(const CPlugSpline3D& other, bool isReversed);
-    CMwNodRef<CPlugSpline3D> SplitAt(u32 index); // takes the points from there on; null when there are none
+    CMwNodRef<CPlugSpline3D> SplitAt(u32 index); // splits off the points from `index` on; null if there are none
 
-    float GetPointDistance() const; // from each point straight to the next
+    float GetPointDistance() const; // the length of the straight lines from point to point
 
-    // Places along the curve, less than a metre apart while it is no longer than 100 km. Each change of the points
-    // leaves none until the next update.
+    // Computes the samples: places along the curve, less than a metre apart unless it is longer than 100 km. Each
+    // change of the points removes the samples until the next update.
     void UpdateSamples();
     std::span<const CFuncKeysTrans::SSample> GetSamples() const { return m_Samples; }
     float GetLength() const { return m_Samples.empty() ? 0 : m_Samples.back().Distance; } // up to the last sample
 
-    std::vector<u32> ExtraValues; // kept for whoever uses the spline
+    std::vector<u32> ExtraValues; // kept for the code that uses the spline
 
 private:
     using SPoint = CFuncKeysTrans::SKey;
@@ -40,7 +41,7 @@ private:
     const CFastBuffer<SPoint>& Points() const { return Keys->Track.Keys; }
     void ArchivePoints(CClassicArchive& archive);
     bool DoEndsMeet() const;
-    GmVec3 GetNoOffset() const { return {}; } // what a tool starts from that moves along one axis
+    GmVec3 GetNoOffset() const { return {}; } // a tool that moves the spline along one axis starts from this
     void OnPointsChanged(bool isClosed);
     void Join(const CPlugSpline3D& other, bool isReversed, bool isInFront);
     void TrimClosingSamples();

@@ -44,7 +44,7 @@ MW_CLASS_TABLE(CPlugTrafficGraph) = {
 
 static bool IsUsable(const CMwNodRef<CPlugSpline3D>& spline) { return spline && spline->GetPointCount() > 0; }
 
-// A map opens also when its traffic is damaged.
+// Removes lanes that cannot be used, so that a map opens even if its traffic is damaged.
 void CPlugTrafficGraph::OnArchiveRead()
 {
     const auto splines = std::exchange(Splines, {});

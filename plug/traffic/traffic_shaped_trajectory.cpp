@@ -15,7 +15,7 @@ MW_CLASS_TABLE(CPlugTrafficShapedTrajectory) = {
 };
 // clang-format on
 
-// The short way round: a turn and its negative are the same.
+// Blends two turns the short way round. A quaternion and its negative are the same turn.
 static GmQuat Blend(const GmQuat& a, GmQuat b, float factor)
 {
     if (!(a.w * b.w + a.x * b.x + a.y * b.y + a.z * b.z > 0)) b = { -b.w, -b.x, -b.y, -b.z };

@@ -12,8 +12,9 @@ class CPlugTrafficShapedTrajectory : public CMwNod {
         GmTransQuat Pose;
     };
 
-    float GetLength() const; // the way back to the start of a closed one counts as much as the step before it
-    // Beyond an end, the pose at that end. The cursor may hold anything; who keeps it finds the next pose at once.
+    float GetLength() const; // in a closed trajectory the way back to the start counts as much as the last step
+    // Returns the pose at `distance`, or beyond an end the pose at that end. `cursor` may hold anything. A caller that
+    // keeps it finds the next pose at once.
     GmTransQuat GetLocationAt(float distance, u32* cursor) const;
 
     bool Closed = false;

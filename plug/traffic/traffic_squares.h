@@ -12,7 +12,7 @@ public:
 
     CMwId Id;
     CFastBuffer<GmNat3> Squares;
-    // Of the grid; the map sets them.
+    // Measures of the grid; the map sets them.
     GmVec3 SquareSize;
     float OffsetY = 0;
 

@@ -13,8 +13,8 @@ using enum EPlugVertexUsage;
 using CEntries = std::span<const SPlugVehicleGeomEntry>;
 
 constexpr const char* kQualityNames[kVehicleQualityCount] = { "Low", "Medium", "High" };
-constexpr size_t kMaxVertices = 65535, kMaxEntries = 256; // that an index and a vertex's byte can name
-constexpr size_t kMaxIndices = 6 * kMaxVertices;          // of a closed mesh without seams
+constexpr size_t kMaxVertices = 65535, kMaxEntries = 256; // as many as an index, and a byte of a vertex, can number
+constexpr size_t kMaxIndices = 6 * kMaxVertices;          // a closed mesh without seams has no more
 constexpr float kMinPartHalfSize = 0.001f;                // a flat part would turn without resistance
 
 struct SPartVertex {
@@ -45,7 +45,7 @@ template <class Vertex> CPlugVisualIndexedTriangles& AddGeometry(CPlugSolid2Mode
     return *visual;
 }
 
-// The vertices and triangles of an entry, where its visuals have them.
+// The vertices and triangles of an entry, as views into its visuals.
 struct SSource {
     explicit SSource(const SPlugVehicleGeomEntry& entry)
     {
@@ -78,13 +78,14 @@ size_t CountVertices(CEntries entries)
     return count;
 }
 
-// Many trees may share one mesh: what is copied of it for each is counted before.
+// Returns false if the entries are too large for one visual. Counts before anything is copied, because many trees may
+// share one mesh, which is copied for each of them.
 bool FitsOneVisual(CEntries entries, CFastString& messages)
 {
     size_t indexCount = 0, storedCount = 0;
     for (const SPlugVehicleGeomEntry& entry : entries) {
         indexCount += GetIntactFrame(*entry.NormalVisual).IndexCount;
-        storedCount += entry.NormalVisual->GetVertexCount(); // with other frames than those that are shown
+        storedCount += entry.NormalVisual->GetVertexCount(); // also counts frames that are not shown
     }
     constexpr size_t kMaxFrames = 4;
     if (const size_t count = std::max(CountVertices(entries), storedCount / kMaxFrames); count > kMaxVertices)
@@ -104,7 +105,8 @@ GmVec3 TurnNormal(GmVec3 normal, const GmMat3& forNormals)
     return normal;
 }
 
-// A piece has its joint where the first of its trees stands. Nothing for a tree that stands there too.
+// The place of a tree relative to the joint of its piece, which stands where the first tree of the piece does. Returns
+// nothing for a tree that stands there too.
 std::optional<GmIso4> GetLocationInJoint(const CPlugSkel& skel, const SPlugVehicleGeomEntry& entry)
 {
     const GmIso4& joint = skel.RefGlobalJoints[skel.GetJointIndex(entry.PieceName)];
@@ -112,8 +114,8 @@ std::optional<GmIso4> GetLocationInJoint(const CPlugSkel& skel, const SPlugVehic
     return GmIso4(entry.Location).MultLeftInverse(joint);
 }
 
-// Wheels roll about their x axes and are steered about y. However artists have turned the tree, the axle goes from side
-// to side, and only its camber stays.
+// Turns a wheel so that its x axis is the axle, because wheels roll about x and are steered about y. However artists
+// have turned the tree, the axle then goes from side to side, and only its camber stays.
 void SetWheelUpright(GmMat3& wheel)
 {
     constexpr float kUpright = 0.9f;
@@ -143,7 +145,7 @@ void AddToJoint(SPlugVehicleVisQuality& record, const SPlugVehicleGeomEntry& ent
         box.AddBox(entry.NormalVisual->GetBBox());
 }
 
-// A part that comes loose is shown damaged, in the space of its joint.
+// Adds the geometry of a part that can come loose: damaged, and in the space of its joint.
 void AddPartGeometry(SPlugVehicleVisQuality& record, const SPlugVehicleGeomEntry& entry, u32 slot)
 {
     const auto name = std::ranges::find(kVehiclePartNames, entry.PieceName.GetText());
@@ -242,7 +244,7 @@ void BindToDamageZones(SPlugVehicleVisQuality& record)
     }
 }
 
-// Each weighs like its box and collides like the ellipsoid within.
+// Each loose part has the inertia of its box, and collides like the ellipsoid in it.
 void BuildPartBodies(SPlugVehicleVisQuality& record)
 {
     for (u32 part = 0; part < kVehiclePartCount; ++part) {
@@ -275,7 +277,7 @@ bool BuildSkeletonAndMerge(SPlugVehicleVisQuality& record, const SPlugVehicleMat
     const auto merge = isDamaged ? MergeMaterialList<SPlugVehicleDamageVertex> : MergeMaterialList<SPlugVehicleVertex>;
     for (u32 slot = 0; slot < lists.size(); ++slot)
         if (!lists[slot].empty()) merge(record, lists[slot], slot);
-    PlaceDamageZones(record); // also of a body that shows no dents: its doors open where it is hit, and come off
+    PlaceDamageZones(record); // also for a body that shows no dents: its doors open where it is hit, and come off
     if (isDamaged) BindToDamageZones(record);
     if (!withDamage) return true;
 

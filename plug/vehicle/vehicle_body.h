@@ -8,14 +8,16 @@ struct SPlugVehicleBodyOptions {
     EVehicleQuality Quality = kVehicleHigh;
     bool WithDamage = true; // dents, where the solid has them, and parts that come off
     bool RefusesOldGeometry = false;
-    float DamperMinLen = -2, WheelOffsetY = 0; // where the solid does not tell
+    float DamperMinLen = -2, WheelOffsetY = 0; // the solid may tell another DamperMinLen
 };
 
-// Makes a body of an artist's solid, which has a tree for each piece: one visual for each material, over a skeleton
-// with a joint for each piece. The solid and the shared model stay as they are; after a failure the target does too.
+// Makes a body of an artist's solid, which has a tree for each piece. The body has one visual for each material, and a
+// skeleton with a joint for each piece. The solid and the shared model stay as they are. Returns false, and leaves
+// `target` as it was, if that fails.
 bool BuildQualityFromSolid(const CPlugVehicleVisModelShared* shared, const CPlugSolid& solid,
                            const SPlugVehicleBodyOptions& options, SPlugVehicleVisQuality& target,
                            CFastString& messages);
 
-// Why no car wears a skin's solid of that name, or an empty text when one can. Nothing for names that are no body's.
+// Tells why no car can use a skin's solid as the body called `name`. The text is empty if a car can. Returns nothing if
+// no body has that name.
 std::optional<CFastString> FindVehicleBodyFaults(std::u16string_view name, const CPlugSolid& solid);

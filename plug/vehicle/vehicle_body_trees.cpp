@@ -61,7 +61,7 @@ bool HaveSameCounts(const SPlugVehicleGeomEntry& a, const SPlugVehicleGeomEntry&
     return first.VertexCount == second.VertexCount && first.IndexCount == second.IndexCount;
 }
 
-// One for each name, however many trees have it: the last one counts.
+// Returns the element called `name`, or adds one. If several trees have one name, the last of them counts.
 template <class List> typename List::value_type& PlaceByName(List& list, CMwId name)
 {
     const auto known = std::ranges::find(list, name, &List::value_type::Name);
@@ -122,7 +122,7 @@ bool CPlugVehicleBodyTrees::AddTree(const CPlugTree& tree)
     if (!name.IsAssigned() || text == "ShadowCast") return true;
 
     if (text == "Exhaust1" || text == "Exhaust2") {
-        constexpr size_t kMost = 8; // trees may have the same name
+        constexpr size_t kMost = 8; // any number of trees may have this name
         if (m_Record.ExhaustLocations.size() < kMost)
             m_Record.ExhaustLocations.push_back(GetPlaceWithoutScale(tree.Location));
     } else if (text == "WheelMin")
@@ -172,7 +172,7 @@ s32 CPlugVehicleBodyTrees::AddLight(CMwId name, const GmIso4& location, const CM
     return s32(&placed - m_Record.Solid->Lights.data());
 }
 
-// It is cast straight down, over as much ground as the tree covers.
+// Adds a shadow that is cast straight down, over as much ground as the tree covers.
 void CPlugVehicleBodyTrees::AddFakeShadow(const CPlugTree& tree, CMwId name, const CMwNodRef<CPlugLight>& light)
 {
     if (!light) return;
@@ -219,7 +219,7 @@ bool CPlugVehicleBodyTrees::AddGeometryTree(const CPlugTree& tree, CMwId name)
     return AddEntry(entry, *slot);
 }
 
-// Only the first entry of a piece takes a second tree.
+// Adds an entry. The first entry of a piece also takes a second tree, if one of the two shows the other damaged.
 bool CPlugVehicleBodyTrees::AddEntry(const SPlugVehicleGeomEntry& entry, EVehicleMaterialSlot slot)
 {
     std::vector<SPlugVehicleGeomEntry>& list = Lists[slot];

@@ -5,7 +5,7 @@
 
 #include <unordered_map>
 
-// What a tree shows of a piece of the body, and the tree that shows the same damaged.
+// The geometry of a tree that shows a piece of the body, and that of the tree that shows the same damaged.
 struct SPlugVehicleGeomEntry {
     CMwId TreeName, PieceName;
     char MaterialChar;
@@ -14,18 +14,19 @@ struct SPlugVehicleGeomEntry {
 };
 using SPlugVehicleMaterialLists = std::array<std::vector<SPlugVehicleGeomEntry>, kVehicleSlotCount>;
 
-// A visual of two frames holds its vertices twice: intact, then damaged. Others are intact as a whole.
+// A visual of two frames holds its vertices twice: intact, then damaged. Other visuals are intact as a whole.
 inline bool HasDamageFrame(const CPlugVisual& visual) { return visual.IndexRanges.size() == 2; }
 SPlugVisualFrame GetIntactFrame(const CPlugVisual& visual);
 
 // Today's name of a part: "sRRWheel" for the "WheelRRs" of older cars.
 CMwId GetVehiclePartName(CMwId tree);
 
-// Where what moves or shines at a tree stands: artists may have scaled or mirrored the tree, but not that.
+// The place of a tree, neither scaled nor mirrored, for what moves or shines there. Artists may have scaled or mirrored
+// the tree itself.
 GmIso4 GetPlaceWithoutScale(const GmIso4& tree);
 
-// Tells by their names what the trees of an artist's car are. Lights and exhausts go into the record; the geometry is
-// sorted by its materials.
+// Finds out by their names what the trees of an artist's car are. Puts lights and exhausts into the record, and sorts
+// the geometry by its materials.
 class CPlugVehicleBodyTrees {
 public:
     CPlugVehicleBodyTrees(const SPlugVehicleLook& look, EVehicleQuality quality, bool refusesOldGeometry,
@@ -34,7 +35,7 @@ public:
           m_Messages(messages)
     {
     }
-    bool AddChildsOf(const CPlugTree* root); // up to the first that fails
+    bool AddChildsOf(const CPlugTree* root); // stops at the first tree that fails, and returns false
 
     SPlugVehicleMaterialLists Lists;
     std::optional<float> WheelMinHeight;
@@ -48,7 +49,7 @@ private:
     bool AddEntry(const SPlugVehicleGeomEntry& entry, EVehicleMaterialSlot slot);
     void AimProjector();
     bool Fail(const CFastString& reason);
-    bool FailWithOnly(const CFastString& reason); // in place of the messages so far
+    bool FailWithOnly(const CFastString& reason); // replaces the messages so far
 
     const SPlugVehicleLook& m_Look;
     const EVehicleQuality m_Quality;

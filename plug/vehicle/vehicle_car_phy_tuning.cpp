@@ -8,12 +8,12 @@ namespace {
 
 using CTuning = CPlugVehicleCarPhyTuning;
 
-// The next three stand in lists of fields. This one is the version of a chunk that has had no other.
+// The next three structs stand in lists of fields. This one is the version of a chunk that has had no other version.
 struct SFirstVersion {
     void Archive(CClassicArchive& archive) { DoKnownVersion(archive, 0); }
 };
 
-// Two runs of fields that many layouts have in their midst.
+// This struct and the next are groups of fields that many layouts have in their midst.
 struct SInputSmoothing {
     CTuning& It;
     void Archive(CClassicArchive& archive)
@@ -66,7 +66,7 @@ void DoAdherence(CTuning& it, CClassicArchive& archive)
 {
     const u32 version = DoKnownVersion(archive, 6);
     DoFields(archive, it.DragForceFromFrontSpeed);
-    if (version < 5) // it was drawn over metres a second
+    if (version < 5) // the curve was drawn over metres a second
         it.DragForceFromFrontSpeed = ScaledCurve(it.DragForceFromFrontSpeed, float(kKmhPerMps), 1);
     if (version == 1 || version == 2) DoFields(archive, OldNod());
     if (version >= 2)
@@ -90,7 +90,8 @@ void DoInputs(CTuning& it, CClassicArchive& archive)
     if (version >= 2) DoFields(archive, it.Drifting_InputSteerSensitivity);
 }
 
-// It was one number, which becomes the first key: of a copy, since others may hold the curve too.
+// Reads a duration that was one number. It becomes the first key of a copy of the curve, because other objects may hold
+// the curve too.
 void ReadOldWallHitDuration(CCurveRef& curve, CClassicArchive& archive)
 {
     u32 duration = 0;
@@ -426,7 +427,8 @@ MW_CLASS_TABLE(CPlugVehicleCarPhyTuning) = {
         {0x029, kSaved, STORES(it.SideFrictionCoef, it.SideSlipTorqueFromSpeed)},
         {0x02A, kSaved, [](Self& it, CClassicArchive& archive) {
             DoFields(archive, it.SideFrictionFromSpeed);
-            if (!archive.IsWriting) it.AntiWallHitForceFromSpeed = it.SideFrictionFromSpeed; // as with the gravity
+            // AntiWallHitForceFromSpeed is the same curve, unless a later chunk says otherwise.
+            if (!archive.IsWriting) it.AntiWallHitForceFromSpeed = it.SideFrictionFromSpeed;
         }},
         {0x02B, kSaved, STORES(it.DriveLossFromSpeed, OldReals<2>(), u32())},
         {0x02C, kSaved, STORES(OldNod(), it.AirControlMaxAngularSpeedY, it.BrakeForceSpeedCoef, it.BrakeForceMax,

@@ -7,7 +7,7 @@
 
 #include <array>
 
-// Which step of the simulation moves the car.
+// The model by which the simulation moves the car.
 enum class EVehicleGameplayModel : u32 { Model01, Model02, Model03, Model04, Model05, Model06, Model07 };
 template <>
 inline constexpr SMwEnum EnumOf<EVehicleGameplayModel> = { "", { "01", "02", "03", "04", "05", "06", "07" } };
@@ -24,7 +24,8 @@ constexpr float SpeedFromKmh(double kmh) { return float(kmh / kKmhPerMps); }
 constexpr float SpeedToKmh(float speed) { return float(speed * kKmhPerMps); }
 inline float EvaluateAtSpeed(const CCurveRef& curve, float speed) { return EvaluateCurve(curve, SpeedToKmh(speed)); }
 
-// The lists of a file may differ in length: the last entry stands for all gears beyond it, and 0 for none.
+// The value of `list` for `gear`. The lists of a file may differ in length: the last entry serves all gears beyond it,
+// and an empty list gives 0.
 float ValueOfGear(std::span<const float> list, u32 gear);
 
 // Everything about how one car drives. The simulation reads it at every step and never changes it. Durations that are
@@ -34,10 +35,10 @@ class CPlugVehicleCarPhyTuning : public CPlugVehiclePhyTuning {
 
     static constexpr float kDefaultMass = 800, kDefaultInertiaMass = 1, kDefaultHalfSize = 0.5f;
 
-    void GearAdd(); // like the last one
+    void GearAdd(); // the new gear is like the last one
     void GearSub();
 
-    // The curves that take more than EvaluateAtSpeed.
+    // Values of curves for which EvaluateAtSpeed is not enough.
     float GetSlipAccel(float speed) const;
     float GetDamperLoad(float damperLength) const;
     float GetDonutSpeed(float distance) const;
@@ -102,7 +103,7 @@ class CPlugVehicleCarPhyTuning : public CPlugVehiclePhyTuning {
     float Normal_InputSteerAngleSmoothSpeedReset = 2;
     float Normal_InputSteerAngleSmoothSpeed_OverSteer = 4;
 
-    // While they slide.
+    // While the tyres slide.
     float Drifting_InputSteerSensitivity = 1;
     CCurveRef Drifting_InputSteerRadiusFromSpeed = MakeCurve({ { 0, 2 }, { 100, 5 } });
     CCurveRef Drifting_VehicleBrakeForce_FromVehicleBrakeSpeed = MakeCurve({ { 0, 1 }, { 100, 50 } });
@@ -247,7 +248,7 @@ class CPlugVehicleCarPhyTuning : public CPlugVehiclePhyTuning {
     CFastBuffer<CMwNodRef<CPlugVehicleCameraRace3Model>> CameraModels;
 
     // Tools do not see the fields from here on. Nothing reads those that have a number for a name.
-    // First those of models 01 to 03, of which later models use some.
+    // First the fields of models 01 to 03. Later models use some of them.
     bool AirTiltControl = false;
     CCurveRef AirTiltTorqueFromTilt = MakeCurve({ { 0, 0 }, { 40, 0 }, { 60, 0.1f }, { 90, 0.3f } });
     CCurveRef AirTiltLiftFromTilt = MakeCurve({ { 0, 0 }, { 40, 0 }, { 60, 0.1f }, { 90, 0.3f } });
@@ -291,7 +292,7 @@ class CPlugVehicleCarPhyTuning : public CPlugVehiclePhyTuning {
     float SideFrictionBlend = 1; // not stored
     CCurveRef SteerAngleMaxFromSpeed;
 
-    // Model 04.
+    // Gameplay model 04.
     float M4_Param01 = 1;
     float AxleFrictionLinear = 1;
     float AxleFrictionQuadratic = 0;
@@ -310,7 +311,7 @@ class CPlugVehicleCarPhyTuning : public CPlugVehiclePhyTuning {
     float DriftStartAngle = 0.7853982f; // not stored
     float DriftAngleMax = 0.7853982f;
 
-    // Model 05.
+    // Gameplay model 05.
     u32 SteerInputNoSlip = 0;
     CCurveRef SlipAccelFromSpeed = MakeCurve({ { -100, 50 }, { 0, 50 }, { 100, 1 } });
     float SlipAccelScale = 1; // not stored
@@ -322,7 +323,7 @@ class CPlugVehicleCarPhyTuning : public CPlugVehiclePhyTuning {
     u32 SteerInputWindow = 1;
     float TractionExcessScale = 1;
 
-    // Model 06.
+    // Gameplay model 06.
     CCurveRef LoadFromDamperLength = MakeCurve({ { 0, 1 }, { 0.5f, 2 }, { 1, 3 } });
     float InertiaForceDivisor = 5;
     float BurnoutStartForce = 200;
@@ -360,7 +361,7 @@ class CPlugVehicleCarPhyTuning : public CPlugVehiclePhyTuning {
     std::array<float, 4> DirtCoefs{ 0.05f, 20, 15, 1 };
     float M6_Param44 = 2;
 
-    // Model 07.
+    // Gameplay model 07.
     CCurveRef AntiWallHitDurationFromSpeed = MakeCurve({ { 0, 0 } });
     u32 DrivingWheelContactWindow = 200;
 };

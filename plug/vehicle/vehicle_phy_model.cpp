@@ -96,7 +96,7 @@ void CPlugVehiclePhyModel::OnCreate()
     RebuildMaterialIndex();
 }
 
-// The solid's shape may be that of other cars too, so the wheel gets a copy.
+// Makes the shape of a wheel. The solid's shape may be that of other cars too, so the wheel gets a copy.
 static GmSurfRef MakeWheelShape(const GmSurfRef& shared, const SPlugVehicleWheel& wheel,
                                 const CPlugVehicleCarPhyTuning* tuning)
 {
@@ -193,7 +193,7 @@ u32 CPlugVehiclePhyModel::CountDrivingWheels() const
 
 u32 CPlugVehiclePhyModel::GetMaterialCount() const { return Materials ? Materials->GetCount() : 0; }
 
-// A list from a file may hold anything.
+// Returns null for an element that is no material, because a list from a file may hold anything.
 const CPlugVehicleMaterial* CPlugVehiclePhyModel::MaterialAt(u32 index) const
 {
     const CMwNod* const nod = Materials ? Materials->GetAt(index) : nullptr;

@@ -8,7 +8,7 @@
 
 #include <array>
 
-// Places are in the vehicle's frame. Files hold the first three fields alone.
+// A wheel. Its places are in the vehicle's frame. Files hold only the first three fields.
 struct SPlugVehicleWheel {
     static constexpr s32 kNoPart = -1;
 
@@ -27,10 +27,10 @@ class CPlugVehiclePhyModel : public CMwNod {
 
     static constexpr u32 kNoWheel = 0xFFFFFFFF;
 
-    void OnCreate() override; // one material for all surfaces
+    void OnCreate() override; // adds one material for all surfaces
     void OnArchiveRead() override { UpdateCache(); }
 
-    // After a change of the solid, the wheels or their layout. The solid itself stays as it is.
+    // Call this after a change of the solid, the wheels or their layout. The solid itself stays as it is.
     void UpdateCache();
     static constexpr u32 kSimplifiedWheelCount = 4;
     void SetSimplifiedWheels();
@@ -43,7 +43,7 @@ class CPlugVehiclePhyModel : public CMwNod {
     u32 CountDrivingWheels() const;
 
     u32 GetMaterialCount() const;
-    // The first material for a surface that has none of its own; null without materials.
+    // The material of a surface, or the first material if the surface has none of its own. Null without materials.
     const CPlugVehicleMaterial* GetMaterial(u32 surfaceId) const;
 
     std::vector<SPlugVehicleWheel> Wheels;
@@ -63,8 +63,8 @@ class CPlugVehiclePhyModel : public CMwNod {
     bool DoApplyFriction = false;
     float FrictionCoeff = 0.4f;
 
-    // The first four wheels by a few measures: front left and right, then back right and left. The others are as their
-    // shapes in the solid.
+    // Measures for the first four wheels, if m_UseSimplifiedCarModel is set: front left and right, then back right and
+    // left. The other wheels take theirs from their shapes in the solid.
     bool m_UseSimplifiedCarModel = true;
     float GroundY = 0, OffsetX = 0;
     float FrontWheelX = 1, FrontWheelZ = 1, FrontWheelRadius = 0.5f, FrontWheelHalfWidth = 0.5f;
@@ -74,10 +74,10 @@ class CPlugVehiclePhyModel : public CMwNod {
     CMwNodRef<CPlugVehiclePhyTunings> Tunings;
     CMwNodRef<CPlugSolid> SurfSolid;
 
-    // What follows from the rest.
+    // Computed from the other fields.
     std::array<u32, kSurfaceNames.size()> MaterialIndexBySurfaceId{};
     std::shared_ptr<GmSurfCompoundInstance> Surface; // null when the solid has nothing to collide with
-    std::vector<u32> WheelOfPart;                    // for each part of the surface; kNoWheel for the body's
+    std::vector<u32> WheelOfPart; // the wheel of each part of the surface; kNoWheel for parts of the body
 
 private:
     const CPlugVehicleMaterial* MaterialAt(u32 index) const;
@@ -85,5 +85,6 @@ private:
     void DoCollisions(CClassicArchive& archive);
 };
 
-// A mass or size that no body can have gives way to that of a new tuning, with a line in the log.
+// Computes the rigid body of a car. A mass or size that no body can have is replaced by that of a new tuning, with a
+// line in the log.
 GmRigidBodyParams ComputeCarRigidBody(const CPlugVehiclePhyModel& model, const CPlugVehicleCarPhyTuning& tuning);

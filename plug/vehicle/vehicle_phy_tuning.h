@@ -16,15 +16,16 @@ class CPlugVehiclePhyTuning : public CMwNod {
     bool InTuningCycle = false;
 };
 
-// The tunings of a vehicle, of which it drives with one.
+// The tunings of a vehicle. It drives with the selected one.
 class CPlugVehiclePhyTunings : public CMwNod {
     MW_CLASS(CPlugVehiclePhyTunings, CMwNod)
 
     CPlugVehiclePhyTuning* GetSelected() const;
-    // Tells whether two machines drive alike, whatever form their files have. Empty without a selection.
+    // A checksum of the selected tuning. It tells whether two machines drive alike, whatever form their files have.
+    // Empty without a selection.
     CFastString GetCrc() const;
 
-    void Add(CPlugVehiclePhyTuning* tuning); // only one of the ItemClassId
+    void Add(CPlugVehiclePhyTuning* tuning); // ignores a tuning that is not of the class ItemClassId
     void RemoveAt(u32 index);
 
     CFastBuffer<CMwNodRef<CPlugVehiclePhyTuning>> Tunings;

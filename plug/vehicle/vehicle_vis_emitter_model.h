@@ -10,13 +10,15 @@ class CPlugVehicleVisEmitterModel : public CMwNod {
     enum EKind : u32 { Ground, Sparks, Off, LightTrail = 4, Exhaust = 10 }; // all others count as the first
 
     EKind Kind = Ground;
-    std::array<CMwNodRef<CPlugParticleEmitterModel>, 3> ParticleModels; // by the level of detail
+    std::array<CMwNodRef<CPlugParticleEmitterModel>, 3> ParticleModels; // one for each level of detail
     CMwNodRef<CPlugParticleEmitterModel> AlternativeModel;
     s32 MaterialGroup = -1, Wheel = -1, Light = -1; // -1: none
     bool NeedsSkid = false, NeedsForcedSkid = false;
 
     GmIso4 Location;
-    bool AlignToVelocity = false; // then it stands at the offset, which loading takes from the location
+    // While the vehicle moves, the emitter points along its velocity and is at Offset, which loading usually takes from
+    // Location.
+    bool AlignToVelocity = false;
     GmVec3 Offset, BoxHalfSize;
 
     float BaseRate = 1;

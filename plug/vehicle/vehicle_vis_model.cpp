@@ -76,7 +76,7 @@ bool IsWithinCorners(const GmVec3& min, const GmVec3& max, float room = kCornerT
     return true;
 }
 
-// Players see each other's damage: a damaged shape has room for dents, and no more.
+// Players see the damage of each other's cars. So a damaged shape may have some room for dents, but no more.
 bool IsDamageWithinCorners(const CPlugSolid2Model& body)
 {
     constexpr float kRoomForDents = 0.5f;
@@ -91,7 +91,7 @@ bool IsDamageWithinCorners(const CPlugSolid2Model& body)
     });
 }
 
-// About its joints a body turns, and from the other places come fumes and trails.
+// Checks the joints, around which parts of a body turn, and the places from which fumes and trails come.
 bool ArePlacesWithinCorners(const SPlugVehicleVisQuality& record)
 {
     constexpr float kRoom = 0.5f;
@@ -150,7 +150,8 @@ CMwNodRef<CPlugSolid2Model> CopyOf(const CMwNodRef<CPlugSolid2Model>& solid)
     return copy;
 }
 
-// Puts the materials, as the applied skin makes them, in the place of their slots. Drops a solid that lacks one.
+// Replaces the slots of a solid by their materials, as the applied skin makes them. Drops the solid if a material is
+// missing.
 void ResolveMaterials(const SPlugVehicleLook& look, CMwNodRef<CPlugSolid2Model>& solid, CFastStringInt& log)
 {
     if (!solid) return;
@@ -177,14 +178,15 @@ void ResolveMaterials(const SPlugVehicleLook& look, CMwNodRef<CPlugSolid2Model>&
     }
 }
 
-// Gives the body a copy of one of its projectors, to be changed. Null when it has no such light.
+// Gives the body a copy of one of its projectors, and returns the copy to be changed. Returns null if the body has no
+// such light.
 CPlugLight* TakeOwnProjector(CPlugSolid2Model& body, s32 index)
 {
     const CMwNodRef<CPlugLight> shared = index < 0 ? nullptr : body.Lights[u32(index)].Light;
     GxLight* const light = shared ? shared->GetLight() : nullptr;
     if (!light || light->GetLightKind() != GxLight::Frustum) return nullptr;
     const CMwNodRef<CPlugLight> copy = CloneNodViaArchive(*shared);
-    if (copy->GetLight() == light) { // it has a file of its own
+    if (copy->GetLight() == light) { // the light has a file of its own, so the copy refers to it too
         copy->SetLight(CloneNodViaArchive(*light).Get());
         shared->SetLight(light);
     }
@@ -202,7 +204,8 @@ void ReloadLights(SPlugVehicleVisQuality& record)
         projector->ProjectorExtra = record.ProjectorOffset;
 }
 
-// A file of the skin that gives no sound leaves silence.
+// Returns the sound that the applied skin has in place of `located`. If the skin's file gives no sound, there is
+// silence.
 CMwNodRef<CPlugLocatedSound> WithSoundOfSkin(const CMwNodRef<CPlugLocatedSound>& located)
 {
     if (!located || !located->Sound || !located->Sound->Fid) return located;
@@ -263,7 +266,7 @@ bool CPlugVehicleVisModel::BuildExactBody(CSystemFids& folder, EVehicleQuality q
     return true;
 }
 
-// The finest one within the limits; the lowest quality tries only its own.
+// Builds the finest body that is within the limits. For the lowest quality, only its own body is tried.
 bool CPlugVehicleVisModel::BuildBestBody(CSystemFids& folder, EVehicleQuality quality, SPlugVehicleVisQuality& target,
                                          CFastStringInt& log) const
 {
@@ -285,7 +288,7 @@ void CPlugVehicleVisModel::CopyDefaultBody(EVehicleQuality quality, SPlugVehicle
 {
     SPlugVehicleVisQuality& cached = m_QualityCache[quality];
     if (!cached.Solid) {
-        const CSystemFidParameters::CPush withoutSkin; // it is kept for all cars
+        const CSystemFidParameters::CPush withoutSkin; // because the body is kept for all cars
         CFastString messages;
         if (const CPlugSolid* solid = DefaultVisGeomSolids[quality].GetOrLoad())
             Convert(*solid, quality, false, cached, messages);

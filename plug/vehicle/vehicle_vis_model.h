@@ -23,17 +23,18 @@ class CPlugVehicleVisModel : public CMwNod {
         kSoundCount
     };
 
-    // With the body of the last folder that has a usable one, else the default one, and with the textures and sounds
-    // of the skin that is applied. Without any body the instance has no solid; its log tells why.
+    // Creates an instance with the body of the last folder that has a usable one, otherwise with the default body, and
+    // with the textures and sounds of the skin that is applied. If there is no body at all, the instance has no solid,
+    // and its log tells why.
     CMwNodRef<CPlugVehicleVisModel> CreateInstance(std::span<CSystemFids* const> skinFolders, EVehicleQuality quality);
 
-    // False, and the reason added to the messages, for a body that is too large or too fine for the quality.
+    // Returns false, and adds the reason to `messages`, for a body that is too large or too fine for the quality.
     static bool CheckQualityLimits(const SPlugVehicleVisQuality& record, EVehicleQuality quality,
                                    CFastString& messages);
     // Takes over what a skin's description says about the hinges.
     static void ReadDescFile(CClassicBuffer* file, SPlugVehicleVisQuality& record, CFastStringInt& log);
 
-    // For artists who try their skin: the body of just the wanted quality, even beyond its limits.
+    // For artists who try their skin: true gives the body of exactly the wanted quality, even beyond its limits.
     static inline bool s_WantsExactQuality = false;
 
     CMwNodRef<CPlugVehicleVisModelShared> VisModelShared;
@@ -42,7 +43,7 @@ class CPlugVehicleVisModel : public CMwNod {
     CMwNodRef<CPlugLocatedSound> SoundEventGlassSmash, SoundEventBodyImpact;
     float DefaultDamperMinLen = -2, DefaultWheelOffsetY = 0;
 
-    // Of an instance.
+    // The body of an instance, and the log of building it.
     SPlugVehicleVisQuality InstanceQuality;
     CFastStringInt BuildLog;
 

@@ -18,13 +18,13 @@ template <class... Id> void DoNames(CClassicArchive& archive, Id&&... names)
 }
 constexpr u32 kSmallestName = 2 * sizeof(u32);
 
-// The count stands alone; the chunks after it tell about each variant in turn.
+// This chunk holds only the number of variants. Each of the chunks after it goes through all variants in turn.
 void DoVariantCount(CShared& model, CClassicArchive& archive)
 {
     archive.DoCount(&model.SharedEntries, 2 * kSmallestName);
 }
 
-// Each later layout of these two holds more.
+// Later layouts of DoVariantNames and DoWheels hold more.
 void DoVariantNames(CShared& model, CClassicArchive& archive, u32 layout)
 {
     for (SPlugVehicleVariant& variant : model.SharedEntries) {
@@ -86,7 +86,8 @@ void ReadExtraNodsAndIndices(CShared& model, CClassicArchive& archive)
     for (size_t variant = 0; variant < model.SharedEntries.size(); ++variant) archive.DoArray(&unused);
 }
 
-// From before the groups were objects of their own. A file has no more of them now than of all objects.
+// Reads the groups of old files, in which they were not objects yet. They are limited to the number of objects that a
+// file can have.
 void ReadPlainMaterialGroups(CShared& model, CClassicArchive& archive)
 {
     u32 count = ReadField<u32>(archive);

@@ -74,7 +74,8 @@ class CPlugVehicleVisModelShared : public CMwNod {
 
     float DamageRelSpeedThreshold_Base = 15, DamageRelSpeedCoef_Base = 0.05f;
     float DamageRelSpeedThreshold_Top = 1, DamageRelSpeedCoef_Top = 0.05f;
-    std::array<float, kDamagePointCount> DamageRelSpeedThresholds, DamageRelSpeedCoefs; // follow from those four
+    // These two follow from the four values above.
+    std::array<float, kDamagePointCount> DamageRelSpeedThresholds, DamageRelSpeedCoefs;
     float DamageWheelTwistAngleDeg = 1, DamageBodyTwistAngleDeg = 4;
 
     float ILightSelfIllum = 2, ILightRear = 1, ILightRearBrake = 20, ILightFront = 200;

@@ -16,7 +16,7 @@ enum EVehicleMaterialSlot : u32 { kSlotSkin, kSlotGlass, kSlotDetails, kSlotPilo
 // The rows of a body's vertex streams.
 struct SPlugVehicleVertex {
     GmVec3 Pos;
-    u8 Entry, Unused[3]; // into the joints of the visual
+    u8 Entry, Unused[3]; // index into the joints of the visual
     GmVec3 Normal;
     GmVec2 Uv;
 };
@@ -29,17 +29,17 @@ struct SPlugVehicleDamageVertex {
 };
 static_assert(sizeof(SPlugVehicleVertex) == 36 && sizeof(SPlugVehicleDamageVertex) == 68);
 
-// A pane that can break, and which triangles of the body it is.
+// A window pane that can break, and its triangles in the body.
 struct SPlugVehicleGlassPart {
     CMwId GlassName;
-    CMwId OwnerPart = {}; // that it moves with
-    s32 ShadedGeom = -1;  // the body has no such pane
+    CMwId OwnerPart = {}; // the part with which it moves
+    s32 ShadedGeom = -1;  // -1: the body has no such pane
     u32 FirstIndex = 0, IndexCount = 0;
 };
 
-// The same where it lies in memory; valid for as long as the body is held.
+// The vertices and triangles of a pane in memory. They are valid as long as the body is held.
 struct SPlugVehicleGlassGeometry {
-    SPlugVertexData Vertices; // all of the visual
+    SPlugVertexData Vertices; // all vertices of the visual
     std::span<const u16> Indices;
 };
 
@@ -47,13 +47,14 @@ struct SPlugVehicleZoneBinding {
     u8 Zones[2] = {}; // the nearest first
     float Weights[2] = { 1, 0 };
 };
-// Of equally near points the earlier one counts. Where there is nothing to weigh, the first zone has all the weight.
+// Returns the two zones whose points are nearest. Of equally near points the earlier one counts. If the distances give
+// no weights, the first zone has all the weight.
 SPlugVehicleZoneBinding FindTwoNearestZones(std::span<const GmVec3> points, const GmVec3& position);
 
 // A car's body at one level of quality, with all that scenes derive from its shape.
 struct SPlugVehicleVisQuality {
     static constexpr u32 kZoneCount = CPlugVehicleVisModelShared::kDamagePointCount;
-    static constexpr u8 kSideOfZone[kZoneCount] = { 0, 0, 0, 2, 1, 1, 1, 2, 2 }; // into SideLocations; 2 is neither
+    static constexpr u8 kSideOfZone[kZoneCount] = { 0, 0, 0, 2, 1, 1, 1, 2, 2 }; // index into SideLocations; 2: neither
 
     SPlugVehicleGlassGeometry GetGlassGeometry(const SPlugVehicleGlassPart& pane) const;
 
@@ -61,11 +62,11 @@ struct SPlugVehicleVisQuality {
     CFastBuffer<GmIso4> ExhaustLocations;
     CFastBuffer<GmBoxAligned> JointBoxes;
 
-    // What two of the solid's lights have to become for this body. The lights themselves belong to all cars.
+    // What two of the solid's lights have to become for this body. The lights themselves are shared by all cars.
     s32 FakeShadowLightIndex = -1;
     GmFrustum FakeShadowFrustum;
     s32 ProjectorLightIndex = -1;
-    GmVec3 ProjectorOffset; // from between the front lights to the left one
+    GmVec3 ProjectorOffset; // from the middle between the front lights to the left one
 
     std::array<GmVec3, kZoneCount> DamageZonePoints;
     GmIso4 SideLocations[2]; // right, left

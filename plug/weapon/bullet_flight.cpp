@@ -3,12 +3,12 @@
 
 namespace {
 
-// The time, less what drag has taken of it: how far a start velocity of 1 carries, and how fast an acceleration of 1
-// makes a bullet.
+// Returns the time, less what drag has taken of it. That is how far a start velocity of 1 carries a bullet, and also
+// how fast an acceleration of 1 makes it.
 double SlowedTime(double drag, double time) { return drag == 0 ? time : -std::expm1(-drag * time) / drag; }
 
-// How far an acceleration of 1 carries. With little drag the two times cancel each other even in double precision, so
-// the beginning of the series stands in.
+// Returns how far an acceleration of 1 carries a bullet. With little drag, the two times are so nearly equal that their
+// difference is lost even in double precision. The beginning of the series is used instead.
 double SlowedFall(double drag, double time)
 {
     if (std::fabs(drag * time) < 1e-4) return time * time / 2 * (1 - drag * time / 3);

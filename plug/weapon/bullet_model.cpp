@@ -336,7 +336,7 @@ void CPlugBulletModel::OnCreate()
     EnsureSoundCurves();
 }
 
-// The crosshair of a tri-laser is put together from the sprites of its bitmap.
+// The crosshair of a tri-laser is put together from the sprites of its bitmap, so a bitmap without sprites is dropped.
 void CPlugBulletModel::OnArchiveRead()
 {
     if (BitmapCrosshairTriLaser && (!BitmapCrosshairTriLaser->Atlas || BitmapCrosshairTriLaser->Atlas->Sprites.empty()))

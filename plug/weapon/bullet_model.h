@@ -21,7 +21,8 @@ class CPlugBulletModel : public CMwNod {
     void OnCreate() override;
     void OnArchiveRead() override;
 
-    // Where a bullet is, so many seconds after it was fired; it points where it goes. A fixed one stays at its start.
+    // Returns where a bullet is, `time` seconds after it was fired. The bullet points forward along its path, even
+    // while it comes back. A fixed one stays at `start`.
     struct SFlightState {
         GmIso4 Location;
         GmVec3 Velocity;

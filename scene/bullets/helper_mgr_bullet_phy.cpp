@@ -32,7 +32,7 @@ void DrawDetection(const CHmsCollZone& zone, u32 groupMask, const GmVec3& center
         lines.AddLine(contact.PointOnFirst, contact.PointOnSecond, contact.IsOnFace ? kBlack : kWhite);
 }
 
-// Now, and where it will be in 10 ms.
+// Draws a bullet where it is now, and where it will be in 10 ms.
 void DrawBullet(const SSceneBullet& bullet, u32 time, u32 groupMask, const CHmsCollZone* zone,
                 CPlugVisualIndexedLines& lines)
 {
@@ -71,7 +71,7 @@ void DrawAim(const CSceneMgrBulletPhy& bullets, const SSceneGun& gun, const CPlu
     if (aim) set.Lines1->AddLine(aim.Start, aim.End, isActor ? kGreen : kYellow);
 }
 
-// What the first gun points at.
+// Returns the distance from `gun` to what it points at, or the range if there is nothing.
 float MeasureDistance(const CHmsCollZone* zone, const SSceneGun& gun)
 {
     constexpr float kRange = 5000;

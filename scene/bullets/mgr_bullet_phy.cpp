@@ -24,7 +24,7 @@ template <class T> static T& Append(std::vector<std::unique_ptr<T>>& list)
     return element;
 }
 
-// The last one takes the place.
+// Moves the last element to the place of the removed one.
 template <class T> static void Remove(std::vector<std::unique_ptr<T>>& list, u32 index)
 {
     list.back()->Index = index;
@@ -131,7 +131,7 @@ SSceneAim CSceneMgrBulletPhy::AimTest(const CHmsCollZone& zone, const SSceneGun&
     if (LaserVsBullet && HitBullet(BulletCapsules, gun, model->BulletVsRadiusMargin, laser, nearest->Time, &aim))
         return aim;
 
-    // Shots that pass close to somebody are noticed: those of the last ray that meets nobody.
+    // Look for an actor that the shot passes closely, along the last ray that hits no actor.
     const auto missing = std::ranges::find_if_not(hits.rbegin(), hits.rend(), IsActor);
     if (missing != hits.rend()) {
         const GmVec3 way = rays[size_t(hits.rend() - missing - 1)].Displacement * std::min(missing->Time, 1.f);

@@ -10,26 +10,26 @@ struct SSceneGun;
 // A shot on its way.
 struct SSceneBullet {
     CMwNodRef<CPlugBulletModel> Model;
-    SSceneGun* Gun = nullptr; // that fired it; its end is the bullet's too
+    SSceneGun* Gun = nullptr; // the gun that fired it; RemoveGun removes the bullet too
     bool IsResting = false;
-    float TimeFactor = 1; // of the model's flight
+    float TimeFactor = 1; // by which the time of its flight is multiplied
     u32 SpawnTime = 0;
     GmVec3 Start, StartVelocity;
     u32 Index = 0; // among the manager's bullets
 };
 
-// The weapon of one body, which moves it.
+// The weapon of one body. The body moves it.
 struct SSceneGun {
     static constexpr u32 kNoTarget = 0x0FF00000;
 
-    u32 Id = 0; // follows from its owner's
+    u32 Id = 0; // computed from the id of its owner
     u32 UserValue = 0;
-    u8 ModelIndex = 0; // into the manager's models
-    GmIso4 Location;   // it aims along z
+    u8 ModelIndex = 0; // in the manager's BulletModels
+    GmIso4 Location;   // the gun aims along the z axis
     GmVec3 Velocity;
-    const SHmsCollItem* OwnerItem = nullptr; // which its shots pass
-    u32 BulletMask = 0;                      // bullets with one of these bits are none that its laser can hit
-    float Charge = 0;                        // 0 to 1: from the wide to the zoomed spread
+    const SHmsCollItem* OwnerItem = nullptr; // the item of its owner, which its shots pass
+    u32 BulletMask = 0;                      // its laser passes bullets whose Mask has one of these bits
+    float Charge = 0;                        // from 0, the wide spread of the laser, to 1, the zoomed one
     u32 SpearChargeDuration = 0;
     u32 LastShotTime = 0;
     u32 TargetId = kNoTarget;
@@ -37,7 +37,7 @@ struct SSceneGun {
     u32 Index = 0; // among the manager's guns
 };
 
-// The way of a bullet during a step, for lasers to hit.
+// The space through which a bullet moves during a step. Lasers can hit it.
 struct SSceneBulletCapsule {
     GmSegment Segment;
     float Radius = 0;
@@ -49,19 +49,20 @@ struct SSceneAim {
     explicit operator bool() const { return IsHit; }
 
     bool IsHit = false;
-    GmVec3 Start, End; // of the laser: its full range when it hits nothing
+    GmVec3 Start, End; // of the laser: End is at its full range unless it hits an item
     GmVec3 Point, Direction, Normal;
     ESurfaceId SurfaceId = {};
     u32 FaceIndex = 0;                  // on the item's surface
-    const SHmsCollItem* Item = nullptr; // none for a bullet
-    u32 BulletIndex = 0xFFFFFFFF;       // among the capsules
-    float BulletFraction = 0;           // how far along the capsule
+    const SHmsCollItem* Item = nullptr; // null if a bullet is hit
+    u32 BulletIndex = 0xFFFFFFFF;       // in BulletCapsules
+    float BulletFraction = 0;           // where on the capsule, from 0 to 1
 
-    const SHmsCollItem* NearMiss = nullptr; // the actor next to a ray, whether or not something is hit
+    const SHmsCollItem* NearMiss = nullptr; // an actor that one of the rays passes closely, even if IsHit is false
     float NearMissDistance = 0;
 };
 
-// The guns and bullets of a scene. Whoever plays with them fires, moves and ends the bullets.
+// The guns and bullets of a scene. The manager does not fire, move or end bullets by itself: the code that uses it
+// does.
 class CSceneMgrBulletPhy : public CMwNod {
     MW_CLASS(CSceneMgrBulletPhy, CMwNod)
 
@@ -69,22 +70,22 @@ class CSceneMgrBulletPhy : public CMwNod {
     template <class T> using List = std::vector<std::unique_ptr<T>>;
 
     SSceneGun& AddGun(u32 ownerId, u32 userValue = 0);
-    void RemoveGun(SSceneGun& gun); // and its bullets
+    void RemoveGun(SSceneGun& gun); // also removes its bullets
     SSceneBullet& AddBullet(SSceneGun& gun);
     void RemoveBullet(SSceneBullet& bullet);
-    void Reset(); // without bullets
+    void Reset(); // removes the bullets, and keeps the guns
     const List<SSceneGun>& GetGuns() const { return m_Guns; }
     const List<SSceneBullet>& GetBullets() const { return m_Bullets; }
 
-    CPlugBulletModel* GetModel(const SSceneGun& gun) const; // null beyond the models
-    // The three rays of a laser, which part from each other on their way.
+    CPlugBulletModel* GetModel(const SSceneGun& gun) const; // null if there is no such model
+    // Returns the three rays of a laser, which start at one point and spread.
     static std::array<SGmRay, 3> GetRays(const CPlugBulletModel& model, const SSceneGun& gun);
     SSceneAim AimTest(const CHmsCollZone& zone, const SSceneGun& gun) const;
 
     CMwNodRef<CMwRefBuffer> BulletModels = new CMwRefBuffer(ClassIdOf<CPlugBulletModel>);
     u32 BulletRemovalDelay = 300; // in milliseconds
     bool LaserVsBullet = false;
-    u32 GunGroupMask = 0xFFFF, BulletGroupMask = 0xFFFF; // what laser rays and bullets meet
+    u32 GunGroupMask = 0xFFFF, BulletGroupMask = 0xFFFF; // collision groups that laser rays and bullets can hit
     std::vector<SSceneBulletCapsule> BulletCapsules;     // of this step
 
 private:

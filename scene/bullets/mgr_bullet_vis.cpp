@@ -16,7 +16,8 @@ float SecondsFrom(u32 start, u32 time) { return std::max(float(s32(time - start)
 
 GmVec4 BeamColor(u8 hue, float strength) { return { ParticleGetHueCode(float(hue) / 255).r, 0, 0, strength }; }
 
-// When a bullet that has just been fired is far enough from the eye.
+// Returns the time from which a bullet is shown. A bullet that has just been fired is hidden until it has flown
+// HiddenDist.
 u32 GetShownFrom(const SSceneBulletState& state, const CPlugBulletModel& model)
 {
     const float speed = Length(state.StartVelocity);
@@ -36,7 +37,8 @@ void CSceneMgrBulletVis::SetModels(std::vector<CMwNodRef<CPlugBulletModel>> mode
     if (GetScene()) SetParticles(GetScene()->GetManager<CSceneMgrParticle>());
 }
 
-// The models' particles are there before the first shot. All that is shown goes with the manager that shows it.
+// Registers the particles of the models with `particles`, so that they exist before the first shot. If the manager
+// changes, everything that is shown is removed, because the old manager shows it.
 void CSceneMgrBulletVis::SetParticles(CSceneMgrParticle* particles)
 {
     if (particles == m_Particles.Get()) return;
@@ -133,7 +135,7 @@ GmVec3 CSceneMgrBulletVis::GetOffset(const SSceneShotId& shot, const CPlugBullet
     return GmVec3(model.VisualOffsetFirstPerson).RotateByQuat(owner->Orientation);
 }
 
-// Of two states of a gun the first one counts, unless the other one knows better where it is.
+// If Guns holds several states of one gun, the last one with a location counts, or else the first one.
 void CSceneMgrBulletVis::LinkGuns()
 {
     for (const SSceneGunState& state : Guns) {
@@ -178,7 +180,7 @@ void CSceneMgrBulletVis::CreateBullet(SBulletVis& bullet, const CPlugBulletModel
     bullet.Trail = &m_Particles->CreateEmitterInstance(*model.ParticleModelAlive);
     if (!model.WarmUp || !IsTimeReached(time, state.FireTime)) return;
 
-    // What it has left behind by now, as far as that can still be seen.
+    // Create the trail that the bullet has left so far, as far as it can still be seen.
     constexpr u32 kStep = 50, kLongest = 60'000;
     const u32 age = time - state.FireTime, oldest = std::min(ParticleToMs(model.LifeTime), kLongest);
     for (u32 after = age > oldest ? age - oldest : 0; after == 0 || after < age; after += kStep) {
@@ -220,7 +222,7 @@ void CSceneMgrBulletVis::PlaceBullet(SBulletVis& bullet, u32 time)
     PlaceSound(bullet, model, time);
 }
 
-// As loud and as high as the life that is left makes it.
+// Sets the volume and the pitch of a bullet's sound by the lifetime that is left.
 void CSceneMgrBulletVis::PlaceSound(const SBulletVis& bullet, const CPlugBulletModel& model, u32 time)
 {
     const SSceneBulletState& state = *bullet.State;

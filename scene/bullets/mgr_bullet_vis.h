@@ -5,8 +5,8 @@
 
 #include <map>
 
-// What the game tells of its weapons in each frame. The upper bits of an id are those of the gun, and four of the lower
-// ones its model.
+// These structures tell the state of the game's weapons in each frame. The upper bits of an Id name the gun, and four
+// of the lower bits its model.
 struct SSceneShotId {
     bool operator==(const SSceneShotId&) const = default;
     u32 GetGun() const { return Id & 0x0FFFF000; }
@@ -18,13 +18,14 @@ struct SSceneShotId {
 struct SSceneGunState : SSceneShotId {
     u8 Hue = 0;
     GmIso4 Location;
-    u32 SoundIndex = CHmsSoundSource::kNone; // who is heard
+    u32 SoundIndex = CHmsSoundSource::kNone; // the audio group of its sounds
 };
 struct SSceneBulletState : SSceneShotId {
-    u8 FlightModel = 0; // whose way it takes
+    u8 FlightModel = 0; // the index of the model that determines its path
     bool HasEnded = false, IsResting = false;
     u32 FireTime = 0;
-    u32 StartTime = 0; // of its present way: since the last impact, or when it ended
+    // The start of its present path, which the last impact may have begun. If HasEnded, the time at which it ended.
+    u32 StartTime = 0;
     GmVec3 Start, StartVelocity;
     float TimeFactor = 1;
 };
@@ -38,14 +39,15 @@ struct SSceneShotEvent : SSceneShotId {
     GmVec3 Vector, Normal;
     ESurfaceId SurfaceId = {};
 };
-// From where a character's body shoots to where its weapon is seen.
+// The offset from the point from which a character shoots to the weapon that is seen.
 struct SSceneOwnerOffset {
     u8 Owner = 0;
     GmVec3 Offset;
     GmQuat Orientation;
 };
 
-// Lets the shots of a frame be seen and heard: bullets have trails and sounds for as long as they are listed.
+// Shows the shots of a frame and plays their sounds. A bullet has its trail and its sound for as long as it is in
+// Bullets.
 class CSceneMgrBulletVis : public CSceneManager {
     MW_CLASS(CSceneMgrBulletVis, CSceneManager)
 
@@ -65,8 +67,8 @@ class CSceneMgrBulletVis : public CSceneManager {
 
 private:
     struct SGunVis {
-        std::shared_ptr<GmIso4> Location = std::make_shared<GmIso4>(); // which its sounds follow
-        const SSceneGunState* State = nullptr;                         // during the update
+        std::shared_ptr<GmIso4> Location = std::make_shared<GmIso4>(); // its sounds follow this place
+        const SSceneGunState* State = nullptr;                         // null except during Update
     };
     struct SBulletVis {
         SSceneParticleEmitter* Trail = nullptr;
@@ -103,7 +105,7 @@ private:
 
     std::vector<CMwNodRef<CPlugBulletModel>> m_Models;
     std::vector<CMwId> m_ModelIds;
-    CMwNodRef<CSceneMgrParticle> m_Particles; // which knows the models
+    CMwNodRef<CSceneMgrParticle> m_Particles; // in which the particles of the models are registered
     std::map<u32, SGunVis> m_Guns;
     std::map<u32, SBulletVis> m_Bullets;
     std::vector<SBeamVis> m_Beams;

@@ -5,9 +5,10 @@
 
 #include <algorithm>
 
-constexpr u32 kMaxSteps = 20000; // of a jump, whatever the model says
+constexpr u32 kMaxSteps = 20000; // of a simulated jump, so that it ends for any model
 
-// The value whose result comes near the wanted one. The upper bound grows until it reaches that.
+// Returns a value for which `getResult` comes near `wanted`, or 0 if none is found. `high` is doubled until its result
+// reaches `wanted`.
 template <class F> static float Solve(float high, float wanted, const F& getResult)
 {
     constexpr u32 kMaxDoublings = 32, kMaxHalvings = 1000;

@@ -5,34 +5,34 @@
 #include "plug/physics/surface_id.h"
 #include "scene/characters/trajectory.h"
 
-// Where launchers send characters, seen from the launcher.
+// The place to which a launcher sends characters, relative to the launcher.
 struct SCharJumpTarget {
     GmVec3 Offset;
     float Lift = 0;
 };
 
-// What follows from a model, worked out once: the speeds of its jumps, and the shapes that move.
+// Values that are computed once from a character model: the speeds of its jumps, and the shapes that move.
 struct SCharPhyPreset {
     static constexpr u32 kMaterialCount = u32(kSurfaceNames.size());
 
     void Derive(CPlugCharPhyModel& model, std::span<const SCharJumpTarget> targets, u32 stepMs);
 
-    float FallSpeedMax = 500; // after a fall from the greatest height that does no harm
+    float FallSpeedMax = 500; // after a fall from the model's FallHeightMax
     GmSurfRef MoveShape, GroundCheckShape, FootShape, WallJumpCheckShape, ClingCheckShape;
-    std::vector<float> JumpFrameFractions; // of the impulse, step by step
+    std::vector<float> JumpFrameFractions; // the parts of the impulse that the steps of a jump add
     CCurveRef JumpImpulseFromSpeed, JumpImpulseFromSpeedAir, LaserJumpImpulseFromSpeed;
     float DoubleJumpImpulse = 0;
     float WallJumpImpulseV = 0, WallJumpSpeedH = 0;
     float AttractorStartJumpImpulseV = 0, AttractorStartJumpSpeedH = 0, AttractorStopJumpImpulseV = 0;
     float WallJumpMaxValidAngleCos = 0;
     GmBoxAligned MoveBox;
-    std::array<CMwNodRef<CPlugCharPhyMaterial>, kMaterialCount> MaterialsById; // none without a model
+    std::array<CMwNodRef<CPlugCharPhyMaterial>, kMaterialCount> MaterialsById; // null without a model
     std::vector<SCharLaunch> JumpTargetSolutions;
     float MicroStaminaWishMoveDistMax = 0;
     CMwNodRef<CPlugCharPhyModel> Model;
 };
 
-// The least speeds that bring a character so high or so far; 0 where none does.
+// Finds the speeds that bring a character to a given height or distance. They are 0 if no speed does.
 class CCharJumpSolver {
 public:
     CCharJumpSolver(const CPlugCharPhyModel& model, u32 stepMs);

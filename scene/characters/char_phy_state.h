@@ -4,7 +4,7 @@
 
 class CClassicBuffer;
 
-// What a player asks of a character.
+// The input with which a player controls a character.
 struct SCharPhyInput {
     enum EFlag : u32 {
         kJump = 1 << 0,
@@ -30,7 +30,7 @@ inline GmVec3 GetLookDirection(float yaw, float pitch)
     return { std::cos(pitch) * std::sin(yaw), -std::sin(pitch), std::cos(pitch) * std::cos(yaw) };
 }
 
-// How a character moves. Recordings hold the numbers.
+// The ways in which a character moves. Recordings contain their numbers.
 // clang-format off
 #define CHAR_PHY_STATES(X) \
     X(Walk) X(SlideNoControl) X(Fall) X(Fly) X(DeactivatedShot) X(Climb) X(Swim) X(Crouch) X(Jump) X(DoubleJump) \
@@ -52,7 +52,7 @@ inline const char* GetCharPhyStateName(u32 state)
     return state < kCharPhyStateCount ? kCharPhyStateNames[state] : "";
 }
 
-// A character as the simulation left it. Times are those of its clock, in milliseconds.
+// The state of a character after a step of the simulation. Times are those of the simulation's clock, in milliseconds.
 struct SCharPhyState {
     enum EFlag : u32 { kRushing = 1 << 0, kUnderground = 1 << 1, kAttractor = 1 << 24 };
 
@@ -67,20 +67,21 @@ struct SCharPhyState {
     u8 StaminaLevel = 0;
     float TurboVal = 0;
     GmVec3 SurfaceNormal{ 0, 1, 0 };
-    u32 Turbo = 0; // how long these last
+    u32 Turbo = 0; // this effect, SpeedUp and FreeWheeling last until these times
     float SpeedUpCoef = 1;
     u32 SpeedUp = 0, FreeWheeling = 0;
     u32 State = u32(ECharPhyState::Walk);
     u32 StateStartTime = 0;
-    u8 DiscontinuityCount = 0; // three bits: a change means that the character did not move there
+    // Three bits. If they change, the character was put at its new place, and did not move there.
+    u8 DiscontinuityCount = 0;
     u32 StateFlags = 0;
 };
 
-// What players tell each other of a character.
+// The input and the state of a character, as players send them to each other. Recordings contain them too.
 struct SCharPhyNetState {
     static constexpr u32 kVersion = 4;
 
-    // False when the stream ends within the state. The two oldest versions are passed over.
+    // Returns false if the stream ends within the state. States of the two oldest versions are skipped.
     bool Read(CClassicBuffer& stream, u32 version);
 
     SCharPhyInput Input;

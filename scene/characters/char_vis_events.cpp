@@ -47,15 +47,15 @@ enum ECharEvent : u32 {
     kCharEventCount
 };
 
-// What most events do.
+// The sound and the particles that an event causes, and the time that it sets.
 struct SNotice {
     CMwNodRef<CPlugSound> CModel::*Sound = nullptr;
     u32 SCharVisTimes::*Time = nullptr;
     CMwNodRef<CPlugParticleMaterialImpactModel> CModel::*Impact = nullptr;
     CMwNodRef<CPlugParticleEmitterModel> CModel::*Particles = nullptr;
-    CCurveRef CModel::*Volume = nullptr, CModel::*Pitch = nullptr; // from the speed
+    CCurveRef CModel::*Volume = nullptr, CModel::*Pitch = nullptr; // curves over the speed in km/h
     u32 Variant = CHmsSoundSource::kNone;                          // of the sound
-    bool IsPlaced = true;                                          // else it is heard everywhere
+    bool IsPlaced = true;                                          // at the character; else it is heard everywhere
 };
 
 const SNotice& GetNotice(u32 event)
@@ -115,7 +115,8 @@ bool IsFinite(const SSceneEvent& event)
 
 void AddHit(SCharVisInstance& instance, const SSceneEvent& event)
 {
-    const auto oldest = std::ranges::min_element(instance.HurtRing, {}, &SCharVisInstance::SHit::Time); // free first
+    // Free entries have time 0, and so are taken first.
+    const auto oldest = std::ranges::min_element(instance.HurtRing, {}, &SCharVisInstance::SHit::Time);
     *oldest = { std::max(event.Time, 1u), event.Vectors[0] };
 }
 
@@ -193,7 +194,7 @@ void CSceneMgrCharVis::ApplyEvent(SCharVisInstance& instance, const SSceneEvent&
     case kFire:
         instance.FireKind = event.Kind;
         if (SSceneParticleEmitter* emitter = instance.Emitters[SCharVisInstance::Weapon].Get()) {
-            const u32 now = GetScene()->GetTime(); // a flash of the frames before would not be seen any more
+            const u32 now = GetScene()->GetTime(); // not event.Time: a flash in earlier frames would not be seen
             emitter->SetActive(false, now);
             emitter->SetActive(true, now);
         }

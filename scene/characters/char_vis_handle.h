@@ -3,7 +3,8 @@
 #include "scene/characters/animation/skel_binding.h"
 #include "scene/objects/solid_vis.h"
 
-// The look of a character, shared by all who wear it: it keeps the sounds ready, and knows how to move the skeletons.
+// The look of a character, shared by all characters that have it. The handle keeps the sounds loaded, and holds the
+// bindings through which the skeletons are animated.
 class CSceneCharVisModelHandle : public CSceneObjectVisModelHandle {
     MW_CLASS(CSceneCharVisModelHandle, CSceneObjectVisModelHandle)
 
@@ -14,15 +15,16 @@ class CSceneCharVisModelHandle : public CSceneObjectVisModelHandle {
     CMwNod* GetModel() const override;
 
     CMwNodRef<CPlugCharVisModel> Model;
-    std::array<CMwNodRef<CSceneAnimFileSkelBinding>, kSkinCount> SkelBindings; // none without a body
+    // One for each skin, null if the skin has no body that can be animated.
+    std::array<CMwNodRef<CSceneAnimFileSkelBinding>, kSkinCount> SkelBindings;
 
 private:
     void LoadSounds();
 
-    std::vector<CMwNodRef<CPlugSound>> m_Sounds; // that it keeps ready, whatever an editor gives the model later
+    std::vector<CMwNodRef<CPlugSound>> m_Sounds; // the loaded ones, as an editor may give the model others later
 };
 
-// The handles of all scenes. They last as long as somebody holds them.
+// The handles of all scenes. A handle lasts as long as something refers to it.
 class CSceneGlobalMgrCharVis : public CMwNod {
     MW_CLASS(CSceneGlobalMgrCharVis, CMwNod)
 

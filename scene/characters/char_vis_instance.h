@@ -10,7 +10,7 @@ class CHmsSolidVisCst_Dynamic;
 class CSceneCharVisModelHandle;
 struct SCharVisModelEntry;
 
-// What the state of a character says about its look.
+// The part of a character's state that tells how it looks.
 struct SCharVisFlags {
     explicit SCharVisFlags(const SSceneCharVisState& state) : Word(state.VisFlags) {}
 
@@ -20,8 +20,8 @@ struct SCharVisFlags {
     bool IsEvolving() const { return Word & 1 << 4; }
     bool IsSpeaking() const { return Word & 1 << 5; }
     u32 GetSkin() const { return (Word >> 6 & 0xF) < 3 ? Word >> 6 & 0xF : 0; }
-    u32 GetGround() const { return (Word >> 10 & 0xFF) < 45 ? Word >> 10 & 0xFF : 0; } // its material
-    u32 GetLifeCounter() const { return Word >> 18 & 0xFF; } // another one: the character has started anew
+    u32 GetGround() const { return (Word >> 10 & 0xFF) < 45 ? Word >> 10 & 0xFF : 0; } // a surface id
+    u32 GetLifeCounter() const { return Word >> 18 & 0xFF; } // changes when the character starts anew
     u32 GetDisplayMode() const { return Word >> 28 & 7; }
 
     u32 Word;
@@ -31,7 +31,7 @@ inline bool IsDeactivated(u32 state)
     return state == u32(ECharPhyState::DeactivatedShot) || state == u32(ECharPhyState::Deactivated);
 }
 
-// How a character's own view sways, kicks and zooms, around its position.
+// How the view through a character's eyes sways, kicks and zooms, relative to the character's position.
 struct SCharVisViewOffset {
     GmVec3 Pos;
     float Pitch = 0, Yaw = 0, Roll = 0, Fov = 80, Scale = 1;
@@ -42,18 +42,18 @@ struct SCharVisTimes {
     u32 Jump = 0, Land = 0, Hurt = 0, Fire = 0, Taunt = 0, PointTo = 0;
 };
 
-// A character that a scene shows. Whoever moves it writes its state, between the frames.
+// A character that a scene shows. The code that moves the character writes State before CSceneMgrCharVis::UpdateSim.
 struct SCharVisInstance {
     enum ESound { Breathe, EvolutionInProgress, Gliding, Swimming, Attractor, SlideSurf, kSoundCount };
     enum EEmitter { Evolution, Weapon, DeactivatedShot, Deactivated, kEmitterCount };
     struct SHit {
-        u32 Time = 0; // 0: free
+        u32 Time = 0; // 0 if the entry is free
         GmVec3 Direction;
     };
 
     explicit SCharVisInstance(CSceneMobil& mobil);
     u32 GetSkin() const { return SCharVisFlags(State).GetSkin(); }
-    const GmIso4* GetJoint(u16 joint) const; // where it is, seen from the character; null for none
+    const GmIso4* GetJoint(u16 joint) const; // relative to the character; null if there is no such joint
     SAnimChar* GetAnimLink() const { return AnimManager ? AnimLink : nullptr; }
     void ReleaseAnimLink();
 
@@ -63,15 +63,16 @@ struct SCharVisInstance {
     CMwNodRef<CSceneCharVisModelHandle> ModelHandle;
     CMwNodRef<CPlugCharPhyModel> PhyModel;
     SCharVisModelEntry* Entry = nullptr;
-    u32 Slot = 0xFFFFFFFF; // among the players, and among what the audio engine tells apart
-    SSceneVisItemFlags Display = { .HasOcclusion = true, .HasShadow = true }; // while it is visible
+    u32 Slot = 0xFFFFFFFF; // its audio group
+    // HasOcclusion and HasShadow only count while the character is visible.
+    SSceneVisItemFlags Display = { .HasOcclusion = true, .HasShadow = true };
     bool IsShown = true;
-    bool IsLookSuppressed = false, HasTacticalLight = false; // as the game says
+    bool IsLookSuppressed = false, HasTacticalLight = false; // set by the game
 
-    u32 VisualId = 0xFFFFFFFF; // in the zone
+    u32 VisualId = 0xFFFFFFFF; // of its visual in the zone
     CHmsSolidVisCst_Dynamic* VisCst = nullptr;
-    u32 Skin = 0xFFFFFFFF;                 // that the visual has
-    CMwNodLink<CSceneMgrAnim> AnimManager; // to which the link belongs
+    u32 Skin = 0xFFFFFFFF;                 // of the present visual
+    CMwNodLink<CSceneMgrAnim> AnimManager; // to which AnimLink belongs
     SAnimChar* AnimLink = nullptr;
     float VisMinY = 0, VisMaxY = 0;
 
@@ -83,15 +84,15 @@ struct SCharVisInstance {
     float SmoothedSpeed = 0, SmoothedStrafe = 0;
     float ImmersionDepth = 0;
 
-    float StepPhase = 0;   // of two steps: the left one at a half, the right one at the end
-    u32 BodySoundTime = 0; // of the last step, if it is still to come
+    float StepPhase = 0;   // through two steps: the left foot comes down at 0.5, the right one at 1
+    u32 BodySoundTime = 0; // when the body sound of the last step is due; 0 if none is
     u32 LastBodyVariant = 0, LastImpactVariant = 0, LastBreath = 0;
 
     SCharVisViewOffset View, PrevView;
-    float ViewBlend = 0; // from 1, the view before the last change of state, to 0
-    GmVec3 JointOffset;  // of the hand from the view
+    float ViewBlend = 0; // from 1, when State.State has just changed and PrevView is shown, to 0
+    GmVec3 JointOffset;  // from the view to the right hand
 
-    std::shared_ptr<SSceneBeam> AttractorVisual; // while it hangs on one
+    std::shared_ptr<SSceneBeam> AttractorVisual; // the beam to an attractor, null if there is none
     std::array<CCharSoundSlot, kSoundCount> Sounds;
     std::array<CCharEmitterSlot, kEmitterCount> Emitters;
     u32 ActiveIndex = 0; // in its manager's list

@@ -11,15 +11,16 @@ public:
     CCharSoundSlot(const CCharSoundSlot&) = delete;
     ~CCharSoundSlot() { Release(); }
 
-    // What and where: relative to the mobil.
+    // The sound, and its position relative to the mobil.
     struct SLoop {
         CPlugSound* Sound;
         CSceneMobil& Mobil;
-        u32 Index; // among the players
+        u32 Index; // its audio group
         GmVec3 Position;
-        bool IsPlaying = true; // at once
+        bool IsPlaying = true; // whether it starts at once
     };
-    CSceneSoundSource* Start(CSceneSoundManager* manager, const SLoop& loop); // or the one that is there; may be null
+    // Starts the sound, unless the slot has one already. Returns the source of the sound, which may be null.
+    CSceneSoundSource* Start(CSceneSoundManager* manager, const SLoop& loop);
     CSceneSoundSource* Get() const { return m_Source.Get(); }
     void Release();
 
@@ -27,7 +28,7 @@ private:
     CMwNodRef<CSceneSoundSource> m_Source;
 };
 
-// Likewise particles.
+// An emitter of particles that a character has for as long as something lasts.
 class CCharEmitterSlot {
 public:
     CCharEmitterSlot() = default;
@@ -39,6 +40,6 @@ public:
     void Release();
 
 private:
-    CMwNodLink<CSceneMgrParticle> m_Particles; // that own it
+    CMwNodLink<CSceneMgrParticle> m_Particles; // the manager that owns m_Emitter
     SSceneParticleEmitter* m_Emitter = nullptr;
 };

@@ -1,4 +1,4 @@
-// What a character is heard doing, and the particles that come with it.
+// The sounds of what characters do, such as steps and breath, and the particles that come with them.
 #include "core/commands/clock.h"
 #include "core/gm/gm_real.h"
 #include "plug/character/char_phy_model.h"
@@ -59,7 +59,7 @@ static CPlugSound* FindImpactSound(const CPlugParticleMaterialImpactModel& set, 
     return nullptr;
 }
 
-// Another recording than the last time, where there are several.
+// Chooses a variant of a sound that has several, if possible not the last one again.
 static u32 PickVariant(CPlugSound* sound, u32& last)
 {
     if (!sound || !sound->IsKindOf(ClassIdOf<CPlugSoundMulti>)) return CHmsSoundSource::kNone;
@@ -170,7 +170,7 @@ void CSceneMgrCharVis::UpdateLoops(SCharVisInstance& instance)
     }
 }
 
-// Who is not shown makes no sound, and leaves no trace.
+// Stops the sounds of a character that is not shown, and its particles except those of the weapon.
 void CSceneMgrCharVis::StopEffects(SCharVisInstance& instance)
 {
     for (u32 slot = 0; slot < SCharVisInstance::kSoundCount; ++slot)

@@ -1,4 +1,4 @@
-// What a character sees itself: the view sways with its steps, and jumps, hits and shots kick it.
+// The view through a character's eyes: it sways with the steps, and jumps, hits and shots kick it.
 #include "core/gm/gm_motion.h"
 #include "plug/character/char_phy_model.h"
 #include "plug/character/char_phy_recoil_model.h"
@@ -9,7 +9,7 @@
 
 using EState = ECharPhyState;
 
-// Rises fast and falls slowly, from 0 to 1 and back over a duration.
+// Returns a value that rises fast from 0 to 1, and falls slowly back to 0 at the end of `duration`.
 static float GetPulse(u32 age, u32 duration)
 {
     constexpr float kTop = 0.15f;

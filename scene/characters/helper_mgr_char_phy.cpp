@@ -42,7 +42,7 @@ void CSceneHelperMgrCharPhy::DisableAll()
                  .HelpersDisplayScale = Switches.HelpersDisplayScale };
 }
 
-// The solid things around a character.
+// Draws the boxes of the collision items around a character.
 static void DrawCollisions(const CHmsCollZone& zone, const SCharPhyRecord& record, CPlugVisualIndexedLines& lines)
 {
     const GmBoxAligned around = { record.State.Pos + GmVec3{ 0, 1, 0 }, { 1, 1, 1 } };

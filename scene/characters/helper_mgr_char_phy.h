@@ -10,9 +10,9 @@ class CSceneHelperMgrCharPhy : public CSceneHelperMgr {
 
     bool CanShow(const CScene& scene) const override;
     void Draw(CScene& scene, const SSceneHelperDrawSet& overlay, const SSceneHelperDrawSet& inScene) override;
-    bool NextMode() { return NextPreset(), Preset != None; } // false: it begins anew
+    bool NextMode() { return NextPreset(), Preset != None; } // false after the last page
 
-// With what they are at first.
+// The switches, with their initial values.
 // clang-format off
 #define CHAR_PHY_SWITCHES(X) \
     X(PlayerCollisionTriangles, true) X(Curves, true) X(Inputs, true) X(Vel, false) X(WishMove, true) \

@@ -8,7 +8,7 @@ struct SHmsCollItem;
 
 // A character that the simulation moves.
 struct SCharPhyRecord {
-    // What the stick asked for in the last steps, the newest at the head: 0 to 255 stand for -1 to 1.
+    // The player's inputs in the last steps: 0 to 255 stand for -1 to 1. Head is the place after the newest one.
     struct SWishMoves {
         static constexpr u32 kCount = 200;
         struct SWish {
@@ -33,24 +33,25 @@ struct SCharPhyRecord {
     SWishMoves WishMoveHistory;
 };
 
-// The characters of a scene as bodies that move: what their models come to, and the state of each. The game moves them.
+// The characters of a scene as physical bodies: the values that follow from their models, and a record for each
+// character. The manager does not move them: the game does.
 class CSceneMgrCharPhy : public CMwNod {
     MW_CLASS(CSceneMgrCharPhy, CMwNod)
 
     static constexpr u32 kMaxRecords = 50;
 
-    // The first two words are the game's; groups count from 1.
+    // Words are for the game to use. Groups count from 1.
     struct SCollisionParams {
         u32 Words[2] = {};
         u32 GroupA = 0, GroupB = 0;
-        u32 GroupMaskA = 0, GroupMaskB = 0; // found by Init
+        u32 GroupMaskA = 0, GroupMaskB = 0; // set by Init
         bool PvPCollisions = true;
     };
     struct SInit {
-        CMwRefBuffer* Library = nullptr; // of lists: the versions of each model
+        CMwRefBuffer* Library = nullptr; // one list for each model, with its versions
         CHmsCollZone* CollZone = nullptr;
         SCollisionParams Collision = {};
-        std::span<const GmVec3> Spheres = {}; // of radius 1, that stand in the zone for good
+        std::span<const GmVec3> Spheres = {}; // centres of static spheres of radius 1 in CollZone
         u32 StepMs = 25;
         std::span<const SCharJumpTarget> JumpTargets = {};
         CFastString ServerVersionBuild = {};
@@ -60,10 +61,11 @@ class CSceneMgrCharPhy : public CMwNod {
     void Init(const SInit& init);
     void Shutdown();
     void BuildPresets();
-    // Servers of other builds play by the versions of their time. Null for an entry that holds no model.
+    // Returns the version of a model that a server of the given build uses, because older builds had other models.
+    // Returns null if `entry` holds no model.
     static CPlugCharPhyModel* SelectModelVersion(const CFastString& build, bool useLatest, const CMwRefBuffer& entry);
 
-    SCharPhyRecord* CreateRecord(); // null once there are enough
+    SCharPhyRecord* CreateRecord(); // null if there are kMaxRecords already
     void DestroyRecord(SCharPhyRecord*& record);
     const std::vector<std::unique_ptr<SCharPhyRecord>>& GetRecords() const { return m_Records; }
 

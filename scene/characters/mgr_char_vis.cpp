@@ -171,7 +171,8 @@ void CSceneMgrCharVis::ReleaseModelEntry(const CSceneCharVisModelHandle& handle)
 void CSceneMgrCharVis::SetCinematicLibrary(CPlugAnimFile* library)
 {
     CinematicLibrary = library;
-    for (CPlugAnimFile* bound : { static_cast<CPlugAnimFile*>(nullptr), library }) { // a binding that is held is old
+    // First null, because a binding that is still held would be found again, without the new clips.
+    for (CPlugAnimFile* bound : { static_cast<CPlugAnimFile*>(nullptr), library }) {
         for (const std::unique_ptr<SCharVisModelEntry>& entry : m_ModelEntries) entry->BindCinematics(bound);
         for (const std::unique_ptr<SCharVisInstance>& instance : m_Instances)
             if (SAnimChar* link = instance->GetAnimLink())
@@ -262,7 +263,8 @@ void CSceneMgrCharVis::ResetEffects(SCharVisInstance& instance)
     instance.View = instance.PrevView = ComputeViewOffset(instance, 0, GetScene()->GetTime());
 }
 
-// Whether a body can be in that state at all: larger numbers are none after a few steps of arithmetic.
+// Returns whether a character can be in that state at all. Larger numbers would become invalid after a few
+// computations.
 static bool IsSensible(const SSceneCharVisState& state)
 {
     constexpr float kFar = 1e6f, kMuch = 1000;
@@ -282,7 +284,8 @@ void CSceneMgrCharVis::UpdateSim()
         entry->Lights->Columns.clear();
     }
     for (const std::unique_ptr<SCharVisInstance>& instance : m_Instances) {
-        if (!IsSensible(instance->State)) instance->State = instance->Previous; // from another player
+        // A state from another player can hold anything.
+        if (!IsSensible(instance->State)) instance->State = instance->Previous;
         UpdateInstance(*instance, now, dt);
         instance->Previous = instance->State;
         std::erase_if(instance->RecentEvents, [now](const SSceneEvent& event) { return now - event.Time > 1000; });
@@ -305,7 +308,7 @@ void CSceneMgrCharVis::UpdateSim()
     }
 }
 
-// Smoothed over a period, whatever the length of the frame.
+// Returns `value`, moved towards `target` and smoothed over `period` at any length of the frame.
 static float Smooth(float value, float target, float period, float dt)
 {
     return dt + period > 0 ? (target * dt + value * period) / (dt + period) : value;
@@ -351,7 +354,7 @@ void CSceneMgrCharVis::UpdateInstance(SCharVisInstance& instance, u32 now, float
 static GmColor GetHueColor(float hue) { return GmColor().SetRgbFromHsv({ ClampReal(hue, 0, 1), 1, 1 }); }
 static GmColor operator*(const GmColor& color, float k) { return { color.r * k, color.g * k, color.b * k }; }
 
-// All colours of teams seem equally bright.
+// Returns the factor that makes the colours of all teams seem equally bright.
 static float GetTeamGain(const GmColor& color) { return 0.27f / (0.5f * color.g + 0.27f * color.r + 0.12f * color.b); }
 
 void CSceneMgrCharVis::UpdateLook(SCharVisInstance& instance, u32 now)
@@ -456,7 +459,8 @@ static const GmIso4* FindHand(const SCharVisInstance& instance)
     return player ? instance.GetJoint(player->Evolutions[instance.Skin].RightHandJoint) : nullptr;
 }
 
-// From the hand; who sees with the character's eyes sees it start at the rim of the picture, or not at all.
+// Lets the beam start at the hand. For a camera that looks through the character's eyes, the beam starts in the picture
+// or close to its edge, or is hidden.
 void CSceneMgrCharVis::PlaceAttractor(SCharVisInstance& instance) const
 {
     const SSceneCharVisState& state = instance.State;

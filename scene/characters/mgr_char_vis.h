@@ -6,7 +6,7 @@
 
 class CSceneMgrAnim;
 
-// What a scene holds of a look for all who wear it there.
+// What a scene keeps for one look, and shares between all characters that have it.
 struct SCharVisModelEntry {
     SCharVisModelEntry(CSceneCharVisModelHandle& handle, CHmsZone* zone, CSceneMgrParticle* particles);
     SCharVisModelEntry(const SCharVisModelEntry&) = delete;
@@ -21,29 +21,29 @@ struct SCharVisModelEntry {
 private:
     template <class F> void ForEachEmitterModel(const F& use) const;
 
-    // Where the models are known, as long as these last.
+    // The zone and the particle manager with which the models are registered. Both may end before this entry.
     const CMwNodLink<CHmsZone> m_Zone;
     const CMwNodLink<CSceneMgrParticle> m_Particles;
 };
 
-const char* GetCharNoticeName(u32 event); // of those that happen somewhere; null for the others
+const char* GetCharNoticeName(u32 event); // null for events that the debug view does not list
 
-// Shows the characters of a scene: their bodies, sounds and particles, and what they see themselves. In each frame the
-// game tells their states, and what happened to them.
+// Shows the characters of a scene: their bodies, sounds and particles, and the view through their eyes. In each frame
+// the game sets their states, and adds the events that happened to them.
 class CSceneMgrCharVis : public CSceneManager {
     MW_CLASS(CSceneMgrCharVis, CSceneManager)
 
     ~CSceneMgrCharVis() override;
     void Detach() override;
 
-    // The state says how it looks at first. The mobil is in the scene while the instance lasts.
+    // `state` decides how the character looks at first. `mobil` must be in the scene while the instance lasts.
     SCharVisInstance* CreateInstance(CSceneCharVisModelHandle& handle, const SSceneCharVisState& state, u32 slot,
                                      CPlugCharPhyModel* phyModel, CSceneMobil& mobil);
     void RemoveInstance(SCharVisInstance*& instance);
     void ResetEffects(SCharVisInstance& instance);
     std::span<const std::unique_ptr<SCharVisInstance>> GetInstances() const { return m_Instances; }
 
-    // Whoever keeps a look ready between its characters holds it here.
+    // Keeps a look ready, even while no character has it, until ReleaseModelEntry has been called as often.
     SCharVisModelEntry& AddModelEntry(CSceneCharVisModelHandle& handle);
     void ReleaseModelEntry(const CSceneCharVisModelHandle& handle);
 
@@ -53,9 +53,9 @@ class CSceneMgrCharVis : public CSceneManager {
         CMwNodRef<CPlugParticleEmitterModel> Emitter;
     };
     void SetWeapons(std::vector<SWeapon> weapons);
-    void SetCinematicLibrary(CPlugAnimFile* library); // whose clips states can name
+    void SetCinematicLibrary(CPlugAnimFile* library); // states can name its clips
 
-    // Between two frames, too: the next one to be shown has it.
+    // Can also be called between two frames: the event then belongs to the next one.
     void PostEvent(const SSceneEvent& event) { m_PostedEvents.push_back(event); }
 
     void BeginFrame() override { Events.Events.clear(); }
@@ -65,7 +65,7 @@ class CSceneMgrCharVis : public CSceneManager {
 
     SCharVisViewOffset ComputeViewOffset(const SCharVisInstance& instance, float halfStepPhase, u32 now) const;
 
-    u32 LodMaxVert = 0;                                              // of a body; 0: as many as it has
+    u32 LodMaxVert = 0; // the most vertices that a body is shown with; 0 for no limit
     SSceneTypedEventList Events{ SSceneTypedEventList::Characters }; // of this frame
 
 private:
@@ -86,7 +86,7 @@ private:
 
     // char_vis_sounds.cpp
     struct SStepCurves;
-    float UpdateSteps(SCharVisInstance& instance, u32 now, float dt); // answers the phase of the half step
+    float UpdateSteps(SCharVisInstance& instance, u32 now, float dt); // returns the progress of the present step
     void PlayStep(SCharVisInstance& instance, const SStepCurves& curves, bool isLeft, u32 now);
     void PlayBodySound(SCharVisInstance& instance, const SStepCurves& curves);
     void UpdateLoops(SCharVisInstance& instance);

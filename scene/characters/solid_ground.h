@@ -2,6 +2,7 @@
 
 #include "hms/physics/coll_zone.h"
 
-// What characters stand on, fly against and cannot look through: the map, but neither bodies nor what moves.
+// The solid parts of the map: characters stand on them, fly against them and cannot look through them. Bodies and
+// moving items are not among them.
 inline constexpr SHmsCollFilter kSolidGround = { .GroupMask = SHmsCollItem::MaskOfGroup(4),
                                                  .Categories = SHmsCollFilter::kStatic };

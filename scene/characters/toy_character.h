@@ -8,17 +8,18 @@ class CClassicBuffer;
 class CSceneMgrCharVis;
 struct SCharVisInstance;
 
-// A character among the objects of a scene. It is where its visuals are, which the scene's manager shows.
+// A character as an object of a scene. It is at the place of its visuals, which CSceneMgrCharVis shows.
 class CSceneToyCharacter : public CSceneToy {
     MW_CLASS(CSceneToyCharacter, CSceneToy)
 
-    SCharVisInstance* GetCharVis() const;                                  // null out of a scene
-    void SetCharVis(CSceneMgrCharVis& manager, SCharVisInstance* charVis); // for who does not leave it to the toy
+    SCharVisInstance* GetCharVis() const; // null if no scene shows it
+    // For code that creates the visuals instead of the toy, see AutoCharVis.
+    void SetCharVis(CSceneMgrCharVis& manager, SCharVisInstance* charVis);
 
     GmVec3 GetVisVelocity() const override;
     GmIso4 GetViewLocation() const override;
     GmIso4 GetAimLocation() const; // where it stands, turned to where it looks
-    // Two samples of a recording, which hold nothing that the visuals need. False when one is cut.
+    // Reads two samples of a recording. They contain nothing that the visuals need. Returns false if one is cut off.
     static bool ReadState(CClassicBuffer& first, CClassicBuffer& second, u32 version);
 
     const GmIso4* GetLocationPtr(const CSceneSector* sector = nullptr) const override;
@@ -27,14 +28,14 @@ class CSceneToyCharacter : public CSceneToy {
     void GetBBox(GmBoxAligned* box) const override;
     void OnAddedToScene() override;
     void OnRemovedFromScene() override;
-    void SetIsVisible(bool) override {} // its manager shows it
+    void SetIsVisible(bool) override {} // CSceneMgrCharVis shows it
     bool GetIsVisible() const override { return false; }
     CMwNodRef<CSceneMobil> Duplicate(CFileBudget*) override { return nullptr; }
 
     CMwNodRef<CSceneCharVisModelHandle> CharVisModelHandle;
-    CMwNodRef<CMwRefBuffer> CharPhyModel; // its versions
-    bool AutoCharVis = true;              // makes its visuals itself
-    u32 CharVisSlot = 0xFFFFFFFF;         // among the players
+    CMwNodRef<CMwRefBuffer> CharPhyModel; // the versions of its model, of which the first is used
+    bool AutoCharVis = true;              // whether it creates its visuals itself
+    u32 CharVisSlot = 0xFFFFFFFF;         // its audio group; a new one if there is none
 
 private:
     CPlugCharPhyModel* GetPhyModel() const;

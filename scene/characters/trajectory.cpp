@@ -66,7 +66,7 @@ SCharAirForces ComputeAirForces(const SCharPhyInput& input, const GmVec3& airCon
 SCharTrajectory SimulateTrajectory(const CPlugCharPhyModel& model, const SCharPhyState& start, u32 durationMs,
                                    u32 stepMs, const CHmsCollZone* zone, const GmVec3* stopNormal)
 {
-    constexpr u32 kFreeMs = 100; // without any force
+    constexpr u32 kFreeMs = 100; // how long no force acts at the start
     stepMs = std::max(stepMs, 1u);
     const float dt = float(stepMs) * 0.001f;
     const u32 stepCount = durationMs / stepMs;
@@ -101,7 +101,7 @@ SCharLaunch SolveLaunch(const CPlugCharPhyModel& model, const GmVec3& target, fl
 {
     constexpr u32 kFlightMs = 10000, kMaxDoublings = 24;
     constexpr GmVec3 kUp = { 0, 1, 0 };
-    lift = lift >= 0.01f ? lift : 0.01f; // straight on, the path would lie in the plane where it ends
+    lift = lift >= 0.01f ? lift : 0.01f; // at 0, the path would lie in the plane that ends it
 
     GmVec3 way = target, launch = kUp, stopNormal;
     float distance = Length(target);

@@ -3,18 +3,18 @@
 #include "core/buffer.h"
 #include "scene/characters/char_phy_state.h"
 
-// How characters fly. Servers and players work out the same jumps: all of it goes by steps of a given length, in
-// 32-bit floats.
+// Computes how characters fly. All of it works in steps of a given length and in 32-bit floats, so that servers and
+// players get the same jumps.
 
 struct SWishMove {
     GmVec3 Direction;
-    float Length = 0; // a stick pushed into its corner has 1 too
+    float Length = 0; // at most 1, even if the stick is in a corner
 };
 SWishMove WishMoveWorld(float yaw, float pitch, float walk, float strafe);
 
 struct SCharAirForces {
     GmVec3 AirControl;
-    GmVec3 Total; // with that and the friction, but without gravity
+    GmVec3 Total; // air control and friction, but not gravity
 };
 SCharAirForces ComputeAirForces(const SCharPhyInput& input, const GmVec3& airControlVel, const CPlugCharPhyModel& model,
                                 float scale, const GmVec3& velocity);
@@ -23,8 +23,9 @@ struct SCharTrajectory {
     CFastBuffer<GmVec3> Positions, Velocities; // the start, then one for each step
     float Seconds = 0;
 };
-// Ends at the first static wall of the zone, and where it would cross the plane through its start that has the given
-// normal; with a normal of 0, at its highest point.
+// Simulates a flight of at most `durationMs`. It ends earlier at the first solid part of the map in `zone`, and where
+// it would cross the plane through its start that has the normal `stopNormal`. If that normal is 0, it ends at its
+// highest point.
 SCharTrajectory SimulateTrajectory(const CPlugCharPhyModel& model, const SCharPhyState& start, u32 durationMs,
                                    u32 stepMs, const CHmsCollZone* zone = nullptr, const GmVec3* stopNormal = nullptr);
 
@@ -32,6 +33,6 @@ struct SCharLaunch {
     GmVec3 Velocity;
     float Seconds = 0;
 };
-// What it takes to come to a target, seen from the start. The lift leads from straight on, 0, to straight up, 1. All 0
-// where no speed reaches the target.
+// Finds the velocity with which a character reaches `target`, which is relative to the start. `lift` turns the start
+// from straight towards the target, 0, to straight up, 1. Returns only zeros if no speed reaches the target.
 SCharLaunch SolveLaunch(const CPlugCharPhyModel& model, const GmVec3& target, float lift, u32 stepMs);

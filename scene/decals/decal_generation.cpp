@@ -28,7 +28,7 @@ bool CanCarryDecals(const CHmsItem& item)
            (item.DecalDensity || item.DecalSetMask);
 }
 
-// Those that the generator left without light take that of the nearest surface.
+// Gives decals that the generator left without light the light of the nearest surface.
 void FindLight(CHmsZone& zone, std::span<SDecalDrawItem> decals)
 {
     constexpr float kSearchDistance = 0.1f;

@@ -18,13 +18,14 @@ struct SGeneratedDecals {
 struct SDecalCarrier {
     CPlugSolid& Solid;
     GmIso4 Location;
-    GmScaleOffset2 LightMap; // from the solid's own coordinates
+    GmScaleOffset2 LightMap; // leads from the solid's own coordinates to the light map
     float Density;           // from 0 to 1
-    u64 SetMask;             // which sets it may have
+    u64 SetMask;             // the sets of decals that it may have
     GmVec3 BlockSize;
 };
-using FDecalGenerator = std::function<void(const SDecalCarrier&, SGeneratedDecals&)>; // adds to what is there
+using FDecalGenerator = std::function<void(const SDecalCarrier&, SGeneratedDecals&)>; // adds its decals to the lists
 
-// Waits for the next frame every 300 ms. When the scenery has changed meanwhile it begins anew.
+// Generates the decals of the scenery in the zone. Waits for the next frame every 300 ms, and begins anew if the
+// scenery has changed meanwhile.
 CMwRoutine CreateBitmapsDecalsLayer(CMwNodRef<CHmsZone> zone, FDecalGenerator generator, GmVec3 blockSize,
                                     SGeneratedDecals& decals);

@@ -19,7 +19,7 @@ namespace {
 
 constexpr float kSmallestCell = 0.001f;
 
-// What shares a cell and a model or bitmap, in the order of the first decal.
+// The decals that share a cell and a model or bitmap. Buckets are in the order of their first decals.
 template <class T> struct SBucket {
     GmNat3 Cell;
     CMwNod* Kind;
@@ -31,7 +31,7 @@ template <class T, class F, class G>
 std::vector<SBucket<T>> SortIntoBuckets(const SDecalLists<T>& lists, const SDecalGrid& grid, F getPosition, G getKind)
 {
     std::vector<SBucket<T>> buckets;
-    std::unordered_multimap<u64, size_t> places; // by a number that a few buckets may share
+    std::unordered_multimap<u64, size_t> places; // by a hash that several buckets may share
     for (const std::span<const T> list : lists)
         for (const T& decal : list) {
             CMwNod* const kind = getKind(decal);

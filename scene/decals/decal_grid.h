@@ -9,17 +9,19 @@ struct SDecalGrid {
     u32 CellCountX = 16, CellCountY = 8, CellCountZ = 16;
     GmVec3 Origin{ -512, -512, -512 };
 
-    GmNat3 GetCell(const GmVec3& position) const; // what lies outside, also below, is in the last one
+    // On each axis, what lies outside is in the last cell, also below the grid. Only what is less than a cell below it
+    // is in the first one.
+    GmNat3 GetCell(const GmVec3& position) const;
     GmBoxAligned GetCellBox(const GmNat3& cell) const;
 };
 
 // Decals from many owners, one list after the other.
 template <class T> using SDecalLists = std::vector<std::span<const T>>;
 
-// One array for each cell and model.
+// Returns one array for each cell and model.
 std::vector<CMwNodRef<CHmsDecalArray>> BuildDecalArrays(const SDecalLists<SPlugDecal2d>& lists, const SDecalGrid& grid);
 
-// Below the root a tree for each cell, and there at least one for each bitmap, with its largest sprites first.
-// Answers the cells.
+// Builds a tree for each cell below `root`, and in it at least one tree for each bitmap, with the largest sprites
+// first. Returns the cells.
 std::vector<GmNat3> BuildDecalSprites(CPlugTree& root, const SDecalLists<SDecalDrawItem>& lists,
                                       const SDecalGrid& grid);

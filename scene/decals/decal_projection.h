@@ -8,6 +8,6 @@ class CHmsZone;
 // The nearest surface of the scenery that a decal reaches.
 struct SDecalSurface {
     GmVec3 Position, Normal;
-    std::optional<GmVec2> LightMapUv; // none for one without baked light
+    std::optional<GmVec2> LightMapUv; // none if the surface has no baked light
 };
 std::optional<SDecalSurface> ProjectBitmapDecal(const CHmsZone& zone, const SBitmapDecal& decal);

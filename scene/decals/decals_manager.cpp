@@ -148,7 +148,8 @@ CMwRoutine CSceneDecalsManager::Draw()
 {
     const CMwNodRef<CSceneDecalsManager> held = this;
     m_Draw2d.DrawnCount = m_Draw3d.DrawnCount = DiscardCount3d = 0;
-    if (m_Groups[SDecalLayer::Static].IsDirty) LogCurrentMemoryStatus("Before DrawDecals"); // the other changes often
+    // Only for the static group, because the dynamic one changes often.
+    if (m_Groups[SDecalLayer::Static].IsDirty) LogCurrentMemoryStatus("Before DrawDecals");
     for (u32 group = 0; group < m_Groups.size(); ++group) co_await DrawGroup(SDecalLayer::EGroup(group));
     if (!Decal3dMobil) co_return;
     CPlugTree& root = *Decal3dMobil->GetTree();
@@ -199,7 +200,7 @@ CMwRoutine CSceneDecalsManager::DrawGroup(SDecalLayer::EGroup group)
     SGeneratedDecals generated;
     if (group == SDecalLayer::Static && m_Lightmap == Valid && Generator && m_Zone)
         co_await CreateBitmapsDecalsLayer(m_Zone.Get(), Generator, BlockSize, generated);
-    if (m_Lightmap != Valid) generated = {};   // scenery has left meanwhile
+    if (m_Lightmap != Valid) generated = {};   // the light may have become invalid meanwhile
     if (Decal3dMobil) Build(group, generated); // else the manager ended meanwhile
 }
 
@@ -236,7 +237,7 @@ void CSceneDecalsManager::ReplaceArrays(SDecalLayer::EGroup group, std::vector<C
     std::vector<CMwNodRef<CHmsDecalArray>>& present = m_Groups[group].Arrays;
     if (CHmsZone* zone = m_Zone.Get()) {
         auto& listed = group == SDecalLayer::Static ? zone->StaticDecalArrays : zone->DynamicDecalArrays;
-        std::unordered_set<const CHmsDecalArray*> ours; // there may be one for each cell and model
+        std::unordered_set<const CHmsDecalArray*> ours; // a set, because there may be one for each cell and model
         for (const auto& array : present) ours.insert(array.Get());
         std::erase_if(listed, [&ours](const auto& each) { return ours.contains(each.Get()); });
         for (const auto& array : arrays) listed.emplace_back(array.Get());

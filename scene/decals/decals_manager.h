@@ -9,8 +9,8 @@
 
 #include <map>
 
-// Draws the decals of a scene: the flat ones by the zone's arrays, the others as sprites of a mobil. Whoever changes
-// some calls Draw afterwards, which builds anew what has changed.
+// Draws the decals of a scene: the flat ones by the zone's arrays, the others as sprites of a mobil. Code that changes
+// decals calls Draw afterwards, which rebuilds what has changed.
 class CSceneDecalsManager : public CSceneManager {
     MW_CLASS(CSceneDecalsManager, CSceneManager)
 
@@ -22,7 +22,7 @@ class CSceneDecalsManager : public CSceneManager {
     void OnObjectRemoved(CSceneMobil& mobil) override;
     void SetGrid(const SDecalGrid& grid) { m_Draw2d.Grid = m_Draw3d.Grid = grid; }
 
-    // Layers belong to their callers, and may outlive the manager.
+    // Layers belong to the code that creates them, and may outlive the manager.
     std::unique_ptr<SDecalLayer> CreateLayer(s32 priority);
     void AddLayer(SDecalLayer& layer);
     void RemoveLayer(SDecalLayer& layer);
@@ -30,7 +30,7 @@ class CSceneDecalsManager : public CSceneManager {
     void Invalidate(SDecalLayer::EGroup group) { m_Groups[group].IsDirty = true; }
     void InvalidateAll();
 
-    // At first as the display settings want it.
+    // At first, the display settings decide whether decals are enabled.
     void SetEnableDecals2d(bool isEnabled) { SetEnabled(m_Draw2d, isEnabled); }
     void SetEnableDecals3d(bool isEnabled) { SetEnabled(m_Draw3d, isEnabled); }
     bool GetIsVisible() const;
@@ -39,13 +39,13 @@ class CSceneDecalsManager : public CSceneManager {
 
     CMwRoutine Draw();
     void DrawSync();
-    // To be called when the light of the map has been computed: decals are lit like what they lie on. Those that come
-    // from the materials are there only while it is valid.
+    // To be called when the light of the map has been computed, because decals are lit like the surfaces on which they
+    // lie. Decals that come from the materials exist only while this light is valid.
     CMwRoutine OnLightmapChange();
     void SetLightmapValid() { SetLightmapState(Valid); }
     void SetLightmapInvalid() { SetLightmapState(Invalid); }
 
-    FDecalGenerator Generator; // of decals from the materials of the scenery; without one there are none
+    FDecalGenerator Generator; // makes decals from the materials of the scenery; without it there are none
     GmVec3 BlockSize;          // of the map, for the generator
 
 private:
@@ -73,12 +73,12 @@ private:
 
     CMwNodLink<CHmsZone> m_Zone;
     CMwNodRef<CSceneMobil> Decal3dMobil;
-    std::multimap<s32, SDecalLayer*> m_Layers; // of equal priority as they came
+    std::multimap<s32, SDecalLayer*> m_Layers; // layers of equal priority are in the order in which they were added
     std::array<SGroup, SDecalLayer::kGroupCount> m_Groups;
     SDrawParams m_Draw2d, m_Draw3d;
     u32 DiscardCount3d = 0;
-    bool ShowOverflows = false; // the cells with sprites
-    bool EdShowHelpers = false; // a box around each decal
+    bool ShowOverflows = false; // shows the cells that have sprites
+    bool EdShowHelpers = false; // shows a box around each decal
     std::unique_ptr<CSceneHelperDrawer> m_HelperDrawer;
     ELightmap m_Lightmap = Unknown;
 };

@@ -15,7 +15,7 @@ constexpr u32 kNoModel = 0xFFFFFFFF;
 constexpr std::u16string_view kNoFile = u"<?}";
 const CFastStringInt kDataDrive = u":data:\\";
 
-// Stands in for a model whose file is missing, and keeps its name for those who have it.
+// Stands in for a model whose file is missing, and keeps the file's name for players who have the file.
 struct CMissingDecalModel : CPlugDecalModel {
     explicit CMissingDecalModel(CFastStringInt path) : Path(std::move(path))
     {
@@ -32,7 +32,7 @@ CFastStringInt GetModelPath(const CPlugDecalModel* model, const CSystemFids& fol
     if (!model || !model->Fid) return CFastStringInt(kNoFile);
     CFastStringInt path;
     if (model->Fid->GetRelativePath(folder, &path)) return path;
-    CSystemFids* drive = nullptr; // older maps name some from there on
+    CSystemFids* drive = nullptr; // older maps name some files from the data drive on
     const CSystemEngine* const system = CSystemEngine::s_Instance;
     const bool isThere = system && system->ResolveDrivePath(kDataDrive, &drive, &path) && drive &&
                          model->Fid->GetRelativePath(*drive, &path);

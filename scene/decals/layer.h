@@ -8,12 +8,12 @@ class CClassicBuffer;
 class CSceneDecalsManager;
 class CSystemFids;
 
-// A decal that somebody has put on the map. With a picture for surfaces it is flat, else a sprite in space.
+// A decal that was placed on the map. If its model has a picture for surfaces, it is flat, else a sprite in space.
 struct SBitmapDecal : SDecalRef {
     bool IsFlat() const { return Model && Model->DiffuseA; }
 
     GmIso4 Location;             // its z axis goes into the surface
-    GmVec2 LightMapUv{ -1, -1 }; // where the surface lies in the zone's light map, once that is known
+    GmVec2 LightMapUv{ -1, -1 }; // where the surface lies in the zone's light map; negative until that is known
 };
 
 // A flat decal as it is drawn. For those in space see SDecalDrawItem.
@@ -28,7 +28,7 @@ struct SPlugDecal2d {
 
 // The decals of one owner: a map, an editor. Those of a higher priority are drawn later, and so on top.
 struct SDecalLayer {
-    enum EGroup : u32 { Static, Dynamic, kGroupCount }; // what changes often does not rebuild the whole map
+    enum EGroup : u32 { Static, Dynamic, kGroupCount }; // separate, so frequent changes do not rebuild the whole map
 
     explicit SDecalLayer(s32 priority) : Priority(priority) {}
     ~SDecalLayer(); // leaves its manager
@@ -36,23 +36,23 @@ struct SDecalLayer {
 
     void SetGroup(EGroup group);
     EGroup GetGroup() const { return m_Group; }
-    void SetDrawsPlaced(bool drawsPlaced); // else only the ready ones
+    void SetDrawsPlaced(bool drawsPlaced); // if not, only the ready ones below are drawn
     void Invalidate();                     // after writing into the lists below
 
     const std::vector<SBitmapDecal>& GetBitmapDecals() const { return m_BitmapDecals; }
     void AddBitmapDecal(SBitmapDecal decal);
-    // The last one for -1; nothing happens to one that does not exist.
+    // An index of -1 means the last decal. Nothing happens if there is no such decal.
     void SetBitmapDecal(s32 index, SBitmapDecal decal);
     void RemoveBitmapDecal(s32 index);
     void SetBitmapDecals(std::vector<SBitmapDecal> decals);
     void ClearBitmapDecals() { SetBitmapDecals({}); }
 
-    // The models' files are named from the folder. What is missing gets a model that stands in for it.
+    // The files of the models are named relative to `folder`. A missing file gets a model that stands in for it.
     void Archive(CClassicArchive& archive, CSystemFids& folder, std::vector<CMwNodRef<CPlugDecalModel>>& models);
 
     std::vector<SPlugDecal2d> Decals2d; // ready to be drawn
     std::vector<SDecalDrawItem> Decals3d;
-    bool IsVisible = true; // else its decals do not look for their light
+    bool IsVisible = true; // if not, OnLightmapChange does not look for the light of its decals
     const s32 Priority;
 
 private:
@@ -63,11 +63,12 @@ private:
     EGroup m_Group = Static;
     bool m_DrawsPlaced = true;
     CSceneDecalsManager* m_Manager = nullptr;
-    std::multimap<s32, SDecalLayer*>::iterator m_Place; // in its list
+    std::multimap<s32, SDecalLayer*>::iterator m_Place; // in the manager's list
 };
 
-// Each layer has its own stand-ins for models whose files are missing: they are the same by name.
+// Returns whether two models are the same. Each layer has its own stand-ins for missing files, which are the same if
+// their names are.
 bool IsSameDecalModel(const CPlugDecalModel* a, const CPlugDecalModel* b);
 
-// The decals of older maps, as a layer reads them.
+// Converts the decals of older maps to the form that SDecalLayer::Archive reads.
 void ConvertLegacyDecals(u32 version, CClassicArchive& archive, CClassicBuffer& layer);

@@ -11,7 +11,7 @@ class CSceneFxCameraBlend : public CSceneFxCompo {
 
     bool CaptureEnable = true;
     float CaptureWeight = 1; // of the captured picture
-    bool IsFrozen = false;   // wanted anew in each frame: nothing is captured then
+    bool IsFrozen = false;   // nothing is captured in this frame; CScene::BeginFrame resets it
 
 protected:
     void CreateBitmaps() override;

@@ -5,12 +5,12 @@
 
 // Copies a bitmap into an effect's destination, brighter or darker; it can also show where colours are too bright.
 struct SFxCopyPass {
-    enum EChannels : u32 { AsShown, AsStored, OfSource }; // the last one: as its colour space says
+    enum EChannels : u32 { AsShown, AsStored, OfSource }; // OfSource: as the colour space of the source says
 
     void Draw(CHmsTextureTarget& target, CPlugBitmap& source, float scale, EChannels channels, bool usesCameraWindow);
 
     bool IsFiltered = false;
-    bool ShowsAlpha = false; // of a source that has it
+    bool ShowsAlpha = false; // if the source has it
     float Exposure = 0;      // in stops
     bool IsHdrStops = false, IsInf = false, IsNan = false;
 
@@ -18,5 +18,6 @@ private:
     CMwNodRef<CPlugShaderApply> m_Shader;
 };
 
-std::array<GmVec4, 4> GetFxCopyMatrix(u32 componentCount, bool showsAlpha, float scale); // as the program has it
+// Returns the colour matrix in the form that the program needs.
+std::array<GmVec4, 4> GetFxCopyMatrix(u32 componentCount, bool showsAlpha, float scale);
 GmVec4 GetFxCopyWindow(const GmRect& cameraWindow); // a scale, then a move, of texture coordinates

@@ -7,7 +7,7 @@
 class CSceneFx : public CMwNod {
     MW_CLASS(CSceneFx, CMwNod)
 
-    virtual bool IsAlwaysActive() const { return false; } // wherever it can be
+    virtual bool IsAlwaysActive() const { return false; } // active wherever it can be
     virtual bool IsAllowedWithoutVisVolume() const { return false; }
     virtual bool CanBeActive() const;
     virtual void CreateResources() {}
@@ -15,10 +15,11 @@ class CSceneFx : public CMwNod {
     // input on.
     virtual void Render(CSceneFxNod& nod, CHmsTextureTarget& target) = 0;
     virtual void OnActiveChanged(bool /*isActive*/) {}
-    virtual void Follow(const CSceneFx& /*other*/) {} // one of the same class, for which this one stands in
+    // Takes over the values of an effect of the same class, for which this one stands in.
+    virtual void Follow(const CSceneFx& /*other*/) {}
 
     virtual void SetIntensity(float intensity) { Intensity = intensity; }
-    bool SetLevel(u32 level); // false: there is none, or the device cannot do it
+    bool SetLevel(u32 level); // returns false if there is no such level, or the device cannot do it
     u32 GetLevel() const { return m_Level; }
 
     float Intensity = 1;
@@ -26,11 +27,13 @@ class CSceneFx : public CMwNod {
     CMwNodLink<CHmsViewport> Viewport = GetVisionViewport(0);
 
 protected:
-    virtual std::span<const u32> GetLevels() const { return {}; } // the least device for each; none: any level will do
+    // The device level that each level needs. If there are none, any level will do.
+    virtual std::span<const u32> GetLevels() const { return {}; }
     virtual void OnLevelChanged(u32 /*level*/, u32 /*formerLevel*/) {}
     static const CSystemConfigDisplay* GetDisplaySettings(); // null outside an application
-    static bool ArePostEffectsEnabled();                     // by these
-    // So many MiB for 1024 x 768 pixels, and as many more as the screen is larger.
+    static bool ArePostEffectsEnabled();                     // by the display settings
+    // Returns whether the video memory suffices: `mib` MiB for 1024 x 768 pixels, and accordingly more for a larger
+    // screen.
     bool HasVideoMemory(u32 mib) const;
     u32 GetDeviceLevel() const { return Viewport ? Viewport->Device.EffectLevel : 0; }
 

@@ -38,7 +38,7 @@ void CSceneFxCompo::Rebuild()
 
 void CSceneFxCompo::Render(CSceneFxNod& nod, CHmsTextureTarget& target)
 {
-    if (m_Creator.Get() != Viewport.Get()) CreateResources(); // the camera moved to another one
+    if (m_Creator.Get() != Viewport.Get()) CreateResources(); // the camera moved to another viewport
     if (Viewport && m_ViewportSize != Viewport->GetSize()) {
         m_ViewportSize = Viewport->GetSize();
         OnViewportResized();

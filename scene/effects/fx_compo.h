@@ -6,10 +6,10 @@
 #include "scene/effects/fx.h"
 #include "scene/effects/fx_program.h"
 
-// A bitmap that an effect draws into. Its size is that of the screen, times Mul and through Div, or one of its own.
+// A bitmap that an effect draws into. Its size is that of the screen, times Mul and divided by Div, or else Size.
 struct SFxTarget {
     const char* Label;
-    u32 Mul = 1, Div = 1; // 0: Size
+    u32 Mul = 1, Div = 1; // if one of them is 0, Size counts
     u32 NbComp = 4;
     CPlugBitmap::EColorDepth ColorDepth = CPlugBitmap::kDefaultColorDepth;
     bool IsFloat = false;
@@ -26,7 +26,7 @@ struct SFxPass {
 
     const char* Label;
     std::initializer_list<SSampler> Samplers;
-    const SFxProgram* PixelProgram = nullptr; // none: the samplers' operations
+    const SFxProgram* PixelProgram = nullptr; // null: the operations of the samplers
     const SFxProgram* VertexProgram = nullptr;
     SPlugBlend Blend = kBlendOpaque;
 };
@@ -52,14 +52,15 @@ class CSceneFxCompo : public CSceneFx {
     std::span<const SShader> GetShaders() const { return m_Shaders; }
 
 protected:
-    // In the order in which the effect numbers them.
+    // Add the bitmaps and the shaders, in the order in which the effect numbers them.
     virtual void CreateBitmaps() {}
     virtual void CreateShaders() {}
     virtual void OnViewportResized() {}
-    virtual bool Draw(CSceneFxNod& nod, CHmsTextureTarget& target) = 0; // false: it cannot, and has drawn nothing
+    // Returns false if the effect cannot draw, and has drawn nothing.
+    virtual bool Draw(CSceneFxNod& nod, CHmsTextureTarget& target) = 0;
 
     CPlugBitmap& AddBitmap(const SFxTarget& target);
-    void AddBitmap(const char* label, CMwNodRef<CPlugBitmap> bitmap); // one that is there already
+    void AddBitmap(const char* label, CMwNodRef<CPlugBitmap> bitmap); // adds an existing one
     void AddBitmaps(std::span<const SFxTarget> targets);
     CPlugShaderApply& AddShader(const SFxPass& pass);
     void AddShader(const char* label, CMwNodRef<CPlugShaderApply> shader);
@@ -67,8 +68,8 @@ protected:
     CPlugBitmap* GetSceneColor(u32 index) const { return Viewport ? Viewport->SceneColors[index].Get() : nullptr; }
     void SetDeviceOrigin(CPlugBitmap& bitmap) const;
 
-    void Rebuild(); // after a change of what shapes them; nothing that does not exist
-    // For members that they are made of.
+    void Rebuild(); // creates existing resources anew, after a change of what shapes them
+    // Sets a member from which the resources are made, and rebuilds them.
     template <auto Field> void SetPart(CMwNod* nod)
     {
         Assign(Field, nod);
@@ -86,7 +87,7 @@ protected:
     void DrawFullScreen(CHmsTextureTarget& target, CPlugShader& shader, u32 flags = kDrawFlags) const;
     static constexpr u32 kDrawFlags = CHmsTextureTarget::kFromTop | CHmsTextureTarget::kDefault;
 
-    bool m_PreparesResources = true; // else the device makes them as they are drawn
+    bool m_PreparesResources = true; // if not, the device creates them when they are drawn
 
 private:
     template <class Fx, class Ref> void Assign(Ref Fx::*field, CMwNod* nod)
@@ -95,29 +96,30 @@ private:
         if constexpr (requires { ref.SetNod(nod); })
             ref.SetNod(nod);
         else
-            ref.Set(nod); // a file and what is in it
+            ref.Set(nod); // for a FidNodRef
     }
 
-    CMwNodLink<CHmsViewport> m_Creator; // for which they were made
+    CMwNodLink<CHmsViewport> m_Creator; // for which the resources were made
     std::vector<SBitmap> m_Bitmaps;
     std::vector<SShader> m_Shaders;
     SHmsNat2 m_ViewportSize;
 };
 
 inline constexpr u32 kLargestFxBlur = 1024; // in texels, whatever a file asks for
-GmVec2 GetFxEvenScale(SHmsNat2 size);       // to the next even one, which has a half
+GmVec2 GetFxEvenScale(SHmsNat2 size);       // the factors that make a size even, so that it can be halved
 CMwNodRef<CPlugShaderApply> MakeFxShader(); // without light, shadow and fog
 void SetFxPrograms(CPlugShaderApply& shader, const SFxProgram* pixelProgram, const SFxProgram* vertexProgram);
-// A row of numbers for a program to look up.
+// Fill a bitmap with a row of numbers that a program can look up.
 void SetFxTexels(CPlugBitmap& bitmap, std::span<const float> texels);
-void SetFxTexels(CPlugBitmap& bitmap, std::span<const u16> texels); // of 65,535
-// A sampler as effects want it: the picture ends at its edges.
+void SetFxTexels(CPlugBitmap& bitmap, std::span<const u16> texels); // 65,535 stands for 1
+// Adds a sampler that suits effects: outside the picture it returns the colour of the edge.
 CPlugBitmapApply& AddFxSampler(CPlugShaderApply& shader, const CMwNodRef<CPlugBitmap>& bitmap,
                                const SFxPass::SSampler& settings = {});
 void SetUpFxSampler(CPlugBitmapSampler& sampler, CPlugBitmap* bitmap, CPlugBitmapSampler::EFiltering filtering);
-// If the shader has that sampler.
+// Set the bitmap of a sampler, if the shader has that sampler.
 void SetFxBitmap(const CPlugShader& shader, u32 sampler, CPlugBitmap* bitmap);
 void SetFxBitmap(const CPlugShader& shader, const char* sampler, CPlugBitmap* bitmap);
-// Has the sampler's bitmap drawn with the next picture of the scene. False when the shader has none of that name.
+// Has the sampler's bitmap drawn with the next picture of the scene. Returns false if the shader has no sampler of that
+// name, or the sampler no bitmap.
 bool RequestFxBitmap(CHmsTextureTarget& target, CHmsTextureTarget::EContent content, const CPlugShader& shader,
                      const char* sampler);

@@ -61,7 +61,7 @@ void CSceneFxMgr::RemoveCamera(CHmsCamera& camera)
 void CSceneFxMgr::RenderEffects(CHmsTextureTarget& target)
 {
     if (!m_Root) return;
-    if (target.IsDrawing && target.Camera && !m_Root->IsAttached()) // whoever had it has ended
+    if (target.IsDrawing && target.Camera && !m_Root->IsAttached()) // the scene that had it has ended
         m_Root->AttachToCamera(*target.Camera);
     UpdateAlternates();
     if (m_Root->GetIsActive())
@@ -70,8 +70,9 @@ void CSceneFxMgr::RenderEffects(CHmsTextureTarget& target)
         m_Root->PassInputOn(target);
 }
 
-// A chain may hold two effects that differ only in their place. Samples of one picture want the deeper one, which works
-// on each of them; otherwise the other one saves work. Whoever switches and sets the first one need not know.
+// A chain may hold an effect twice, at different places. If a picture is made of several samples, the deeper one is
+// used, because it works on each of them; otherwise the first one, because that saves work. Code that switches and sets
+// the first one need not know this.
 void CSceneFxMgr::UpdateAlternates()
 {
     const CSceneFxNod* const superSample = m_Root->FindNodOfClass(ClassIdOf<CSceneFxSuperSample>);

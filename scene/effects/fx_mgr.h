@@ -2,7 +2,7 @@
 
 #include "scene/effects/fx_nod.h"
 
-// Sends what the cameras of a 3D scene see through its chain of effects.
+// Sends the pictures of a 3D scene's cameras through the scene's chain of effects.
 class CSceneFxMgr : public CMwNod, public CHmsPostEffects {
     MW_CLASS(CSceneFxMgr, CMwNod)
 
@@ -14,7 +14,7 @@ class CSceneFxMgr : public CMwNod, public CHmsPostEffects {
     CSceneFx* FindFx(u32 classId, CSceneFxNod** nod = nullptr) const; // the first one of that class
     void Refresh();                                                   // after the scene has changed
 
-    void AddCamera(CHmsCamera& camera); // one that has other effects keeps them
+    void AddCamera(CHmsCamera& camera); // a camera that has other effects keeps them
     void RemoveCamera(CHmsCamera& camera);
     void RenderEffects(CHmsTextureTarget& target) override;
 
@@ -23,6 +23,7 @@ private:
     void UpdateAlternates();
 
     const CMwNodLink<CScene3d> m_Scene;
-    CMwNodRef<CSceneFxNod> m_Root; // of a file that others may show: the last one who attached it has it
+    // From a file that other scenes may use too. The scene that attached the chain last has it.
+    CMwNodRef<CSceneFxNod> m_Root;
     std::vector<CMwNodLink<CHmsCamera>> m_Cameras;
 };

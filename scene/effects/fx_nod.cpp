@@ -34,7 +34,7 @@ void CSceneFxNod::ReadOldInputs(CClassicArchive& archive)
 {
     CFastBuffer<CMwNodRef<CSceneFxNod>> inputs;
     archive.DoNodRefs(&inputs);
-    DoFields(archive, u32()); // the one that was in use, of several
+    DoFields(archive, u32()); // which of several inputs was in use
     SetStoredInput(inputs.empty() ? nullptr : inputs[0].Get(), archive);
 }
 
@@ -148,7 +148,7 @@ void CSceneFxNod::SetViewport(CHmsViewport* viewport)
     if (Fx && viewport) Fx->Viewport = viewport;
 }
 
-// Effects make what they need in a first round that draws nothing.
+// Also renders once without drawing anything, so that the effects create what they need.
 void CSceneFxNod::AttachToCamera(CHmsCamera& camera)
 {
     AttachChain(camera);
@@ -164,7 +164,7 @@ void CSceneFxNod::AttachChain(CHmsCamera& camera)
 {
     CHmsViewport* const viewport = camera.Viewport.Get();
     const CSceneSector* const sector = camera.Zone ? CSceneSector::OfZone(*camera.Zone) : nullptr;
-    auto* const scene = sector ? static_cast<CScene3d*>(sector->Scene) : nullptr; // only these have effects
+    auto* const scene = sector ? static_cast<CScene3d*>(sector->Scene) : nullptr; // only 3D scenes have effects
     if (!viewport || !scene) return;
     const bool isNew = !IsAttached() || !IsIn(scene);
     for (CSceneFxNod* node = this; node; node = node->NodInput.Get()) {
@@ -183,7 +183,7 @@ void CSceneFxNod::Refresh()
             node->Fx->CreateResources();
         if (!node->m_StandIn) node->Update();
     }
-    for (CSceneFxNod* node = this; node; node = node->NodInput.Get()) // behind those that stand in for them
+    for (CSceneFxNod* node = this; node; node = node->NodInput.Get()) // after the nodes that stand in for them
         if (node->m_StandIn) node->Update();
 }
 

@@ -2,7 +2,8 @@
 
 #include "scene/effects/fx.h"
 
-// A link of a scene's chain of effects. The first one makes the final picture, and each gets its own from its input.
+// A node in a scene's chain of effects. The first node makes the final picture, and each node changes the picture of
+// its input.
 class CSceneFxNod : public CMwNod {
     MW_CLASS(CSceneFxNod, CMwNod)
 
@@ -11,20 +12,21 @@ class CSceneFxNod : public CMwNod {
     CSceneFx* GetFx() const { return Fx.Get(); }
     void SetFx(CSceneFx* fx); // null changes nothing
     CSceneFxNod* GetInput() const { return NodInput.Get(); }
-    bool SetInput(CSceneFxNod* input); // false for a chain that would lead back here
+    bool SetInput(CSceneFxNod* input); // returns false if the chain would lead back here
 
-    // What the scene wants is kept, and holds again whenever the chain is back there. Some effects are on wherever they
-    // can be. False when it should change and cannot.
+    // Switches the effect for the present scene. The node remembers this for the time when its chain is back in that
+    // scene. Effects that are always active stay on wherever they can be. Returns false if the effect should change and
+    // cannot.
     bool SetIsActive(bool isWanted);
-    bool Update();                     // after the scene has changed, or what its weather wants
-    bool ApplyIsActive(bool isActive); // whatever the effect itself wants
+    bool Update();                     // to be called after a change of the scene, or of what its weather wants
+    bool ApplyIsActive(bool isActive); // whatever the scene or the effect wants
     bool GetIsActive() const { return IsActive; }
-    bool IsAnyActive() const; // here or further down
+    bool IsAnyActive() const; // this node or one further down
     // Another node that does this one's work, and is switched in its place.
     void SetStandIn(CSceneFxNod* node) { m_StandIn = node; }
 
-    // Whole chains, from this node down.
-    void AttachToCamera(CHmsCamera& camera); // which takes them from any other scene
+    // These functions work on the whole chain from this node down.
+    void AttachToCamera(CHmsCamera& camera); // takes the chain from any other scene
     void Refresh();
     void DetachChain();
     bool IsAttached() const { return m_Viewport && m_Scene; }
@@ -33,11 +35,12 @@ class CSceneFxNod : public CMwNod {
     CSceneFxNod* FindNodOfClass(u32 classId);
 
     void Render(CHmsTextureTarget& target);
-    // What the effect changes: the picture of the next active node, or the scene's own. Null is the screen.
+    // Renders the picture that the effect changes: that of the next active node, or the scene's own. If `out` is null,
+    // it is drawn to the screen.
     void RenderInputTo(CHmsTextureTarget& target, CPlugBitmap* out, const SHmsCopyParams* params = nullptr);
-    void RenderInput(CHmsTextureTarget& target, const SHmsCopyParams* params = nullptr); // where the scene is drawn:
+    void RenderInput(CHmsTextureTarget& target, const SHmsCopyParams* params = nullptr); // to GetInputBitmap
     CPlugBitmap* GetInputBitmap(const CHmsTextureTarget& target) const;
-    SHmsCopyParams GetCopyParams() const; // the usual ones
+    SHmsCopyParams GetCopyParams() const; // the default ones
     void PassInputOn(CHmsTextureTarget& target) { RenderInputTo(target, target.Destination); }
 
 private:

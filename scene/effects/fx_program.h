@@ -2,16 +2,19 @@
 
 #include "plug/shading/gpu/file_gpu.h"
 
-// The text of a program that an effect draws with, without the frame that all programs share. Lines get their ";".
+// The text of a program that an effect draws with, without the frame that all programs share. Build adds the ";" to the
+// lines.
 struct SFxProgram {
     using FLines = std::initializer_list<const char*>;
 
     bool IsPixel = true;
     const char* Version = "2_0";
     FLines Input = {}, Output = {};
-    const char* Position = "Position"; // of a vertex program's output; null: it gives all of its structures itself
+    // The name of the position in a vertex program's output. If it is null, the program lists all inputs and outputs
+    // itself.
+    const char* Position = "Position";
     FLines Declarations = {};
-    FLines Functions = {}; // as they stand, and so is the body if it has its own ";"
+    FLines Functions = {}; // taken as they are, like Body if HasOwnSemicolons
     FLines Body = {};
     bool HasOwnSemicolons = false;
 

@@ -46,7 +46,7 @@ struct CSceneMgrFlock::SBird {
     GmQuat Orientation = {};
     GmIso4 Location = {};
     GmVec3 Velocity = {}, AngularVelocity = {}; // in its own frame: to the side, up, ahead; pitch, yaw, roll
-    // What its mobil shows.
+    // What the mobil shows, and since when.
     EState Shown = EState::Standing;
     s64 ShownSince = 0;
 
@@ -123,7 +123,7 @@ static void SetParams(SSceneFlockEmitter& emitter, const CMotionEmitterFlock& mo
     emitter.IsLandingArea = motion.IsLandingArea;
 }
 
-// One that wants other birds than those that are there is refused.
+// Refuses an emitter with other birds than those that are there, because all birds of a scene share one model.
 void CSceneMgrFlock::AddEmitter(CMotionEmitterFlock& motion)
 {
     if (FlockModel && motion.FlockModel && motion.FlockModel != FlockModel) return;
@@ -300,7 +300,7 @@ std::vector<CSceneMgrFlock::SBird*> CSceneMgrFlock::FindNeighbours(GmPointCells&
     return neighbours;
 }
 
-// What draws and pushes a bird, in its own frame, and the ground below it.
+// The forces on a bird, in its own frame, and the heights of the ground below it.
 struct CSceneMgrFlock::SForces {
     GmVec3 Sum;
     float LandingHeight, GroundHeight;
@@ -421,7 +421,8 @@ void CSceneMgrFlock::SetSpeeds(SBird& bird, const GmVec3& target) const
     approach(bird.Velocity, speed);
 }
 
-// By what the model has: a child for each frame and the last for standing, or the frames of one visual.
+// Animates the model of a bird, in one of two ways: the model has a child for each frame and a last one for standing,
+// or one visual with several frames.
 void CSceneMgrFlock::Animate(SBird& bird, s64 now) const
 {
     CPlugTree* const tree = bird.Mobil->GetTree();

@@ -4,17 +4,18 @@
 #include "scene/manager.h"
 #include "scene/objects/mobil.h"
 
-// Around an object of the scene: where birds come from and return to, or what they flee.
+// An area around an object of the scene, from which birds come and to which they return, or which they flee.
 struct SSceneFlockEmitter {
     u32 SpawnCount = 5;
     float Radius = 10, Power = 2;
     bool IsRepulsor = false, IsLandingArea = true;
     CMwNodLink<CSceneObject> Owner = {};
-    GmVec3 Position = {}; // as of the last frame
+    GmVec3 Position = {}; // the centre of `Owner`, as of the last frame
 };
 
-// The birds of a scene. They keep together and apart, and land and take off, in steps of a fixed length; what the
-// mobils show lies between two of these. The same model and clock always give the same flight.
+// The birds of a scene. They fly in flocks, land and take off. This is computed in steps of a fixed length, and the
+// mobils show how far each bird has come since the last step. All random numbers come from the seed of each bird, so
+// that a flight can be repeated.
 class CSceneMgrFlock : public CSceneManager, private SMotionFlocks {
     MW_CLASS(CSceneMgrFlock, CSceneManager)
 
@@ -30,7 +31,7 @@ class CSceneMgrFlock : public CSceneManager, private SMotionFlocks {
     const std::vector<std::unique_ptr<SSceneFlockEmitter>>& GetEmitters() const { return m_Emitters; }
 
 private:
-    enum class EState : u32 { Gliding, Flapping, Standing }; // the numbers of CPlugFlockModel
+    enum class EState : u32 { Gliding, Flapping, Standing }; // the same numbers as in CPlugFlockModel
     struct SBird;
     struct SForces;
 
@@ -59,7 +60,7 @@ private:
     void Animate(SBird& bird, s64 now) const;
 
     float PitchSpeed = 6, PitchMax = 3, YawSpeed = 2, YawMax = 1, RollSpeed = 5, RollMax = 4;
-    float PitchUpSpeed = 13, RollUpSpeed = 12; // back to level
+    float PitchUpSpeed = 13, RollUpSpeed = 12; // how fast a bird turns back to level
     float OtherEmitterBirdsInfluence = 0.05f;
     float DistanceToSpeed = 0.1f;
     bool IsPlaying = false;

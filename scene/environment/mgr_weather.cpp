@@ -33,7 +33,7 @@ s64 SLightningChannel::Advance(s64 now, float minSeconds, float maxSeconds)
 {
     if (Start >= End) {
         const s64 length = SetPeriod(0, minSeconds, maxSeconds);
-        u32 state = State; // the flash must not depend on where the clock began
+        u32 state = State; // a copy, because the flash must not depend on where the clock began
         Start = now - GmRandIntSeeded(&state, 10, std::max(s32(length) - 10, 10));
         End = Start + length;
     }
@@ -107,12 +107,12 @@ void CSceneMgrWeather::UpdateLightning(CSceneMobilClouds& clouds)
                              static_cast<const CFuncKeysReal&>(*lightning.NodeList[curve]).Evaluate(seconds);
         const auto* const flash =
             clouds.PlaceLightning(&state, { red * factor, green * factor, blue * factor }, lightning.ParamD);
-        constexpr float kLatest = 0.1f; // for its thunder
+        constexpr float kLatest = 0.1f; // in seconds: an older flash gets no thunder
         if (flash && last < channel.Period && seconds < kLatest) Thunder(flash->Position, flash->Radius);
     }
 }
 
-// Only of a flash that somebody sees.
+// Plays the thunder of a flash, if an active camera sees the flash.
 void CSceneMgrWeather::Thunder(const GmVec3& position, float radius)
 {
     CSceneSoundManager* const sounds = GetScene()->GetManager<CSceneSoundManager>();

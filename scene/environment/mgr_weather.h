@@ -5,26 +5,26 @@
 
 class CSceneMobilClouds;
 
-// One of several sources of lightning: periods of random length, with a flash in each. What a period brings depends on
-// the seed and its number alone, so that replays that go back show the same flashes.
+// One of several sources of lightning: periods of random length, with a flash in each. The random numbers of a period
+// depend only on the seed and on the number of the period, so that replays that go back show the same flashes.
 struct SLightningChannel {
     u32 Seed = 0;
     s32 Period = 0;
-    u32 State = 0;          // for the draws of the period
-    s64 Start = 0, End = 0; // in ms; the same before the first frame
+    u32 State = 0;          // of the random numbers of this period
+    s64 Start = 0, End = 0; // of this period, in ms; equal before the first call of Advance
 
-    // Goes to the period of a time; answers how far that is from its start.
+    // Goes to the period that contains `now`. Returns how many ms have passed since its start.
     s64 Advance(s64 now, float minSeconds, float maxSeconds);
 
 private:
-    s64 SetPeriod(s32 period, float minSeconds, float maxSeconds); // its length
+    s64 SetPeriod(s32 period, float minSeconds, float maxSeconds); // returns its length in ms
 };
 
 // The weather of a scene in each frame: the time of day, clouds, lightning, and the wind in leaves and on decals.
 class CSceneMgrWeather : public CSceneManager {
     MW_CLASS(CSceneMgrWeather, CSceneManager)
 
-    // From the mood of a map; null: none.
+    // Takes the effects from the mood of a map. Each of them may be null.
     void Setup(CPlugFxLightning* lightning, CPlugFxWindOnDecal* onDecal, CPlugFxWindOnTreeSprite* onTreeSprite);
     void UpdateVis() override;
 
@@ -32,7 +32,7 @@ private:
     void UpdateLightning(CSceneMobilClouds& clouds);
     void Thunder(const GmVec3& position, float radius);
 
-    CMwNodRef<CPlugFxLightning> FxLightning; // never without curves
+    CMwNodRef<CPlugFxLightning> FxLightning; // null, or a lightning with curves
     CMwNodRef<CPlugFxWindOnDecal> m_WindOnDecal;
     CMwNodRef<CPlugFxWindOnTreeSprite> m_WindOnTreeSprite;
     std::vector<SLightningChannel> m_Channels;

@@ -57,7 +57,7 @@ void CSceneMobilClouds::OnAddedToScene()
     CSceneToy::OnAddedToScene();
     Item->SetRecvShadowGroups(0);
     Item->SetVIdFlags(Item->VIdFlags | kVIdReflected | kVIdBackground);
-    m_IsBuilt = false; // the light of another zone
+    m_IsBuilt = false; // because the new zone must get `m_Bitmap` too
     Update(0);
 }
 
@@ -75,7 +75,7 @@ void CSceneMobilClouds::SetAutoSizeFarZ(bool isOn)
     m_FarZ = 0;
 }
 
-// With the next update, as many as the view then needs.
+// Lets the next update build the clouds anew. With AutoSizeFarZ, their number then follows the view.
 void CSceneMobilClouds::ReBuildInstances()
 {
     m_FarZ = 0;
@@ -97,7 +97,7 @@ GmVec2 CSceneMobilClouds::GetCellSize() const
     return size;
 }
 
-// So many that they reach beyond all that is seen.
+// With AutoSizeFarZ, chooses the number of clouds so that they reach beyond all that is seen.
 void CSceneMobilClouds::FollowFarZ()
 {
     const float farZ = Scene->IsKindOf(ClassIdOf<CScene3d>) ? static_cast<const CScene3d*>(Scene)->CameraFarZ : 0;
@@ -179,7 +179,7 @@ void CSceneMobilClouds::SetUpPart(CPlugTree& part)
     CPlugMaterial* const forced = m_Func ? m_Func->MaterialModelToForce.GetOrLoad() : nullptr;
     if (forced && part.Material) {
         part.Material->SetBaseMaterial(forced);
-        part.Shader = nullptr; // the material's
+        part.Shader = nullptr; // so that the material's shader is used
     }
     part.Flags.UseLocation = true;
     if (part.Visual) part.Visual->SetIsGeometryStatic(true);
@@ -206,7 +206,7 @@ static const CFuncCloudsParam& GetParam(const CMwNodRef<CFuncClouds>& func)
 
 GmIso4 CSceneMobilClouds::GetPlace(const GmVec3& start, u32 timeMs) const
 {
-    const auto orNone = [](double x) { return std::isfinite(x) ? x : 0; }; // of values that a file gives
+    const auto orNone = [](double x) { return std::isfinite(x) ? x : 0; }; // values from files can be infinite
     const double seconds = timeMs * 0.001, speedScale = GetParam(m_Func).SpeedScale;
     GmIso4 place;
     place.Transl = start;
@@ -221,7 +221,7 @@ GmIso4 CSceneMobilClouds::GetPlace(const GmVec3& start, u32 timeMs) const
         place.SetFromDirUp(place.Transl, { 0, 1, 0 });
         return place;
     }
-    // What leaves the layer on one side comes back on the other.
+    // A cloud that leaves the layer on one side comes back on the other.
     const double drift = WindSpeed * speedScale * seconds;
     const auto move = [&](float from, double by, double size) {
         const double to = from + orNone(by);

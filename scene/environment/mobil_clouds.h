@@ -16,7 +16,8 @@ class CSceneMobilClouds : public CSceneToy {
     void OnAddedToScene() override;
     const CFastBuffer<CMwNodRef<CPlugSolid>>& GetSolids() const { return Solids; }
 
-    void Update(u32 timeMs); // of the zone's clock, once a frame: the flashes of the last one are over
+    // Must be called once in each frame, with the time of the zone. Removes the flashes of the last frame.
+    void Update(u32 timeMs);
 
     // What the shaders of a cloud show of the flash in it.
     struct SFlash {
@@ -24,7 +25,8 @@ class CSceneMobilClouds : public CSceneToy {
         GmColor Color;
         float Radius;
     };
-    // In a cloud that has none yet; null where the shaders know no lightning, or no such cloud is found.
+    // Places a flash in a random cloud that has none yet. Returns null if the shaders show no lightning, or if no such
+    // cloud is found.
     const SFlash* PlaceLightning(u32* seed, const GmColor& color, float radius);
     std::span<const std::optional<SFlash>> GetFlashes() const { return m_Flashes; } // one for each cloud
 
@@ -45,12 +47,12 @@ private:
     void UpdateInstances(u32 timeMs);
     float GetHeight(float distance) const;
 
-    CFastBuffer<CMwNodRef<CPlugSolid>> Solids; // in turn
+    CFastBuffer<CMwNodRef<CPlugSolid>> Solids; // the clouds take them in turn
     float WindSpeed = 1, WindDir = 0;
-    float WindVortexSpeed = 0; // above 0 the clouds turn round the origin instead
+    float WindVortexSpeed = 0; // above 0, the clouds turn round the origin instead of drifting
     bool WindVortexUseHyperbolicSpeed = true;
     bool FadeAlpha = false;
-    bool ForceSize = true; // else a cell is as large as the solids
+    bool ForceSize = true; // a cell has the size `GridSizeXZ`; else it is as large as the solids
     bool AutoSizeFarZ = true;
     GmVec2 GridSizeXZ{ 16000, 16000 };
     float ScaleFarZ_Visibility = 1;
@@ -60,12 +62,12 @@ private:
     bool m_UsesLightOcclusion = false;
     u32 m_CountX = 4, m_CountZ = 4;
 
-    // As they were built.
+    // Results of the last build.
     bool m_IsBuilt = false, m_ShowsLightning = false;
     CMwNodRef<CPlugBitmap> m_Bitmap; // for the ground, on which the clouds cast their shadow
     float m_FarZ = 0;
     GmVec2 m_LayerSize{ 16000, 16000 };
     std::vector<GmVec3> m_Starts; // where the clouds are at time 0
-    float m_LeastDistance = 0;    // of them from the origin, but for one that is there
+    float m_LeastDistance = 0;    // from the origin to the nearest cloud that is not at the origin
     std::vector<std::optional<SFlash>> m_Flashes;
 };

@@ -163,7 +163,7 @@ bool CSceneMobilLeaves::SpawnLeaf(SLeaf& leaf, std::span<SEmitter* const> emitte
     leaf.Emitter = &emitter;
     ++emitter.LeafCount;
 
-    GmVec3 inUnitBall; // flat where the emitter is
+    GmVec3 inUnitBall; // 0 along each axis on which the emitter is flat
     do {
         for (u32 axis : { 0, 1, 2 }) inUnitBall[axis] = emitter.Motion.Radius[axis] != 0 ? GmRandReal(-1, 1) : 0;
     } while (SquaredLength(inUnitBall) >= 1);

@@ -14,10 +14,10 @@ class CSceneMobilLeaves : public CSceneMobil, private CHmsItem::CCallback {
     void OnAddedToScene() override;
 
     void AddEmitter(CMotionEmitterLeaves& emitter);
-    void RemoveEmitter(CMotionEmitterLeaves& emitter); // its leaves fall on
+    void RemoveEmitter(CMotionEmitterLeaves& emitter); // its leaves go on falling
     void UpdateLeaves(SPlugTreeView& view);
 
-    static constexpr u32 kMaxLeaves = 16383; // whose corners indices can name
+    static constexpr u32 kMaxLeaves = 16383; // 16-bit indices can name the corners of no more leaves
 
 private:
     struct SEmitter {
@@ -27,9 +27,9 @@ private:
     };
     struct SLeaf {
         SEmitter* Emitter = nullptr;
-        float Beta = 0; // how it is turned at first
+        float Beta = 0; // the angle at the start
         GmVec3 Start;
-        u32 End = 0; // of its life, in game time; 0: it does not fall
+        u32 End = 0; // when its life ends, in game time; 0: it is not falling
         float HalfSize = 0, AlphaSpeed = 0, BetaSpeed = 0, FallingSpeed = 0;
         float SwayFrequency = 0, SwayAmplitude = 0;
     };
@@ -48,14 +48,14 @@ private:
 
     CMwNodRef<CPlugShader> LeafShader;
     u32 LeafMaxCount = 100, LeafEmitterMaxCount = 20;
-    // Each lies between its base, less the random part, and its base with it.
+    // The values of each leaf lie between `Base - Random` and `Base + Random`.
     float LeafRadiusBase = 0.05f, LeafRadiusRandom = 0.03f;
     float LeafFallingSpeedBase = 1, LeafFallingSpeedRandom = 0.5f;
     float LeafOscillationPeriodBase = 0.5f, LeafOscillationPeriodRandom = 0.5f;
     float LeafOscillationAmplitudeBase = 1, LeafOscillationAmplitudeRandom = 1;
     float LeafAlphaSpeedMax = 4, LeafBetaSpeedlMax = 4;
     GmVec3 Wind;
-    float RespawnPeriod = 3500; // how long a leaf falls, in ms
+    float RespawnPeriod = 3500; // the longest time that a leaf falls, in ms
     float FarZ = 50;
     float Curvature = 0.2f;
 

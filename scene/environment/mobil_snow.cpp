@@ -36,11 +36,12 @@ struct SDrawn {
     float Alpha;
 };
 
-// Particles come and go softly.
+// Particles fade in and out.
 float GetAlpha(float age, float flicker = 1) { return std::exp(-10 * (age - 0.5f) * (age - 0.5f) * flicker); }
 float GetFlicker(float phase) { return 0.5f + 0.5f * std::sin(phase); }
 
-// By a particle's number, where it began, its age from 0 to 1, and how long it lives in ms.
+// These functions move a particle. They take its number, where it began, its age from 0 to 1, and how long it lives in
+// ms.
 SDrawn MoveSnow(u32 i, const GmVec3& start, float age, float life)
 {
     const GmVec3 way{ 0.35f * std::cos(float(i / 2) + 6.2f * age), -age * 0.0014285714f * life,
@@ -163,7 +164,8 @@ CPlugVisualSprite* CSceneMobilSnow::GetSprites() const
     return isWhole ? static_cast<CPlugVisualSprite*>(visual) : nullptr;
 }
 
-// Against the way of the camera, so that streaks lie along the way of the drops past it.
+// Returns the axis along which the drops are drawn. It leans against the movement of the camera, so that the streaks
+// lie along the way of the drops as the camera sees it.
 GmVec3 CSceneMobilSnow::GetRainAxis(const GmVec3& eye, u32 now) const
 {
     static struct {
@@ -184,7 +186,7 @@ GmVec3 CSceneMobilSnow::GetRainAxis(const GmVec3& eye, u32 now) const
 void CSceneMobilSnow::Respawn(SParticle& particle, const SPlugTreeView& view, u32 now) const
 {
     const SKind& kind = *GetSettings();
-    if (Kind == ESceneSnowKind::Stars) { // on a sphere
+    if (Kind == ESceneSnowKind::Stars) { // stars lie on a sphere
         const float theta = GmRandReal(0, 2 * kPi);
         const float phi = std::sqrt(GmRandReal(0, 2)) * (GmRandInt(0, 1) ? -1.f : 1.f);
         particle.Start =
@@ -194,7 +196,7 @@ void CSceneMobilSnow::Respawn(SParticle& particle, const SPlugTreeView& view, u3
         const float x = GmRandReal(-far.XMax, far.XMax), y = GmRandReal(-far.YMax, far.YMax);
         particle.Start = GmVec3{ x, y, kind.FarZ }.MultIso4(view.Camera);
     }
-    // One that died goes on in its rhythm, the others begin somewhere in their lives.
+    // A particle whose life has just ended keeps its rhythm. Any other begins somewhere in its life.
     const u32 life = kind.GetLife();
     const bool keepsRhythm = particle.End != 0 && particle.End < now && u64(particle.End) + life > now;
     particle.End = keepsRhythm ? particle.End + life : now + u32(GmRandInt(1, s32(std::min(life, 0x7FFFFFFFu))));
@@ -216,7 +218,7 @@ void CSceneMobilSnow::UpdateParticles(SPlugTreeView& view)
     }
     if (Kind == ESceneSnowKind::Rain) sprites->GetSpriteParam().GlobalDirection = GetRainAxis(view.Camera.Transl, now);
 
-    // Particles begin on its far side: rounding must not put them out of it.
+    // Particles begin on the far side of this box. Without the slack, rounding could put them out of it.
     constexpr float kSlack = 1.001f;
     const GmRect far = view.Frustum.GetWindowAtDepth(kind->FarZ);
     GmBoxAligned box;

@@ -8,7 +8,8 @@ enum class ESceneSnowKind : u32 { Snow, Rain, Suspension, Kanji, Pollen, Stars, 
 template <>
 inline constexpr SMwEnum EnumOf<ESceneSnowKind> = { "", { "Snow", "Rain", "Suspension", "Kanji", "Pollen", "Stars" } };
 
-// Snow, rain and whatever else fills the air before a camera: sprites that are always where it looks.
+// Snow, rain and whatever else fills the air before a camera, as sprites. All but the stars begin anew where the camera
+// looks, as soon as they are out of its view.
 class CSceneMobilSnow : public CSceneMobil, private CHmsItem::CCallback {
     MW_CLASS(CSceneMobilSnow, CSceneMobil)
 
@@ -17,12 +18,12 @@ class CSceneMobilSnow : public CSceneMobil, private CHmsItem::CCallback {
     void OnArchiveRead() override;
 
     void Init(ESceneSnowKind kind, CPlugBitmap* bitmap, u32 count);
-    void SetWind(const GmVec3& wind) { m_Wind = wind; } // in which rain slants
+    void SetWind(const GmVec3& wind) { m_Wind = wind; } // slants the rain
     void UpdateParticles(SPlugTreeView& view);
 
 private:
     struct SParticle {
-        u32 End = 0; // of its life, in game time
+        u32 End = 0; // when its life ends, in game time
         GmVec3 Start;
     };
     struct SKind;
@@ -39,7 +40,7 @@ private:
     GmVec3 GetRainAxis(const GmVec3& eye, u32 now) const;
     void Respawn(SParticle& particle, const SPlugTreeView& view, u32 now) const;
 
-    // Those of the kind, for all objects of it.
+    // The settings of `Kind`. All objects of this kind share them.
     SKind* GetSettings() const;
     float GetFarZ() const;
     void SetFarZ(float z);
@@ -55,7 +56,7 @@ private:
     void SetParam1(float speed) { s_RainSpeed = speed; }
 
     ESceneSnowKind Kind = ESceneSnowKind::None, EditKind = ESceneSnowKind::Stars;
-    float Intensity = 1; // how many of the particles are shown
+    float Intensity = 1; // the share of the particles that is shown
     CMwNodRef<CPlugBitmap> EditBitmap;
     u32 EditParticleCount = 100;
     CMwNodRef<CPlugBitmap> m_Bitmap;

@@ -18,7 +18,7 @@ public:
     void RefreshFx() override {} // effects find the lights and the fog as they are
 
     CSceneMobilClouds* GetClouds() const; // null while there are none
-    CSceneFxNod* GetFxNod() const;        // likewise, of the effect that the weather wants
+    CSceneFxNod* GetFxNod() const;        // the node of the effect that the weather wants, or null
 
 private:
     CScene3d& m_Scene;

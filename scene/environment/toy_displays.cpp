@@ -51,7 +51,7 @@ void CSceneToyDisplayProgress::SetProgress(float progress)
     if (ProgressFuncShader && shader) ProgressFuncShader->ApplyAt(Progress, *shader, m_FuncState);
 }
 
-// Files name them; they show no more than their models.
+// The two classes below exist because files name them. They show no more than their models.
 class CSceneToyDisplayHistogram : public CSceneToy {
     MW_CLASS(CSceneToyDisplayHistogram, CSceneToy)
 };

@@ -22,7 +22,8 @@ private:
     void DrawGradient();
 
     float Alpha = 0.1f, k1 = 0.075f, k2 = 0.0125f, k3 = 3;
-    float MaxSpeed = 1; // of a thread's steps, of which each keeps a part of the one before
+    // Each step of a thread keeps the part `Inertia` of the step before, and is at most `MaxSpeed` long.
+    float MaxSpeed = 1;
     float Inertia = 0.6f;
     float NoiseAmp = 0.15f, NoiseFreq = 2;
     bool AddNoise = true, ShowGradient = false;
@@ -71,7 +72,7 @@ GmVec3 CSceneToyFilaments::GetGradient(const GmVec3& point) const
     constexpr GmVec3 kAttractors[] = { { 6, 0, -2 }, { -6, 0, -2 }, { 0, 4, 8 } };
     GmVec3 sum;
     for (const GmVec3& attractor : kAttractors)
-        for (u32 axis : { 0, 1, 2 }) { // a well, with a wall far out
+        for (u32 axis : { 0, 1, 2 }) { // the field has a well at each attractor, and a wall far out
             const float x = point[axis] - attractor[axis];
             sum[axis] += 2 * x * (Alpha * std::exp(-Alpha * x * x) + k1 * k2 * std::exp(k2 * x * x));
         }

@@ -4,7 +4,7 @@
 #include "scene/environment/mgr_weather.h"
 #include "scene/scene3d.h"
 
-// The managers through which a scene has its weather: they are there while this is.
+// Holds the managers that a scene needs for its weather, and releases them at its end.
 class CWeatherManagers {
 public:
     explicit CWeatherManagers(CScene3d& scene)
@@ -25,6 +25,6 @@ public:
 
 private:
     const CMwNodRef<CScene3d> m_Scene;
-    const CMwNodRef<CMotionManager> m_Weathers; // none in a scene that excludes it
+    const CMwNodRef<CMotionManager> m_Weathers; // null in a scene that excludes this manager
     const CMwNodRef<CSceneManager> m_Manager;
 };

@@ -9,19 +9,19 @@ class CSceneDebugTextCursor {
 public:
     CSceneDebugTextCursor(GmVec2 position, const SSceneHelperDrawSet& set, const SSceneDebugTextStyle& style = {});
 
-    void NewLine(float height = 0); // at least that of the style
+    void NewLine(float height = 0); // steps by `height`, but at least by the height of the style
     void Print(std::string_view text, bool advancesX = false, bool advancesY = true);
     void PrintFloat(const char* name, float value);
     void PrintInt(const char* name, s32 value);
     void PrintBool(const char* name, bool value);
     void PrintString(const char* name, const CFastString& text);
-    void PrintId(const char* name, CMwId id); // or without a name
+    void PrintId(const char* name, CMwId id); // `name` may be null
     void PrintVec3(const char* name, const GmVec3& value, float scale = 1);
     void PrintPair(std::u16string_view name, std::u16string_view value);
 
     GmVec2 Position;
     SSceneDebugTextStyle Style;
-    CFastStringInt Text; // the last one
+    CFastStringInt Text; // the last one that was printed
 
 private:
     void PrintText(bool advancesX, bool advancesY);
@@ -37,10 +37,10 @@ struct SSceneDebugGraphSamples {
         GmVec4 Color;
     };
     std::array<SSample, kCount> Samples;
-    u32 Head = 0; // the next one's place
+    u32 Head = 0; // the place of the next sample
 };
 
-// A part of the picture, by the cells of a grid that starts at its upper left.
+// A part of the picture, placed by the cells of a grid that starts at the upper left of the picture.
 class CSceneDebugPanel {
 public:
     struct SPlace {
@@ -50,7 +50,7 @@ public:
         const char* Name = nullptr;
         GmVec4 Color{ 1, 1, 1, 1 };
         float Min = 0, Max = 1;
-        bool Clears = true; // else it is drawn over those before
+        bool Clears = true; // else the graph is drawn over those before
     };
 
     explicit CSceneDebugPanel(const SSceneHelperDrawSet& set) : m_Set(set) {}

@@ -3,7 +3,7 @@
 #include "core/gm/gm.h"
 #include "core/nod_link.h"
 
-// How a line of text stands at its point: from there to the right or the left, or around it, and likewise in height.
+// How a line of text looks, and how it is aligned to its point.
 struct SSceneDebugTextStyle {
     enum EHAlign : u32 { Left, Centered, Right };
     enum EVAlign : u32 { Below, Middle, Above };
@@ -15,30 +15,30 @@ struct SSceneDebugTextStyle {
     bool IsEmbossed = false;
 };
 
-// What one can draw with. Lines0, Lines2, Triangles1 and Sprites0 show through what stands before them.
+// The visuals that one can draw with. Lines0, Lines2, Triangles1 and Sprites0 show through what stands before them.
 struct SSceneHelperDrawSet {
     CPlugVisualIndexedLines *Lines0, *Lines1, *Lines2, *Lines3;
     CPlugVisualIndexedTriangles *Triangles0, *Triangles1;
     CPlugVisualSprite *Sprites0, *Sprites1;
-    CHmsCamera* Camera; // of the scene; null: it has none
+    CHmsCamera* Camera; // of the scene, or null
     CPlugFont* Font;    // null: texts are left out
     CPlugTree* TextTree;
 
-    // Answers its width. The screen's left is +x.
+    // Returns the width of the text. On the screen, +x is to the left.
     float DrawText(std::u16string_view text, const GmVec3& position, const SSceneDebugTextStyle& style) const;
 };
 
-// Shows lines, boxes and texts of whoever explains what a scene does. In each frame its user takes the set, draws and
-// flushes.
+// Shows lines, boxes and texts over a scene or in it, such as those that explain what the scene does. In each frame its
+// user calls TakeDrawSet, draws, and calls Flush.
 class CSceneHelperDrawer {
 public:
-    explicit CSceneHelperDrawer(CScene& scene); // in the scene itself
-    // Over the picture. Its middle is 0; the extents are at its edges.
+    explicit CSceneHelperDrawer(CScene& scene); // draws in the scene itself
+    // Draws over the picture, whose middle is 0 and whose edges are at `extents`.
     explicit CSceneHelperDrawer(u32 overlayPriority, GmVec2 extents = { 1.6f, 0.9f });
     ~CSceneHelperDrawer();
     CSceneHelperDrawer(const CSceneHelperDrawer&) = delete;
 
-    const SSceneHelperDrawSet& TakeDrawSet(); // empty
+    const SSceneHelperDrawSet& TakeDrawSet(); // without the shapes of the last frame
     void Flush();
     void SetVisible(bool isVisible);
     void SetOverlayRect(GmVec2 min, GmVec2 max); // where the picture is on the screen, which reaches from -1 to 1

@@ -62,7 +62,7 @@ GmVec4 GetGroupColor(const SHmsCollItem& item)
 
 bool IsFirstQuarter(u32 time) { return time / 250 % 2 == 0; }
 
-// Triggers of some kinds are to be longest along one axis.
+// Triggers of some kinds must be thinnest along one axis. Returns true for a trigger that is not.
 bool IsMisshapen(const SHmsCollItem& item, const GmVec3& half)
 {
     if (item.GetGroup() != CSceneHelperMgrCollision::Detection) return false;
@@ -89,7 +89,7 @@ public:
         m_Surfaces.OnlySurfaceId = settings.DrawSurfaceOnlyMaterialId;
         m_Surfaces.PaletteOffset = settings.ColorOffset;
         if (settings.UseInterAABB && !(settings.InterAABBHalf.x < 0))
-            m_Region = { settings.InterAABBCenter, settings.InterAABBHalf }; // else empty, and all meets it
+            m_Region = { settings.InterAABBCenter, settings.InterAABBHalf }; // else it is empty, and hides nothing
     }
 
     void Draw()
@@ -157,7 +157,7 @@ private:
     }
     void DrawBox(const SHmsCollLeaf& leaf) { Lines().AddAlignedBox(leaf.Box, {}, GetGroupColor(*leaf.Item)); }
 
-    // Each full cell at the height of its water, and at that of the bottom.
+    // Draws each cell with water as two squares: one at the height of the water and one at that of the bottom.
     void DrawWater()
     {
         const SByteGrid2d& grid = m_Zone.WaterGrid;
@@ -186,7 +186,7 @@ private:
 
 void DrawStatistics(const CHmsCollZone& zone, const SSceneHelperDrawSet& overlay)
 {
-    constexpr float kRight = 1.59f, kColumns[] = { 0.6f, 0.8f, 1, 1.2f }; // from there
+    constexpr float kRight = 1.59f, kColumns[] = { 0.6f, 0.8f, 1, 1.2f }; // distances from kRight
     CSceneDebugTextCursor({ kRight, 0.9f }, overlay, { .IsEmbossed = true }).Print("$0f0MgrCollision");
 
     CSceneDebugTextCursor cursor(
@@ -223,7 +223,7 @@ CSceneHelperMgrCollision::SSettings CSceneHelperMgrCollision::GetModeSettings() 
     SSettings settings = m_Settings;
     if (m_Mode == 0) return settings;
     settings.CollisionGroup = kGroups[m_Mode];
-    settings.UseInterAABB = settings.CollisionGroup == Build; // a map has too many
+    settings.UseInterAABB = settings.CollisionGroup == Build; // a map has too many surfaces to show all
     if (settings.UseInterAABB) settings.DrawAABBs = settings.DrawSurfaceLocs = settings.DrawAABBTree = false;
     return settings;
 }

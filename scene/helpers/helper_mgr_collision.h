@@ -8,7 +8,7 @@ class CHmsCollZone;
 struct SHmsCollItem;
 struct SHmsCollLeaf;
 
-// Shows the surfaces that things collide with, and what the collision zone takes.
+// Shows the surfaces that things collide with, and how much memory the collision zone takes.
 class CSceneHelperMgrCollision : public CSceneHelperMgr {
     MW_CLASS(CSceneHelperMgrCollision, CSceneHelperMgr)
 
@@ -17,11 +17,12 @@ class CSceneHelperMgrCollision : public CSceneHelperMgr {
 
     struct SSettings {
         EDisplayItemMode DisplayItemMode = EntireGroup;
-        ECollisionGroup CollisionGroup = Actor; // none: all
+        ECollisionGroup CollisionGroup = Actor; // None: all groups
         bool DrawAABBs = true, DrawSurfacesPlain = true, DrawSurfacesWireFrame = true, DrawSurfaceLocs = true;
-        bool DrawOverlay = true; // before what hides them
+        bool DrawOverlay = true; // surfaces show through what hides them
         bool UseInterAABB = false;
-        GmVec3 InterAABBCenter, InterAABBHalf{ 1, 1, 1 }; // what meets this box; a negative one is none
+        // With UseInterAABB, only what meets this box is shown. With a negative size, all is shown.
+        GmVec3 InterAABBCenter, InterAABBHalf{ 1, 1, 1 };
         bool DrawAABBTree = false, DrawWaterLayer = false, DrawWorldReferential = false;
         bool DrawWarpExclusionBox = false, DrawStats = false;
         u32 ColorOffset = 0;
@@ -30,7 +31,8 @@ class CSceneHelperMgrCollision : public CSceneHelperMgr {
 
     bool CanShow(const CScene& scene) const override;
     void Draw(CScene& scene, const SSceneHelperDrawSet& overlay, const SSceneHelperDrawSet& inScene) override;
-    // The settings, then each of four others in their place. False: it begins anew.
+    // Goes to the next of five modes: the settings as they are, and four variants of them. Returns false when it is
+    // back at the first mode.
     bool NextMode() { return (m_Mode = (m_Mode + 1) % 5) != 0; }
 
 private:

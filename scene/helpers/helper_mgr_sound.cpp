@@ -9,7 +9,7 @@
 
 namespace {
 
-// Shows where sounds are, and where to they are loud.
+// Shows where sounds are, and in which direction they are loud.
 class CSceneHelperMgrSound : public CSceneHelperMgr {
 public:
     bool CanShow(const CScene& scene) const override { return scene.GetManager<CSceneSoundManager>(); }
@@ -17,7 +17,7 @@ public:
 };
 const SSceneHelperMaker Maker("CSceneHelperMgrSound", MwNew<CSceneHelperMgrSound>);
 
-// Along z, with its tip at the place.
+// Adds a cone along the z axis of `location`, with its tip there.
 void AddCone(CPlugVisualIndexedTriangles& triangles, const GmIso4& location, float length, float halfAngle,
              const GmVec4& color)
 {

@@ -2,14 +2,14 @@
 
 #include "scene/helpers/helper_drawer.h"
 
-// Shows what one of a scene's managers does, to whoever looks for an error. Made while its switch is on.
+// Shows what one of a scene's managers does, for an engineer who looks for an error.
 class CSceneHelperMgr : public CMwNod {
 public:
-    virtual bool CanShow(const CScene& scene) const = 0; // whether the scene has what it shows
+    virtual bool CanShow(const CScene& scene) const = 0; // whether the scene has what this helper shows
     virtual void Draw(CScene& scene, const SSceneHelperDrawSet& overlay, const SSceneHelperDrawSet& inScene) = 0;
 };
 
-// Makes a view whose class has no id, and so no table. It stands in the source file of the class.
+// Registers a helper whose class has no id, and so no class table. It stands in the source file of the helper.
 struct SSceneHelperMaker {
     SSceneHelperMaker(std::string_view className, CMwNod* (*make)()) : ClassName(className), Make(make), Next(s_Head)
     {
@@ -22,7 +22,7 @@ struct SSceneHelperMaker {
     static inline constinit const SSceneHelperMaker* s_Head = nullptr;
 };
 
-// Those of a scene. The class of each is named after its switch: CSceneHelperMgrParticle.
+// The helpers of a scene. Each class is named after its switch, for example CSceneHelperMgrParticle.
 class CSceneHelpers {
 public:
     static constexpr size_t kCount = 14;
@@ -32,7 +32,7 @@ public:
     void Clear() { *this = {}; }
 
     std::array<bool, kCount> Switches = {};
-    std::array<CMwNodRef<CSceneHelperMgr>, kCount> Managers; // the game gives the last one
+    std::array<CMwNodRef<CSceneHelperMgr>, kCount> Managers; // made while their switches are on, but for the last one
     std::vector<CMwNodRef<CSceneHelperMgr>> ExtraHelpers;
 
 private:

@@ -19,7 +19,7 @@ GmIso4 PlacedAt(const GmVec3& center, const GmIso4& location)
 {
     return { location, GmVec3(center).MultIso4(location) };
 }
-// Along z, from one point to the other.
+// Returns a place at `start` whose z axis points to `end`.
 GmIso4 TubeFrom(const GmVec3& start, const GmVec3& end) { return { GmMat3().SetFromDir(end - start), start }; }
 
 struct SUpright {

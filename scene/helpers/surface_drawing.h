@@ -6,7 +6,7 @@
 
 #include <bitset>
 
-// Collision surfaces as helpers show them. A visual that is full takes no more of them.
+// Draws collision surfaces for helpers. Triangles that already have kMaxIndices get no more of them.
 class CSceneSurfaceDrawer {
 public:
     static constexpr size_t kMaxIndices = 32000;
@@ -15,7 +15,7 @@ public:
     static GmVec4 GetPaletteColor(u32 surfaceId, u32 offset, float alpha);
 
     void Draw(CPlugVisualIndexedTriangles& triangles, const GmSurf& surf, const GmIso4& location, const GmVec4& color);
-    // On its whole way, from the place on.
+    // Draws the surface along its whole way, from `location` on.
     void DrawSwept(CPlugVisualIndexedTriangles& triangles, const GmSurf& surf, const GmIso4& location,
                    const GmVec3& displacement, const GmVec4& color);
     static void DrawWire(CPlugVisualIndexedLines& lines, const GmSurf& surf, const GmIso4& location,
@@ -24,6 +24,6 @@ public:
     // How meshes are drawn: all of their triangles, or those of one material.
     u32 OnlySurfaceId = kAllSurfaces;
     u32 PaletteOffset = 0;
-    bool HasPalette = true; // else in the given colour
+    bool HasPalette = true; // else all triangles have the given colour
     std::bitset<kAllSurfaces> Seen;
 };

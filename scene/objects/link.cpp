@@ -58,7 +58,7 @@ void CSceneObjectLink::ArchiveObject(CClassicArchive& archive)
     DoFields(archive, RelativeLocation, IsActive2);
 }
 
-// The object that a mobil carries is changed by unlinking it.
+// Only sets the object while the link has no mobil. Otherwise the link must be removed first.
 void CSceneObjectLink::SetObject(CMwNod* object)
 {
     if (!Mobil) Object.SetNod(object);
@@ -70,7 +70,7 @@ void CSceneObjectLink::SetMobil(CSceneMobil* mobil)
     Mobil = mobil;
 }
 
-// Its former mobil lets go of it, and of the object.
+// The former mobil lets go of the link, and of its object.
 void CSceneObjectLink::SetMobilByHand(CSceneMobil* mobil)
 {
     const auto held = Hold(this);
@@ -132,7 +132,7 @@ bool CSceneObjectLink::IsTreeMoving() const
     return false;
 }
 
-// An object on something that never moves is placed once.
+// An object is placed only once if neither its mobil nor its tree ever moves.
 void CSceneObjectLink::RefreshCommand()
 {
     const bool isNeeded = m_Scene && IsActive2 && Mobil;
@@ -173,7 +173,7 @@ void CSceneObjectLink::GetCameraDesc(SHmsCameraDesc* desc) const
     desc->DofLensSize = 0.02f;
 }
 
-// What followed a tree goes with it, unless the mobil has been given another tree of that name.
+// A saved link ends with the tree that it follows, unless the mobil has been given another tree of that name.
 void CSceneObjectLink::OnTreeEnds(CMwNod*)
 {
     if (!IsToSave || ResolveTree()) return;

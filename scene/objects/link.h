@@ -5,7 +5,7 @@
 
 struct SHmsCameraDesc;
 
-// Makes an object follow a mobil, or one tree of its solid, while both are in a scene. The mobil holds it.
+// Makes an object follow a mobil, or one tree of its solid, while both are in a scene. The mobil holds the link.
 class CSceneObjectLink : public CMwNod {
     MW_CLASS(CSceneObjectLink, CMwNod)
 
@@ -19,16 +19,16 @@ class CSceneObjectLink : public CMwNod {
     void SetTree(CPlugTree* tree);
     void SetMobilTreeId(CMwId id);
     void SetIsActive2(bool isActive);
-    void SetScene(CScene* scene); // in which the mobil is, or null
-    bool IsTreeMoving() const;    // by a function, though its mobil may be scenery
+    void SetScene(CScene* scene); // the scene in which the mobil is, or null
+    bool IsTreeMoving() const;    // whether a function moves the tree, which is possible even if the mobil is scenery
     bool GetIsToSave() const { return IsToSave; }
     void SetIsToSave(bool isToSave);
 
     CMwNodRef<CSceneObject> Object;
     GmIso4 RelativeLocation;
     bool IsFromModel = false;
-    bool UseOnlyMobilPosition = false, UseOnlyMobilTreePosition = false; // without their turns
-    bool UseTreeVisibilityForPoc = false;                                // a hidden tree switches it off
+    bool UseOnlyMobilPosition = false, UseOnlyMobilTreePosition = false; // without their rotations
+    bool UseTreeVisibilityForPoc = false; // a hidden tree deactivates the linked camera, light or sound
 
 private:
     CPlugTree* ResolveTree();
@@ -40,11 +40,11 @@ private:
     void SetMobilByHand(CSceneMobil* mobil);
     void ArchiveObject(CClassicArchive& archive);
 
-    bool IsToSave = true; // then it finds its tree again by name
+    bool IsToSave = true; // if true, the link also finds its tree again by name
     bool IsActive2 = false;
     CMwNodLink<CSceneMobil> Mobil;
     CMwId MobilTreeId;
-    CMwId m_Unused; // but stored
+    CMwId m_Unused; // only kept for files
     CMwNodWatch<CPlugTree> m_Tree{ MwBind<&CSceneObjectLink::OnTreeEnds, CMwNod*>(*this) };
     CScene* m_Scene = nullptr;
     const CMwNodRef<CMwCmd> m_UpdateCmd;

@@ -44,7 +44,7 @@ SHmsCameraDesc CSceneLocationCamera::GetCameraDesc() const
     return desc;
 }
 
-// As a box: its centre and half diagonal, or two corners.
+// Old files store the view as a box: by its centre and half diagonal, or by two corners.
 void CSceneLocationCamera::ReadFrustum(CClassicArchive& archive)
 {
     bool isCentered = false;

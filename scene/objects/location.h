@@ -27,7 +27,7 @@ class CSceneLocationCamera : public CSceneLocation {
 
     SHmsCameraDesc GetCameraDesc() const;
 
-    // All but the place; that of the object counts.
+    // The camera's values, except for `Lens.Location`: the object's own `Location` counts instead.
     SHmsCameraDesc Lens{ .Fov = 60, .DofFocusZ = 60, .DofLensSize = 3, .NearZ = 0.5f, .FarZ = 1500 };
     GmVec2 FovRectMin{ -1, -1 }, FovRectMax{ 1, 1 };
 

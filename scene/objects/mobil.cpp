@@ -64,7 +64,8 @@ void CSceneMobil::ArchiveItem(CClassicArchive& archive)
     if (!archive.IsWriting && GetSolid()) SetSolid(GetSolid());
 }
 
-// Those of a copy that its model had; of others, all.
+// With `ofModel`, these are the links that a copy has from its model, or all links of a mobil that is no copy. Without
+// it, they are those that were added later.
 void CSceneMobil::ArchiveLinks(CClassicArchive& archive, bool ofModel)
 {
     CFastBuffer<CMwNodRef<CSceneObjectLink>> links;
@@ -112,8 +113,8 @@ void CSceneMobil::SetTree(CPlugTree* tree)
 {
     if (GetSolid()) return GetSolid()->SetTree(tree);
     const CMwNodRef<CPlugSolid> solid = new CPlugSolid;
-    solid->SetTree(tree);               // first: a zone looks at what it shows
-    CSceneMobil::SetSolid(solid.Get()); // no model that somebody chose
+    solid->SetTree(tree);               // first, because a zone looks at the tree
+    CSceneMobil::SetSolid(solid.Get()); // not the override, because nobody has chosen a solid
 }
 
 void CSceneMobil::AddTree(CPlugTree* tree) { GetOrCreateSolid().AddChildTree(tree); }
@@ -204,7 +205,7 @@ void CSceneMobil::RemoveFromSector(CSceneSector& sector) { sector.GetZone()->Rem
 void CSceneMobil::OnAddedToScene()
 {
     CSceneObject::OnAddedToScene();
-    const auto links = Links; // what comes may link more
+    const auto links = Links; // a copy, because objects that are added may link more
     for (const CMwNodRef<CSceneObjectLink>& link : links) BringLinkedObject(*link);
     BuildSolidObjects();
 }
@@ -272,7 +273,7 @@ void CSceneMobil::RemoveLink(CSceneObjectLink& link)
     RemoveLink(u32(std::ranges::find(Links, &link, &CMwNodRef<CSceneObjectLink>::Get) - Links.begin()));
 }
 
-// The lights and sounds of the solid stay.
+// The lights that the solid asks for stay.
 void CSceneMobil::RemoveLinkByHand(u32 index)
 {
     if (index < Links.size() && !(Links[index]->Object && Links[index]->Object->IsFromSolid)) RemoveLink(index);
@@ -293,10 +294,11 @@ void CSceneMobil::LinkForceUpdateAll()
 void CSceneMobil::CollectReferencedNods(std::vector<CMwNod*>& nods) const
 {
     CPlugSolid* const solid = GetSolid();
-    const bool isScenery = GetClassId() == ClassIdOf<CSceneMobil>; // others change their meshes
+    const bool isScenery = GetClassId() == ClassIdOf<CSceneMobil>; // other classes change their meshes
     if (!solid || !(solid->Model || isScenery)) return;
     CPlugSolid& model = solid->Model ? *solid->Model : *solid;
-    // A file is loaded as the skin wants it. What has none is copied, for its materials to be so.
+    // A model from a file was loaded as the skin wants it, and is shared. With a skin, a model without a file is
+    // copied, so that its materials follow the skin too. Then only its meshes are shared.
     if (model.Fid || CSystemFidParameters::GetCurrent().IsDefault()) return nods.push_back(&model);
     if (!model.GetTree()) return;
     for (const CPlugTree* tree : model.GetTree()->GetHierarchy())

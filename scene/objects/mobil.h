@@ -7,8 +7,8 @@ class CClassicBufferMemory;
 class CFileBudget;
 struct SScenePickInfo;
 
-// An object with a shape: an item of the scene graph, whose solid it shows. Other objects hang on it by links, and
-// what its solid asks for, lights and motions, lives while the mobil is in a scene.
+// An object with a shape: an item of the scene graph, whose solid it shows. Other objects are attached to it by links.
+// The lights and motions that its solid asks for exist while the mobil is in a scene.
 class CSceneMobil : public CSceneObject {
     MW_CLASS(CSceneMobil, CSceneObject)
 
@@ -18,7 +18,8 @@ class CSceneMobil : public CSceneObject {
 
     CPlugSolid* GetSolid() const;
     CPlugTree* GetTree() const;
-    virtual void SetSolid(CPlugSolid* solid); // null: an invisible one; not one that belongs to an item already
+    // Null gives the mobil an invisible solid. A solid that belongs to another item is refused.
+    virtual void SetSolid(CPlugSolid* solid);
     void SetTree(CPlugTree* tree);
     void AddTree(CPlugTree* tree);
     CPlugTree& FindOrCreateTree(CMwId name);
@@ -27,26 +28,28 @@ class CSceneMobil : public CSceneObject {
     virtual void SetIsVisible(bool isVisible);
     virtual bool IsAnimated() const;
 
-    // An object on this one, and no longer on another. Null for this mobil itself, and for one that carries it.
+    // Attaches `object` to this mobil, and detaches it from any other. Returns null if `object` is this mobil or
+    // carries it.
     CSceneObjectLink* AttachLinkedObject(CSceneObject& object, CSceneObjectLink* link = nullptr);
     void RemoveLink(u32 index);
     void RemoveLink(CSceneObjectLink& link);
-    u32 FindLinkByObjectId(CMwId id) const; // kNoPlace
+    u32 FindLinkByObjectId(CMwId id) const; // kNoPlace if there is none
     const CFastBuffer<CMwNodRef<CSceneObjectLink>>& GetLinks() const { return Links; }
 
-    // Another one that looks alike and shares what this one refers to. Null for those that cannot be copied. A copy for
-    // a file takes from its budget.
+    // Returns a copy that looks alike and shares what this mobil refers to. Returns null for mobils that cannot be
+    // copied. A copy that is made for a file counts against the file's `budget`.
     virtual CMwNodRef<CSceneMobil> Duplicate(CFileBudget* budget = nullptr);
-    virtual void CollectReferencedNods(std::vector<CMwNod*>& nods) const; // which a copy shares
+    virtual void CollectReferencedNods(std::vector<CMwNod*>& nods) const; // adds what a copy shares
     virtual void ClearModel() { Model = nullptr; }
     CSceneMobil* GetModel() const { return Model.Get(); }
 
-    // What has changed since the mobil was copied from its model. Each class adds what it knows, by its own version.
+    // Reads or writes what has changed since the mobil was copied from its model. Each class adds its own state, with a
+    // version of its own.
     virtual void ArchiveState(CClassicArchive& archive);
     virtual u32 GetStateVersion(u32 /*classId*/) const { return 0; } // 0: the class has no state
     virtual bool ArchiveClassState(CClassicArchive&, u32 /*classId*/, u32 /*version*/) { return false; }
 
-    // Those that are driven: by whom, and how. Inputs are not limited.
+    // For mobils that are driven: who drives them, and how. Inputs are not clamped.
     enum class EControl : u32 {
         None,
         Physics,      // of the scene
@@ -61,26 +64,28 @@ class CSceneMobil : public CSceneObject {
     virtual void SetNoEngine(bool) {}
     virtual float GetFrontSpeedKmh() const { return 0; }
     virtual GmVec3 GetVisVelocity() const { return {}; }
-    virtual GmIso4 GetViewLocation() const { return GetLocation(); } // from where it sees, if it has eyes
+    virtual GmIso4 GetViewLocation() const { return GetLocation(); } // the view from its eyes, if it has any
     virtual float GetInputSteer() const { return 0; }
     virtual void SetInputSteer(float) {}
     virtual void SetInputGas(float) {}
     virtual void SetInputBrake(float) {}
     virtual void RequestHorn() {}
 
-    // Their states in recordings, whose format each kind has for itself. Times are in milliseconds.
+    // The states of driven mobils in recordings. Each kind has its own format. Times are in milliseconds.
     struct SSample {
         CClassicBufferMemory& Buffer;
         u32 Time;
     };
     virtual u32 GetStateTime() const { return 0; }
     virtual bool WriteState(CClassicBufferMemory&, u32* /*time*/, u32 /*format*/) { return false; }
-    // What is shown now, between two samples. Without the second, the first one stays. Damaged ones change nothing.
+    // Shows the state between two samples at `nowNs`. Without `next`, it shows the first sample. Damaged samples change
+    // nothing.
     virtual bool ReadState(const SSample&, const SSample* /*next*/, u64 /*nowNs*/, u32 /*version*/) { return false; }
-    virtual bool ConsumeSample(const SSample&, u32 /*format*/) { return false; } // for whoever extrapolates
-    virtual bool HasMovedSinceState() const { return true; }                     // since the last one was written
+    // Reads a sample and moves behind it in the buffer. A car keeps the sample, to extrapolate from it.
+    virtual bool ConsumeSample(const SSample&, u32 /*format*/) { return false; }
+    virtual bool HasMovedSinceState() const { return true; } // since the last state was written
 
-    // The pointer comes, stays for another frame, and goes.
+    // Called when the pointer comes to the mobil, in each further frame that it stays, and when it leaves.
     virtual void OnPickEnter(const SScenePickInfo&) {}
     virtual void OnPickMove(const SScenePickInfo&) {}
     virtual void OnPickLeave(const SScenePickInfo&) {}
@@ -105,7 +110,7 @@ class CSceneMobil : public CSceneObject {
     const CMwNodRef<CHmsItem> Item;
 
 protected:
-    virtual void ArchiveItem(CClassicArchive& archive); // controls save theirs only with a solid
+    virtual void ArchiveItem(CClassicArchive& archive); // controls save their item only if `HasSolid` is set
 
 private:
     friend class CScene;
@@ -130,8 +135,8 @@ private:
     CPlugSolid& GetOrCreateSolid();
     void ArchiveLinks(CClassicArchive& archive, bool ofModel);
 
-    CMwNodRef<CSceneMobil> Model; // which it was copied from
+    CMwNodRef<CSceneMobil> Model; // the mobil from which this one was copied
     CMwNodRef<CMotion> MotionSolid;
     CFastBuffer<CMwNodRef<CSceneObjectLink>> Links;
-    SSceneLocation m_Added; // where the scene put it: an item joins a zone once it has a solid
+    SSceneLocation m_Added; // where the scene put the mobil, because its item joins a zone only once it has a solid
 };

@@ -4,6 +4,7 @@
 
 class CClassicArchive;
 
-// A mobil as others refer to it. One that was copied from a model is stored as that model and what has changed since;
-// with the archive's table of mobils it stands there once, and from then on by its place in the table.
+// Reads or writes a reference to a mobil. A mobil that was copied from a model is stored as that model and what has
+// changed since. With `useTable`, this is stored only once, and from then on the mobil's place in the archive's table
+// of mobils.
 void DoMobilPtr(CClassicArchive& archive, CMwNodRef<CSceneMobil>* mobil, bool useTable);

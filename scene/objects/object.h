@@ -5,36 +5,39 @@
 #include "hms/placed_list.h"
 #include "motion/owner.h"
 
-// Where something stands in a scene. Without a sector it is the scene's first one.
+// A place in a scene. Without a sector it is in the scene's first one.
 struct SSceneLocation {
     GmIso4 Location;
     CSceneSector* Sector = nullptr;
 };
 
-// Whatever has a place in a scene. The scene tells it when it comes and goes; a motion may animate it meanwhile.
+// Anything that has a place in a scene. The scene tells the object when it comes and goes. A motion may animate it
+// meanwhile.
 class CSceneObject : public CMwNod, public SMotionOwner {
     MW_CLASS(CSceneObject, CMwNod)
 
     CMwId* GetIdPtr() override { return &Id; }
     void OnArchiveRead() override;
 
-    // The place is that within the given sector, without one that in its own. There is none outside a scene.
+    // These concern the place within `sector`, or within the object's own sector if `sector` is null. Outside a scene
+    // an object may have no place.
     virtual CSceneSector* GetSector() const { return nullptr; }
     virtual const GmIso4* GetLocationPtr(const CSceneSector* sector = nullptr) const = 0;
     virtual void SetLocation(const GmIso4& location, CSceneSector* sector) = 0;
     virtual void SetVelocity(const GmVec3&) {}
-    virtual void GetBBox(GmBoxAligned*) const {} // left as it is by what has none
+    virtual void GetBBox(GmBoxAligned*) const {} // an object without a box changes nothing
     virtual SSceneLocation GetSceneLocation() const;
 
-    // For the scene, which is set before and cleared after.
+    // The scene calls the next four functions when it adds or removes the object. `Scene` is set before the first call,
+    // and cleared after the last.
     virtual void AddToSector(CSceneSector&, const GmIso4& /*location*/) {}
     virtual void OnAddedToScene();
     virtual void OnRemovedFromScene();
     virtual void RemoveFromSector(CSceneSector&) {}
     void RemoveFromScene();
 
-    // What is no motion gets a player for it. Merged, the present motion stays beside the new one. Answers the motion
-    // that was set, if any.
+    // If `motion` is another kind of node, CreateMotionFromNode makes a motion from it. With `isMerged`, the present
+    // motion stays beside the new one, unless both are lists. Returns the motion that was set, or null.
     virtual CMotion* SetMotion(CMwNod* motion, bool isMerged = false);
     CMotion* GetMotion() const;
     CMotion* FindMotionById(CMwId id) const;
@@ -47,10 +50,10 @@ class CSceneObject : public CMwNod, public SMotionOwner {
 
     CScene* Scene = nullptr;
     CMwId Id;
-    bool IsSavedWithScene = true; // not what the engine makes while it runs
-    bool IsFromSolid = false;     // made for a mobil, as its solid asks
+    bool IsSavedWithScene = true; // false for what the engine makes while it runs
+    bool IsFromSolid = false;     // made for a mobil, because its solid asks for it
     bool IsInScene = false;
-    CMwNodLink<CSceneMobil> Carrier; // on which it hangs by a link, which saves it
+    CMwNodLink<CSceneMobil> Carrier; // the mobil to which a link attaches this object; the link saves the object
 
 private:
     friend CScene;

@@ -9,7 +9,7 @@ static_assert(sizeof(SSceneCharVisState) == 120 && sizeof(SSceneLocatedState) ==
 
 bool WasPutElsewhere(const GmVec3& way, float speed, float seconds)
 {
-    constexpr float kGained = 15; // m/s: by a blow or a boost
+    constexpr float kGained = 15; // in m/s: how much speed a hit or a boost can add
     return Length(way) > (1.5f * speed + kGained) * seconds;
 }
 
@@ -47,7 +47,7 @@ void SSceneCharVisState::Archive(CClassicArchive& archive, u32 version)
     if (version < 5) VisFlags = (VisFlags & 0x1FFFFFFF) | kIsShown;
 }
 
-// Its switches took a byte or a word each.
+// The first version has the flags in three numbers.
 void SSceneCharVisState::ReadFirstVersion(CClassicArchive& archive)
 {
     u32 switches = 0, groundLifeAndWeapon = 0, skin = 0;

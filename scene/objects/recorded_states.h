@@ -6,8 +6,8 @@
 
 class CClassicBuffer;
 
-// What a recording keeps of a scene at one moment: replays and ghosts show it again, with states in between. Times are
-// in milliseconds, and whom a record belongs to stands in bits 20 to 27 of its id.
+// What a recording keeps of a scene at one moment. Replays and ghosts show these states again, with states in between.
+// Times are in milliseconds. Bits 20 to 27 of an id tell to whom the record belongs.
 
 struct SSceneCharVisState {
     static constexpr u32 kVersion = 9;
@@ -33,7 +33,7 @@ struct SSceneCharVisState {
     u16 Ratio = 0; // 65535 stands for 1
     u16 Padding = 0;
 
-    void Archive(CClassicArchive& archive, u32 version = kVersion); // 0 is only read
+    void Archive(CClassicArchive& archive, u32 version = kVersion); // version 0 can only be read
     void ShiftTime(s32 delta);
     static SSceneCharVisState Interpolate(const SSceneCharVisState& a, const SSceneCharVisState& b, float t);
 
@@ -91,11 +91,12 @@ struct SSceneTypedEventList {
     std::vector<SSceneEvent> Events;
 };
 
-// Whether somebody was put elsewhere between two states: the speed that he had in them does not explain his way. He
-// stays where he was, and is there at once.
+// Returns true if an object was put elsewhere between two states, because its speed in them does not explain the
+// distance. It must then be shown at the first place until it is at the second, not on the way between them.
 bool WasPutElsewhere(const GmVec3& way, float speed, float seconds);
 
-// The states of one sample, which stand in a recording as they are in memory. Damaged ones throw, as in an archive.
+// Read the states of one sample, which a recording stores as they are in memory. Damaged samples throw, as in an
+// archive.
 void ReadCharVisStates(CClassicBuffer& recording, u32 offset, CFastBuffer<SSceneCharVisState>* states);
 void ReadLocatedAndTimedStates(CClassicBuffer& recording, u32 offset, CFastBuffer<SSceneLocatedState>* located,
                                CFastBuffer<SSceneTimedState>* timed);

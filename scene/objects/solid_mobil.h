@@ -3,7 +3,8 @@
 #include "scene/objects/mobil.h"
 #include "scene/objects/solid_vis.h"
 
-// A mobil that only shows a model, as hundreds do in a map. Its scene gives it the solid, without links.
+// A mobil that only shows a model, as hundreds do in a map. It gets its solid when it is added to a scene, and does not
+// bring linked objects with it.
 class CSceneMobilSolid : public CSceneMobil {
     MW_CLASS(CSceneMobilSolid, CSceneMobil)
 
@@ -16,7 +17,8 @@ class CSceneMobilSolid : public CSceneMobil {
     void OnAddedToScene() override { IsInScene = true; }
     void OnRemovedFromScene() override;
 
-    // Whoever makes it knows the model; files do not hold it. It shows from the next time that it enters a scene.
+    // The model to show. Files do not hold it, so the code that makes the mobil sets it. A new one is shown from the
+    // next time that the mobil enters a scene.
     CMwNodRef<CSceneSolidVisModelHandle> Handle;
 
 private:

@@ -39,7 +39,7 @@ CMwNodRef<CSceneSolidVisModelHandle> CSceneSolidVisModelHandle::OfModel(CPlugSol
     return found != s_Handles.end() ? found->second : new CSceneSolidVisModelHandle(model);
 }
 
-// What a model places. Its file may name things that it does not hold.
+// Returns what a model places. Indices that lead nowhere are skipped, because files may have them.
 template <class T> static std::vector<std::pair<T*, GmIso4>> GetPlaced(const CPlugSolid::SPlacements& placements)
 {
     std::vector<std::pair<T*, GmIso4>> placed;

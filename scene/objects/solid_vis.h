@@ -4,7 +4,7 @@
 #include "core/nod_link.h"
 #include "scene/manager.h"
 
-// A model that objects of scenes show. Whoever shows the same one shares the handle.
+// A model that objects in scenes show. Objects with the same model share the handle.
 class CSceneObjectVisModelHandle : public CMwNod {
     MW_CLASS(CSceneObjectVisModelHandle, CMwNod)
 
@@ -25,7 +25,7 @@ private:
     const CMwNodRef<CPlugSolid> m_Model;
 };
 
-// An item that shows a model, with the sounds and particles that the model places. It lasts as long as this.
+// Makes an item show a model, with the sounds and particles that the model places. The destructor removes them.
 class CSceneSolidVisInstance {
 public:
     CSceneSolidVisInstance(CSceneMgrSolidVis& manager, const CSceneSolidVisModelHandle& handle, CHmsItem& item,
@@ -33,7 +33,7 @@ public:
     CSceneSolidVisInstance(const CSceneSolidVisInstance&) = delete;
     ~CSceneSolidVisInstance();
 
-    void Follow(); // moves them with the item
+    void Follow(); // moves the sounds and particles with the item
 
 private:
     friend CSceneMgrSolidVis;

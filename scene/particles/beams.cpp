@@ -16,7 +16,7 @@ struct SSceneBeamGroup::SPlaced {
     std::shared_ptr<const SSceneBeam> Beam;
     GmIso4 Location; // along z
     float Length;
-    // To the nearest camera, which sees how large a pixel is there, and where along the beam.
+    // The distance of the nearest camera, scaled by how large it sees a pixel, and where along the beam it is nearest.
     float CameraDistance, Nearest;
 
     SPlaced(std::shared_ptr<const SSceneBeam> beam, std::span<const SHmsCameraLodInfo> views)
@@ -143,7 +143,7 @@ void SSceneBeamGroup::DrawCylinder(const SPlaced& beam)
     m_Mesh.AddRows(vertices, model.CylinderSideCount + 1, false, beam.Location);
 }
 
-// Bands around the beam, of which those near a camera are smooth.
+// Draws bands around the beam. Those near a camera have more sides.
 void SSceneBeamGroup::DrawRings(const SPlaced& beam)
 {
     const CPlugBeamEmitterModel& model = *m_Model;
@@ -156,7 +156,8 @@ void SSceneBeamGroup::DrawRings(const SPlaced& beam)
     } profile[] = { { inner, -half, -1, 0 }, { middle, -half, 0, -1 }, { outer, -half, 1, 0 }, { outer, 0, 1, 0 },
                     { outer, half, 1, 0 },   { middle, half, 0, 1 },   { inner, half, -1, 0 }, { inner, 0, -1, 0 } };
     const float reach = model.BeamWithCylinders_DistLOD;
-    const float smoothHalf = std::sqrt(reach * reach - beam.CameraDistance * beam.CameraDistance); // or no number
+    // This is no number if the camera is too far away.
+    const float smoothHalf = std::sqrt(reach * reach - beam.CameraDistance * beam.CameraDistance);
     const float fineCount = float(model.BeamWithCylinders_NbSubDiv);
     CVertices vertices;
     for (u32 i = 0;; ++i) {
@@ -178,7 +179,7 @@ void SSceneBeamGroup::DrawRings(const SPlaced& beam)
     }
 }
 
-// A ribbon that winds around the beam, with fewer steps to a turn the farther that is from the camera.
+// Draws a ribbon that winds around the beam. The farther a turn is from the camera, the fewer steps it has.
 void SSceneBeamGroup::DrawHelix(const SPlaced& beam, float startAngle, bool isClockwise, float detail)
 {
     constexpr float kFewest = 4, kMost = float(kLimits.VertexCount);

@@ -9,7 +9,7 @@
 #include "scene/particles/emitter.h"
 #include "scene/particles/strip_mesh.h"
 
-// Beams of light and shields. Who shows one holds it, and writes it in each frame.
+// Beams of light and shields. The code that shows one holds it, and updates it in each frame.
 struct SSceneBeam {
     bool IsActive = false;
     u32 StartTime = kNoTime;
@@ -23,7 +23,7 @@ struct SSceneShield {
     GmVec4 Color;
 };
 
-// All of one model in a scene, in one mesh that each frame builds anew.
+// All beams or all shields of one model in a scene. They share a mesh, which is built anew in each frame.
 template <class TModel, class TShape> class SSceneShapeGroup {
 public:
     using CModel = TModel;
@@ -60,7 +60,7 @@ public:
         return size_t(std::ranges::count_if(m_Shapes, [](const auto& each) { return !each.expired(); }));
     }
 
-    u32 UseCount = 0; // by the owners of models
+    u32 UseCount = 0; // how many users have acquired the model
 
 protected:
     void DropReleased()
@@ -81,7 +81,7 @@ public:
     void Update(u32 time, std::span<const SHmsCameraLodInfo> views);
 
 private:
-    struct SPlaced; // one that is drawn
+    struct SPlaced; // a beam that is drawn
     void MakeVisuals();
     void DrawLines(std::span<const SPlaced> beams);
     void DrawTextured(const SPlaced& beam, u32 time);
@@ -90,8 +90,8 @@ private:
     void DrawHelix(const SPlaced& beam, float startAngle, bool isClockwise, float detail);
     void DrawHelices(std::vector<SPlaced>& beams);
 
-    CPlugBeamEmitterModel::EDisplayType m_DisplayType; // of the visuals
-    SSceneParticleMesh m_Mesh, m_Helices;              // the latter where they are drawn from both sides
+    CPlugBeamEmitterModel::EDisplayType m_DisplayType; // for which the visuals were made
+    SSceneParticleMesh m_Mesh, m_Helices;              // the second is for helices that are drawn from both sides
     CMwNodRef<CPlugTree> m_HelixTree;
 };
 
@@ -125,7 +125,7 @@ public:
         if (TGroup* group = Find(model); group && --group->UseCount == 0)
             std::erase_if(m_Groups, [group](const auto& each) { return each.get() == group; });
     }
-    // Null for a model without users. What is left of them is no longer shown when the last user goes.
+    // Returns null for a model without users. When the last user releases the model, its shapes are no longer shown.
     std::shared_ptr<typename TGroup::SShape> Add(const CModel& model) const
     {
         TGroup* const group = Find(model);

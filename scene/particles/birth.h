@@ -4,17 +4,17 @@
 
 class CPlugParticleSplashModel;
 
-// The same seeds give the same particles everywhere. So the order of the draws counts, and what does not vary still
-// draws.
+// Returns `value` with a random variation. The same seeds must give the same particles everywhere. So the order of the
+// draws counts, and a value that does not vary draws a number too.
 float ParticleVary(u32* seed, float value, float variation);
 
-// Where one particle starts from what its emitter does, and where it goes.
+// Returns where a particle starts and how it moves, from the state of its emitter.
 SMotionEmission ParticleSampleBirth(const CPlugParticleSplashModel& splash, const SMotionEmission& emitter, u32* seed);
 
 GmVec3 ParticleDirection(float pitch, float yaw); // in degrees
-u32 ParticleToMs(float seconds);                  // 0 for what is no length of time
+u32 ParticleToMs(float seconds);                  // 0 if `seconds` is not a positive, finite number
 
-// How something moves after its birth: it falls, and the air holds it back.
+// How a particle moves after its birth: it falls, and the air slows it down.
 struct SSceneParticleMotion {
     struct SPoint {
         GmVec3 Position, Velocity;

@@ -124,7 +124,7 @@ u32 SSceneParticleTriangles::Evaluate(u32 time)
     u32 count = 0;
     for (SSceneParticleTriangle& particle : m_Particles) {
         if (!particle.IsAlive(time)) {
-            particle.Death = 0; // for good
+            particle.Death = 0; // dead for good
             continue;
         }
         const float age = float(time - particle.Birth) * 0.001f, half = particle.SpinSpeed * age * 0.5f;

@@ -39,7 +39,7 @@ std::span<SSceneParticleChainPart> SSceneParticleChains::GetParts(size_t chain)
     return std::span(m_Parts).subspan(chain * m_PartCount, m_PartCount);
 }
 
-// Chains are given strictly in turn. While the next one is somebody's, nobody gets one.
+// Gives the link a chain. Chains are given strictly in turn: while the next one has an owner, no link gets a chain.
 void SSceneParticleChains::StartChain(SSceneParticleLink& link)
 {
     link.Chain = -1;
@@ -82,7 +82,8 @@ void SSceneParticleChains::WriteTip(const SSceneParticleLink& link, u32 time)
         keepUntil = std::max(keepUntil, time);
 }
 
-// From the tip to the first part that is dead, which closes the chain.
+// Collects the parts of a chain from the tip to the first dead part, which closes the chain. Returns false if there is
+// nothing to draw.
 bool SSceneParticleChains::Visit(size_t index, u32 time)
 {
     constexpr float kBehindTip = 0.08f;

@@ -7,26 +7,28 @@
 class SSceneParticleGroup;
 struct SSceneParticleEmitter;
 
-// What an owner tells of its emitter in every frame.
+// What the owner of an emitter tells it in every frame.
 struct SSceneParticleEmitterState : SMotionEmission {
     float Hue = 0;              // from 0 to 1
     GmVec2 GivenPair{ -1, -1 }; // passed on to each particle
 
-    // Of particles that the graphics processor moves: see SHmsParticleSpawn.
+    // For particles that the graphics processor moves: see SHmsParticleSpawn.
     GmColor GivenColor{ -1, -1, -1 };
     GmVec3 Normal{ -2, -2, -2 };
-    s32 Sampler = -1;                    // given: they are born on a skinned mesh
-    std::span<const GmIso4> Joints = {}; // of that, around the emitter
+    s32 Sampler = -1;                    // if it is not -1, particles are born on a skinned mesh
+    std::span<const GmIso4> Joints = {}; // of that mesh, relative to the emitter
 };
 
-// Between an emitter and one of the groups that it feeds: how far it has come there.
+// How far an emitter has come with one of the groups that it feeds.
 struct SSceneParticleProgress {
     GmVec3 LastPosition;
     u32 LastTime = kNoTime;
-    u32 BurstStart = kNoTime; // the start of the emitter for which the single burst has come
-    s32 Newest = -1;          // particle of its strip
+    u32 BurstStart = kNoTime; // the StartTime whose single burst is over
+    s32 Newest = -1;          // the newest particle of its strip
     s32 Chain = -1;
-    float Remainder = 0;   // particles that the last frame owes to the next, where the graphics processor moves them
+    // The part of a particle that the last frame left to the next. Used where the graphics processor moves the
+    // particles.
+    float Remainder = 0;
     bool IsRestart = true; // the emitter has paused: the next particle starts a new strip or chain
 };
 struct SSceneParticleLink : SSceneParticleProgress {
@@ -40,7 +42,7 @@ struct SSceneParticleLink : SSceneParticleProgress {
 struct SSceneParticleEmitter : SSceneParticleEmitterState {
     explicit SSceneParticleEmitter(CPlugParticleEmitterModel& model) : Model(&model) {}
 
-    void Reset(); // as it was made
+    void Reset(); // resets its state and its links, but not KeepUntil
     void SetActive(bool isActive, u32 time)
     {
         StartTime = isActive ? std::min(StartTime, time) : kNoTime;
@@ -51,10 +53,11 @@ struct SSceneParticleEmitter : SSceneParticleEmitterState {
     static constexpr size_t kMaxLinks = 12;
 
     CMwNodRef<CPlugParticleEmitterModel> Model;
-    u32 StartTime = kNoTime; // while it is active
+    u32 StartTime = kNoTime; // kNoTime while it is not active
     u32 Seed = 0;
     u32 KeepUntil = kNoTime; // the death of the last particle that follows it
-    bool IsPending = false;  // destroyed, but for those
-    bool IsPulsed = false;   // each of its single bursts answers an event: a clock that is set back brings none
+    bool IsPending = false;  // destroyed, but kept for the particles that follow it
+    // True if each single burst answers an event. A clock that is set back must then not repeat the burst.
+    bool IsPulsed = false;
     std::vector<SSceneParticleLink*> Links;
 };

@@ -11,7 +11,7 @@ CHmsParticleNode* SSceneParticleGpu::GetNode() const
     return node && m_Model->GpuSpawn && m_Model->GpuModel && Slot < node->GetSlots().size() ? node : nullptr;
 }
 
-// Fewer are born where they would hardly be seen.
+// Returns the share of the particles that is born, because fewer are needed where they would hardly be seen.
 float SSceneParticleGpu::GetVisibility(const GmVec3& position) const
 {
     if (Views.empty()) return 1;

@@ -25,7 +25,7 @@ template <class T> std::unique_ptr<SSceneParticleGroup> Make(CSubModel& model, u
     return std::make_unique<T>(model, seed);
 }
 
-// What draws each kind. The others show nothing.
+// What draws each render mode. Modes that are not listed show nothing.
 using EStandard = CSubModel::EStandardRender;
 using EMultiState = CSubModel::EMultiStateRender;
 constexpr struct {
@@ -100,7 +100,7 @@ SSceneParticleGroup::~SSceneParticleGroup()
     if (m_Tree && m_Tree->GetParent()) m_Tree->GetParent()->DeleteChild(m_Tree.Get());
 }
 
-// Files and tools may have left them out.
+// Adds the curves that the model lacks, because files and tools may have left them out.
 void SSceneParticleGroup::CompleteModel()
 {
     CSubModel& model = *m_Model;
@@ -144,7 +144,8 @@ SSceneParticleLink& SSceneParticleGroup::AddLink(SSceneParticleEmitter& emitter)
     return link;
 }
 
-// The last one takes its place: the order says who draws first.
+// The last link takes the place of the removed one. The order matters, because all links of a group draw their random
+// numbers from one seed.
 void SSceneParticleGroup::RemoveLink(SSceneParticleLink& link)
 {
     Forget(link);

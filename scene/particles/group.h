@@ -10,14 +10,15 @@
 
 class CHmsZone;
 
-// The particles of one kind in a scene, whoever emits them, and what draws them. Each frame draws them anew from their
-// births. This one serves the kinds that show nothing; the others derive from it, each with its way to keep its
-// particles.
+// The particles of one kind in a scene, from all emitters, and what draws them. They are drawn anew in each frame. This
+// class itself serves the kinds that show nothing. The other kinds derive from it, and each keeps its particles in its
+// own way.
 class SSceneParticleGroup {
 public:
-    // What all groups of a scene may hold together.
+    // How many particles all groups of a scene may hold together.
     static constexpr u32 kMaxParticles = 0x100000;
-    // Null for a kind that cannot be drawn and, with a line in the log, for one that needs more room.
+    // Returns null for a kind that cannot be drawn, and for one that needs more than `room` particles. The latter is
+    // logged.
     static std::unique_ptr<SSceneParticleGroup> Create(CPlugParticleEmitterSubModel& model, u32 seed,
                                                        u32 room = kMaxParticles);
 
@@ -25,14 +26,14 @@ public:
     virtual ~SSceneParticleGroup();
 
     CPlugParticleEmitterSubModel& GetModel() const { return *m_Model; }
-    CPlugTree* GetTree() const { return m_Tree.Get(); } // null for what is no visual
+    CPlugTree* GetTree() const { return m_Tree.Get(); } // null for kinds without a visual
     CPlugVisual* GetVisual() const { return m_Visual.Get(); }
     const CHmsLightArray* GetLights() const { return m_Lights.Get(); }
     u32 GetCapacity() const { return m_Capacity; }
-    u32 GetRoom() const { return m_Room; } // that it was given
+    u32 GetRoom() const { return m_Room; } // for how many particles it was given room
     u32 GetLiveCount() const { return m_LiveCount; }
     u32 GetSeed() const { return m_Seed; }
-    void SetZone(CHmsZone* zone); // which is given the lights and the solids
+    void SetZone(CHmsZone* zone); // the zone gets the group's lights and solids
 
     std::span<const std::unique_ptr<SSceneParticleLink>> GetLinks() const { return m_Links; }
     SSceneParticleLink& AddLink(SSceneParticleEmitter& emitter);
@@ -40,15 +41,15 @@ public:
     void ResetLink(SSceneParticleLink& link);
     bool IsUsed() const { return UseCount || !m_Links.empty(); }
 
-    // What the emitters emit up to this time; the frame before ended at the previous one.
+    // Emits what is due up to `time`. The last frame ended at `previousTime`.
     void Spawn(u32 time, u32 previousTime);
     virtual void SpawnLink(SSceneParticleLink& link, u32 time, u32 previousTime);
     void UpdateLinkChain(SSceneParticleLink& link, u32 time);
     virtual void EmitBurst(u32 time, const SSceneParticleEmitterState& state, SSceneParticleLink* link = nullptr);
     void EmitOne(u32 time, const SSceneParticleEmitterState& state, SSceneParticleLink* link);
 
-    bool Update(u32 time); // whether it shows something
-    virtual void Reset();  // no particles any more
+    bool Update(u32 time); // returns whether it shows something
+    virtual void Reset();  // removes all particles
 
     struct SMesh {
         SPlugVertexValues<const GmVec3> Positions;
@@ -57,19 +58,19 @@ public:
     };
     virtual void Shatter(u32, const SMesh&, const SSceneParticleEmitterState&) {} // only triangles do
 
-    u32 UseCount = 0; // by the owners of models
+    u32 UseCount = 0; // how many users have acquired the model
 
 protected:
     static constexpr s32 kNoSlot = -1;
 
-    // The place of a new particle. Strips and chains have none without a link.
+    // Returns the slot of a new particle, or kNoSlot. Strips and chains have none for a particle without a link.
     virtual s32 AllocSlot(SSceneParticleLink*) { return kNoSlot; }
-    // Answers until when the particle may follow its emitter.
+    // Writes a new particle. Returns until when it may follow its emitter.
     virtual u32 WriteParticle(u32, u32, const SSceneParticleEmitterState&, u32*) { return 0; }
     virtual void JoinParticle(u32, SSceneParticleLink&) {} // to its emitter, or to its strip
     virtual void Forget(const SSceneParticleLink&) {}
     virtual void WriteTip(const SSceneParticleLink&, u32) {} // of a chain
-    virtual u32 Evaluate(u32) { return 0; }                  // how many it shows at that time
+    virtual u32 Evaluate(u32) { return 0; }                  // returns how many particles it shows at that time
 
     void SetVisual(CPlugVisual& visual, bool withMaterial = true);
     void AddLight(const GmVec3& position, const GmVec4& color, float hue, float ratio);
@@ -82,10 +83,10 @@ protected:
     const CMwNodRef<CPlugParticleEmitterSubModel> m_Model;
     u32 m_Capacity = 0;
     u32 m_Cursor = 0;     // the next slot
-    u32 m_WrittenNow = 0; // in this frame, of a kind that has one particle for each emitter
+    u32 m_WrittenNow = 0; // particles of this frame, for a kind that has one for each emitter
     u32 m_Seed;
     CMwNodLink<CHmsZone> m_Zone;
-    CMwNodRef<CPlugSolid2Model> m_Solid; // as the zone knows it
+    CMwNodRef<CPlugSolid2Model> m_Solid; // null while no zone has it
     std::vector<std::unique_ptr<SSceneParticleLink>> m_Links;
 
 private:
@@ -102,7 +103,7 @@ private:
     u32 m_Room = 0;
 };
 
-// The newest particle takes the place of the oldest.
+// A group in which the newest particle takes the place of the oldest.
 template <class TParticle> class SSceneParticleRing : public SSceneParticleGroup {
 public:
     SSceneParticleRing(CPlugParticleEmitterSubModel& model, u32 seed) : SSceneParticleGroup(model, seed)
@@ -120,7 +121,7 @@ public:
 protected:
     s32 AllocSlot(SSceneParticleLink*) override
     {
-        if (m_Cursor >= m_Capacity) m_Cursor = 0; // also after a full frame of a kind with one for each emitter
+        if (m_Cursor >= m_Capacity) m_Cursor = 0; // after the last slot comes the first
         const u32 slot = m_Cursor++;
         return s32(slot);
     }

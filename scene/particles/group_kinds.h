@@ -14,10 +14,10 @@ struct SSceneParticle : SSceneParticleLife {
     float Roll = 0, RollSpeed = 0; // in radians
     s32 AtlasBase = -1;
     GmVec2 GivenPair;
-    const GmIso4* EmitterLocation = nullptr; // which it follows
+    const GmIso4* EmitterLocation = nullptr; // if set, the particle moves with it
 };
 
-// Particles that only shine, and the base of those that are seen too.
+// Particles that only give light. Also the base of particles that are seen.
 class SSceneParticleLights : public SSceneParticleRing<SSceneParticle> {
 public:
     using SSceneParticleRing::SSceneParticleRing;
@@ -44,7 +44,7 @@ private:
     void ShowAndLight(const SSceneParticle& particle, const SLook& look, float ratio);
 };
 
-// As the model draws particles, with room for all of them.
+// Sets up sprites as the model draws its particles, with room for all of them.
 void SetUpParticleSprites(CPlugVisualSprite& sprites, const CPlugParticleEmitterSubModel& model);
 
 class SSceneParticleSprites : public SSceneParticleLights {
@@ -59,7 +59,7 @@ private:
     bool m_HasGivenPairs = false;
 };
 
-// A line behind each particle, of those that last for a frame.
+// Draws a line behind each particle. Only particles that last for a single frame are shown.
 class SSceneParticleBeams : public SSceneParticleLights {
 public:
     SSceneParticleBeams(CPlugParticleEmitterSubModel& model, u32 seed);
@@ -130,7 +130,8 @@ protected:
 
     virtual TParticle NewParticle(u32 time, const SSceneParticleEmitterState& state, u32* seed) = 0;
     virtual bool IsAlive(const TParticle&, u32) const { return true; }
-    // Null for the newer one where the strip begins. False when there is no more room.
+    // Draws a particle and connects it with `newer`, which is null where the strip begins. Returns false when there is
+    // no more room.
     virtual bool Draw(const TParticle& particle, const TParticle* newer, u32 time, bool isHead) = 0;
 
     SSceneParticleMesh m_Mesh;
@@ -202,9 +203,9 @@ struct SSceneParticleChainPart {
 };
 
 struct SSceneParticleChain {
-    u32 Head = 0;                              // where its tip is, which follows the emitter
-    u32 Count = 0;                             // with the tip
-    const SSceneParticleLink* Owner = nullptr; // without one, the next emitter takes it
+    u32 Head = 0;                              // the place of its tip, which follows the emitter
+    u32 Count = 0;                             // number of parts, with the tip
+    const SSceneParticleLink* Owner = nullptr; // null: the chain can be given to another emitter
 };
 
 // Tubes along chains that hang on their emitters.
@@ -219,7 +220,7 @@ private:
         float Radius;
         GmVec4 Color;
         bool IsAlive;
-        GmVec2 Slope; // from the one before: along, and outwards
+        GmVec2 Slope; // the way from the part before: along the chain, and outwards
     };
 
     s32 AllocSlot(SSceneParticleLink* link) override;
@@ -246,7 +247,7 @@ private:
     SSceneParticleMesh m_Mesh;
 };
 
-// Particles that the graphics processor moves: a renderer gets the orders.
+// Particles that the graphics processor moves. This group only tells a renderer what to emit.
 class SSceneParticleGpu : public SSceneParticleGroup {
 public:
     using SSceneParticleGroup::SSceneParticleGroup;
@@ -259,8 +260,8 @@ public:
     std::span<const SHmsCameraLodInfo> Views;
 
 private:
-    CHmsParticleNode* GetNode() const; // null as long as it does not know this kind
+    CHmsParticleNode* GetNode() const; // null while the node does not know this kind
     float GetVisibility(const GmVec3& position) const;
     void Order(const SSceneParticleEmitterState& state, float count, u32 time, float interval, const GmVec3& from);
-    u32 Evaluate(u32) override { return 1; } // nobody here knows how many there are
+    u32 Evaluate(u32) override { return 1; } // only the graphics processor knows how many there are
 };

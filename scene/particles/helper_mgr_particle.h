@@ -2,7 +2,7 @@
 
 #include "scene/helpers/scene_helpers.h"
 
-// Shows the axes of the emitters at work, and counts what the particles take.
+// Shows the axes of the active emitters, and counts what the particles take.
 class CSceneHelperMgrParticle : public CSceneHelperMgr {
     MW_CLASS(CSceneHelperMgrParticle, CSceneHelperMgr)
 

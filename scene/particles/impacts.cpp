@@ -140,7 +140,7 @@ void CSceneMgrParticle::AddDecal2d(const CPlugDecalModel& model, const GmIso4& l
     }
     std::ranges::stable_sort(neighbours, {}, &SNeighbour::Distance);
 
-    // The farther off one is, the more others must lie around before it has to go.
+    // The farther an old decal is from the new one, the more others must lie around before the old one is removed.
     std::vector<CHmsMgrVisDynaDecal2d::SDecalRef> covered;
     for (size_t i = 0; i < neighbours.size(); ++i) {
         const auto& [distance, extent, decal] = neighbours[i];
@@ -150,7 +150,7 @@ void CSceneMgrParticle::AddDecal2d(const CPlugDecalModel& model, const GmIso4& l
         if (extent * 0.65f <= size)
             covered.push_back(decal);
         else if (needed == 0)
-            return; // it would lie in the middle of a larger one
+            return; // the new decal would lie in the middle of a larger one
     }
     decals->RemoveDecals(std::move(covered));
     decals->AddDecal(model, GmIso4().SetMult(GmIso4{ GmMat3().RotateZ(angle), {} }, location), size, isFlipped, cell,

@@ -10,12 +10,12 @@ struct SSceneParticleSize {
 };
 SSceneParticleSize ParticleEvalSize(const CPlugParticleEmitterSubModel& model, SSceneParticleSize atBirth, float ratio);
 
-// With the opacity last. A negative hue is none.
+// The last component is the opacity. A negative `hue` means that there is none.
 GmVec4 ParticleEvalColor(const CPlugParticleEmitterSubModel& model, const GmColor& atBirth, float hue, float opacity,
                          float ratio);
 GmColor ParticleSetHue(const GmColor& color, float hue);
 GmVec4 ParticleSetHueFullValue(const GmColor& color, float hue); // the brightness becomes the opacity
-GmColor ParticleGetHueCode(float hue);                           // from which shaders take the hue
+GmColor ParticleGetHueCode(float hue);                           // a colour from which shaders take the hue
 
 CHmsLightArray::SBall ParticleEvalLight(const CPlugParticleEmitterSubModel& model, const GmVec3& position,
                                         const GmVec4& color, float hue, float ratio);

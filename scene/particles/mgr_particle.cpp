@@ -20,7 +20,7 @@ MW_CLASS_TABLE(CSceneMgrParticle) = {
     .Chunks = { { 0x000, kSaved } },
 };
 
-// It is still kept for the particles that follow it.
+// KeepUntil stays, because particles may still follow the emitter.
 void SSceneParticleEmitter::Reset()
 {
     static_cast<SSceneParticleEmitterState&>(*this) = {};
@@ -88,7 +88,7 @@ SSceneParticleGroup* CSceneMgrParticle::FindOrCreateGroup(CSubModel& subModel)
     return m_Groups.emplace_back(std::move(group)).get();
 }
 
-// The last one takes its place: the order says who draws first.
+// The last group takes the place of the removed one. Groups emit in this order.
 void CSceneMgrParticle::DestroyUnusedGroup(SSceneParticleGroup& group)
 {
     if (group.IsUsed()) return;
@@ -236,7 +236,7 @@ void CSceneMgrParticle::Update(u32 time)
     for (const auto& group : m_Groups)
         if (auto* gpu = dynamic_cast<SSceneParticleGpu*>(group.get())) gpu->Views = m_Views;
     for (const auto& group : m_Groups) group->Spawn(time, std::min(previousTime, time));
-    constexpr u32 kShortest = 5; // pictures that are blurred have many frames within a moment
+    constexpr u32 kShortest = 5; // in ms between two steps, because a blurred picture has many frames in a moment
     if (!m_LastVortexTime || time - *m_LastVortexTime >= kShortest) {
         MoveVortexGroups(m_Groups, time);
         m_LastVortexTime = time;
@@ -257,7 +257,7 @@ void CSceneMgrParticle::FreePendingEmitters(u32 time)
     });
 }
 
-// As when a replay starts again. Emitters that are at work go on from the next frame.
+// The clock was set back, for example because a replay starts again. Active emitters go on from the next frame.
 void CSceneMgrParticle::OnTimeReset(u32 time)
 {
     for (const auto& [key, emitter] : m_Emitters) {

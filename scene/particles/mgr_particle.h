@@ -13,16 +13,17 @@ class CHmsParticleNode;
 
 // Something that hits a surface.
 struct SSceneParticleImpact {
-    GmVec3 Point, Vector, Normal; // the last is of length 1
+    GmVec3 Point, Vector, Normal; // `Normal` has length 1
     u32 Surface = 0;              // its material
     float Hue = 0;
     GmVec2 GivenPair{ -1, -1 };
     GmColor GivenColor{ -1, -1, -1 };
-    SSceneSoundShot Sound{ .Sound = nullptr, .Location = {} }; // how loud, and where: at the point if not on a mobil
+    // How loud the sound is, and where. If it is not on a mobil, it is at `Point`.
+    SSceneSoundShot Sound{ .Sound = nullptr, .Location = {} };
 };
 
-// All particles of a scene that the processor moves. Whoever emits some acquires the groups of the model, creates an
-// emitter, and writes its state in each frame.
+// All particles of a scene. The code that emits some acquires the groups of the model, creates an emitter, and writes
+// the emitter's state in each frame.
 class CSceneMgrParticle : public CSceneManager, private SMotionParticles {
     MW_CLASS(CSceneMgrParticle, CSceneManager)
 
@@ -33,35 +34,37 @@ class CSceneMgrParticle : public CSceneManager, private SMotionParticles {
     void Detach() override { Clear(), CSceneManager::Detach(); }
     void UpdateVis() override;
     void Update(u32 time);
-    void Clear(); // owners may still give back their emitters and models
+    void Clear(); // owners may still give back their emitters and models afterwards
 
-    // A group for each kind of particles that the model has. Emitters have no others than those that are there.
+    // Creates a group for each kind of particles that the model has. This must come before the emitters, because an
+    // emitter only joins groups that exist.
     void AcquireModelGroups(const CPlugParticleEmitterModel& model);
     void ReleaseModelGroups(const CPlugParticleEmitterModel& model);
     SSceneParticleGroup* FindGroup(const CPlugParticleEmitterSubModel& subModel) const;
 
     SSceneParticleEmitter& CreateEmitterInstance(CPlugParticleEmitterModel& model); // not active yet
-    void DestroyEmitterInstance(SSceneParticleEmitter& emitter);                    // once what follows it is gone
+    void DestroyEmitterInstance(SSceneParticleEmitter& emitter); // it ends when no particle follows it
 
-    // Between the frames.
+    // `time` may lie between two frames.
     void SpawnEmitter(SSceneParticleEmitter& emitter, u32 time);
     void UpdateEmitterChains(SSceneParticleEmitter& emitter, u32 time);
 
-    // Without an emitter: strips and chains need one, and show nothing.
+    // Emit particles without an emitter. Strips and chains need one, so they show nothing.
     void EmitModel(const CPlugParticleEmitterModel& model, u32 time, const SSceneParticleEmitterState& state);
     void EmitModelAt(const CPlugParticleEmitterModel& model, u32 time, const GmVec3& position);
     void ShatterMesh(const CPlugParticleEmitterModel& model, u32 time, const SSceneParticleGroup::SMesh& mesh,
                      const SSceneParticleEmitterState& state);
 
-    // What the surface's model of the set gives, and the default one where that lacks something. Owners add the models
-    // before, for their groups.
+    // An impact takes its effects from the set's model for the surface. What that model lacks comes from the set's
+    // default model. Owners must add the models before, so that their groups exist.
     void AddImpactModel(CPlugParticleImpactModel& impact);
     void RemoveImpactModel(const CPlugParticleImpactModel& impact);
     void AddImpactModels(const CPlugParticleMaterialImpactModel& set);
     void RemoveImpactModels(const CPlugParticleMaterialImpactModel& set);
     void SpawnMaterialImpact(const CPlugParticleMaterialImpactModel& set, u32 time, const SSceneParticleImpact& impact);
 
-    // Flat decals, which the game keeps for its map. One that would cover another takes its place, or is left out.
+    // Flat decals, which the game keeps for its map. A new decal replaces those that it covers, or is left out if it
+    // would lie in the middle of a larger one.
     void SetDecals2d(CHmsMgrVisDynaDecal2d* decals);
     void AddDecal2d(const CPlugDecalModel& model, const GmIso4& location, float size, CMwId group, float opacity);
 
@@ -74,21 +77,21 @@ class CSceneMgrParticle : public CSceneManager, private SMotionParticles {
     void ReleaseShieldModel(const CPlugShieldEmitterModel& model) { m_Shields.Release(model); }
     std::shared_ptr<SSceneShield> NewShield(const CPlugShieldEmitterModel& model) { return m_Shields.Add(model); }
 
-    // A renderer's node for what the graphics processor moves, unless the zone has one.
+    // Gives the zone a renderer's node for the particles that the graphics processor moves, unless the zone has one.
     void AttachGpuSystem(CHmsParticleNode* node);
     void DetachGpuSystem();
-    bool UpdateGpuModels(); // whether the node got other emitters
+    bool UpdateGpuModels(); // returns whether the node got other emitters
 
     SMotionParticles& GetMotionParticles() { return *this; }
     std::span<const std::unique_ptr<SSceneParticleGroup>> GetGroups() const { return m_Groups; }
-    size_t GetEmitterCount() const { return m_Emitters.size(); } // with those that wait
+    size_t GetEmitterCount() const { return m_Emitters.size(); } // with the pending ones
     size_t GetPendingEmitterCount() const { return m_PendingEmitters.size(); }
 
-    CMwNodRef<CHmsItem> ItemParticles; // whose tree holds those of the groups
+    CMwNodRef<CHmsItem> ItemParticles; // its tree holds the trees of the groups
     GmColor DustColor{ 150 / 255.f, 112 / 255.f, 96 / 255.f };
 
 private:
-    // Motions only have a model: their emitters come with the groups, and are at work at once.
+    // Motions only know a model. So CreateEmitter acquires the model's groups too, and the emitter is active at once.
     std::shared_ptr<SMotionEmission> CreateEmitter(CPlugParticleEmitterModel& model) override;
     void DestroyEmitter(SMotionEmission& emitter) override;
 
@@ -115,7 +118,7 @@ private:
     u32 m_LastTime = 0;
     std::optional<u32> m_LastVortexTime; // when smoke was last moved
     std::unordered_map<const SSceneParticleEmitter*, std::shared_ptr<SSceneParticleEmitter>> m_Emitters;
-    std::vector<SSceneParticleEmitter*> m_PendingEmitters; // that particles still follow
+    std::vector<SSceneParticleEmitter*> m_PendingEmitters; // destroyed, but particles still follow them
     std::vector<std::unique_ptr<SSceneParticleGroup>> m_Groups;
     std::unordered_map<const CPlugParticleEmitterSubModel*, SSceneParticleGroup*> m_GroupsByModel;
     SSceneShapeGroups<SSceneBeamGroup> m_Beams;

@@ -133,7 +133,7 @@ void SetUpParticleSprites(CPlugVisualSprite& sprites, const CSubModel& model)
 SSceneParticleSprites::SSceneParticleSprites(CSubModel& model, u32 seed)
     : SSceneParticleLights(model, seed), m_Sprites(*new CPlugVisualSprite)
 {
-    constexpr u32 kPosTwoTexCoords = 6; // of the shader's forms of sprites
+    constexpr u32 kPosTwoTexCoords = 6; // the shader's number for sprites with two texture coordinates
     SetVisual(m_Sprites);
     SetUpParticleSprites(m_Sprites, model);
     m_HasGivenPairs = model.Shader && model.Shader->RenderFlags2.Sprite == kPosTwoTexCoords;

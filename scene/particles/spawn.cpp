@@ -10,10 +10,10 @@ using enum CPlugParticleEmitterSubModel::ESpawnCond;
 namespace {
 
 constexpr u32 kLongGap = 5000;    // in ms: after it, an emitter begins anew
-constexpr float kMaxSteps = 5000; // along its way in one frame
+constexpr float kMaxSteps = 5000; // the most particles along an emitter's way in one frame
 constexpr float kNoWay = 0.00001f;
 
-// Begins anew without a particle.
+// Lets the emitter begin anew from here, without a particle.
 void Resynchronise(SSceneParticleLink& link, u32 time)
 {
     link.LastTime = time;
@@ -47,7 +47,8 @@ void SSceneParticleGroup::SpawnLink(SSceneParticleLink& link, u32 time, u32 prev
     const CPlugParticleEmitterSubModel& model = *m_Model;
     SSceneParticleEmitter& emitter = link.Emitter;
 
-    // An emitter may have been switched on after the frame before, whose time is its instant then.
+    // An emitter may have been activated after the last frame, with the time of that frame. Then `previousTime` is the
+    // instant itself.
     if (IsBurst()) {
         if (emitter.StartTime == kNoTime || link.BurstStart == emitter.StartTime) return;
         const u64 instant = u64(emitter.StartTime) + model.SpawnStartTime;
@@ -91,7 +92,7 @@ void SSceneParticleGroup::EmitPeriodically(SSceneParticleLink& link, u32 time)
     if (link.LastTime == kNoTime) return EmitOne(time, emitter, &link);
     const u32 wanted = ParticleToMs(m_Model->SpawnPeriod), period = wanted ? wanted : 20;
     const u32 lastTime = link.LastTime, gap = time - lastTime;
-    // Where the next one is due late, the gap begins there.
+    // With a long period, the gap only begins when the next particle is due.
     if (time <= lastTime || gap >= kLongGap + (period > 1000 ? period : 0)) return Resynchronise(link, time);
     if (link.IsRestart) return EmitOne(time, emitter, &link);
 

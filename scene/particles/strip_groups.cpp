@@ -63,7 +63,7 @@ template <class T> void SSceneParticleStrips<T>::Forget(const SSceneParticleLink
     if (link.Newest != -1) this->m_Particles[size_t(link.Newest)].Owner = nullptr;
 }
 
-// This one and the older ones.
+// Removes the particle in `slot` and the older ones of its strip.
 template <class T> void SSceneParticleStrips<T>::CutFrom(s32 slot)
 {
     if (const s32 next = this->m_Particles[size_t(slot)].Next; next != -1) {
@@ -77,7 +77,7 @@ template <class T> void SSceneParticleStrips<T>::CutFrom(s32 slot)
     }
 }
 
-// From the emitter, where it is at work, back to the oldest particle.
+// Draws a strip from the emitter, if that is active, back to the oldest particle.
 template <class T> void SSceneParticleStrips<T>::DrawStrip(SSceneParticleLink& link, u32 time)
 {
     const T* newer = nullptr;
@@ -128,7 +128,7 @@ SSceneParticleMark SSceneParticleMarks::NewParticle(u32, const SSceneParticleEmi
 bool SSceneParticleMarks::Draw(const SSceneParticleMark& mark, const SSceneParticleMark* newer, u32, bool isHead)
 {
     if (!m_Mesh.HasRoom(2, newer ? 6 : 0)) return false;
-    const float alpha = isHead || (newer && !mark.IsBreak) ? 1 : 0; // it fades where it ends
+    const float alpha = isHead || (newer && !mark.IsBreak) ? 1 : 0; // the mark fades where it ends
     const GmVec4 color{ mark.Color.r, mark.Color.g, mark.Color.b, alpha };
     const GmVec3 side = mark.AxisX * m_Model->SizeBirth, up{ 0, 1, 0 };
     m_Mesh.AddVertex({ mark.Position + side, up, color }, { 0, mark.U }, mark.GivenPair);

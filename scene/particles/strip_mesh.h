@@ -2,8 +2,8 @@
 
 #include "plug/geometry/visuals/visual_indexed_triangles.h"
 
-// What the strips, tubes and chains of a group become in a frame. The room is given once, and what does not fit is left
-// out; so indices always name a vertex.
+// The mesh that the strips, tubes or chains of a group become in a frame. Its room is set once, and what does not fit
+// is left out, so that indices always name a vertex.
 class SSceneParticleMesh {
 public:
     struct SLimits {
@@ -20,22 +20,23 @@ public:
 
     void Clear();
     bool HasRoom(u64 vertexCount, u64 indexCount) const;
-    static bool Fits(u64 vertexCount) { return vertexCount <= 0x10000; } // into an empty one
+    static bool Fits(u64 vertexCount) { return vertexCount <= 0x10000; } // into an empty mesh
     u32 GetSideCount() const { return u32(m_Ring.size()); }
     u32 GetVertexCount() const { return u32(m_Vertices.size()); }
     std::span<const SPlugVisual3DVertex> GetLast(u32 count) const { return std::span(m_Vertices).last(count); }
     void AddVertex(const SPlugVisual3DVertex& vertex, GmVec2 uv, GmVec2 secondUv = {});
     void AddIndices(std::initializer_list<u32> indices, u32 first);
 
-    // A surface through rows of equal length around z; closed, the last one meets the first. It is left out as a whole.
+    // Adds a surface through rows of equal length around z. If `isClosed`, the last row is joined to the first. A
+    // surface that does not fit is left out as a whole.
     void AddRows(std::span<const SPlugVisual3DVertex> vertices, u32 perRow, bool isClosed, const GmIso4& location,
                  std::span<const GmVec2> uvs = {});
 
-    // Of tubes with so many sides. Each ring closes the segment after the one before.
+    // For tubes with GetSideCount() sides. If `isConnected`, a ring is joined to the one before.
     bool AddRing(const STube& tube, bool isConnected);
     void AddTip(const GmVec3& position, const GmVec3& axis, const GmVec4& color);
-    void AddFrontFan(u32 tip); // to the ring that follows
-    void AddBackFan(u32 ring); // to the tip that follows
+    void AddFrontFan(u32 tip); // from a tip to the ring that follows
+    void AddBackFan(u32 ring); // from a ring to the tip that follows
 
     void WriteTo(CPlugVisualIndexedTriangles& visual, const CPlugShader* shader) const;
 

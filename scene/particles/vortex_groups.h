@@ -7,13 +7,13 @@
 // The filaments of all groups, as they are in one frame.
 struct SSceneVortexField {
     struct SSegment {
-        GmVec3 Middle, Swirl; // along the segment, as long as it is strong
+        GmVec3 Middle, Swirl; // `Swirl` points along the segment, and its length is the strength
         float InverseSquaredCore;
     };
     struct SFilament {
         GmVec3 Center;
         float SquaredReach;
-        size_t EndSegment; // those before belong to the filaments before
+        size_t EndSegment; // where its segments end; they begin where those of the filament before end
     };
     GmVec3 GetVelocity(const GmVec3& point) const; // per second
 
@@ -40,7 +40,7 @@ private:
 
 struct SSceneVortexFilament : SSceneParticleLife {
     struct SSegment {
-        GmVec3 Middle, Direction; // none for one without length
+        GmVec3 Middle, Direction; // `Direction` is 0 if the segment has no length
         float Length = 1, Core = 0;
     };
     void UpdateSegments(); // after its points have moved
@@ -63,5 +63,5 @@ private:
     CPlugVisualSprite& m_Sprites;
 };
 
-// By one step, which does not depend on the length of a frame.
+// Moves smoke and filaments by one step, which does not depend on the length of a frame.
 void MoveVortexGroups(std::span<const std::unique_ptr<SSceneParticleGroup>> groups, u32 time);

@@ -14,12 +14,12 @@ class CSceneCamera : public CScenePoc {
     CHmsCamera& GetHmsCamera() const { return static_cast<CHmsCamera&>(GetHmsPoc()); }
     SHmsCameraDesc GetCameraDesc(bool withNear, bool withFar) const;
     void SetFromCameraDesc(const SHmsCameraDesc& desc, const GmVec3& velocity, bool atOnce);
-    void ApplySceneSettings(); // those of a 3D scene: how far it sees, and on which colour
+    void ApplySceneSettings(); // takes how far the camera sees, and on which colour, from a 3D scene
 
-    // Those of a lower priority lie below. Without a viewport they wait for one.
+    // Shows a 2D scene over the picture. Scenes of a lower priority lie below. Without a viewport they wait for one.
     void AddOverlay(CScene2d& scene, u32 priority = 18);
     void RemoveOverlay(CScene2d& scene);
-    void SetViewport(CHmsViewport* viewport); // which draws the camera and its overlays, or null
+    void SetViewport(CHmsViewport* viewport); // the viewport draws the camera and its overlays; null: none does
 
     void Activate() override;
     void Deactivate() override;
@@ -33,7 +33,7 @@ class CSceneCamera : public CScenePoc {
     CMwNodRef<CSceneListener> Listener;
 
 private:
-    void JoinEffects(); // those of its scene
+    void JoinEffects(); // joins the effects of its scene
     void OnOverlayEnds(CMwNod* released);
     void AppendOverlay(CScene2d* scene);
     void RemoveOverlayAt(u32 index);
@@ -42,5 +42,5 @@ private:
     u32 GetPrecalcRenderCount() const;
 
     CFastArray<CScene2d*> Overlays;               // in the order in which they were added
-    std::vector<CMwNodWatch<CScene2d>> m_Watches; // likewise
+    std::vector<CMwNodWatch<CScene2d>> m_Watches; // for `Overlays`, in the same order
 };

@@ -44,7 +44,7 @@ void CSceneLight::SetRadius(float radius)
         static_cast<GxLightBall&>(*light).SetRadius(radius);
 }
 
-// It may light several sectors; where it stands is where it was put first.
+// A light can be in several sectors. Its own place is in the one to which it was added first.
 void CSceneLight::AddToSector(CSceneSector& sector, const GmIso4& location)
 {
     sector.GetZone()->AddCorpusLight(GetHmsLight(), location);

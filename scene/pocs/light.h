@@ -3,7 +3,7 @@
 #include "hms/light.h"
 #include "scene/pocs/poc.h"
 
-// A light in a scene. It shines from the start.
+// A light in a scene. It is active from the start.
 class CSceneLight : public CScenePoc {
     MW_CLASS(CSceneLight, CScenePoc)
 
@@ -14,11 +14,11 @@ class CSceneLight : public CScenePoc {
     void SetGxLight(GxLight* light) { GetHmsLight().SetMainGxLight(light); }
     GxLight::EKind GetLightKind() const;
 
-    // Take the place of the light that was there.
+    // These replace the light that was there.
     void CreateAmbient(const GmColor& color);
     void CreateDirectional(const GmColor& color);
     void CreateBall(const GmColor& color);
-    void SetRadius(float radius); // of a ball and its kinds
+    void SetRadius(float radius); // only for ball lights and those that derive from them
 
     void AddToSector(CSceneSector& sector, const GmIso4& location) override;
     void RemoveFromSector(CSceneSector& sector) override;

@@ -27,7 +27,7 @@ void CSceneListener::Sample()
     if (IsSimulationPaused())
         m_Samples.PushFront({});
     else if (m_HadSector && std::abs(ms) < kLeastMs)
-        return; // while a film stands, who goes along with its cars hears them as before
+        return; // while a film stands, a listener that moves with its cars keeps its velocity
     else if (m_HadSector)
         m_Samples.PushFront((location.Transl - m_LastLocation.Transl) * (1000 / float(ms)));
     m_LastTime = now;
@@ -35,7 +35,7 @@ void CSceneListener::Sample()
     if (m_HadSector) m_LastLocation = location;
 }
 
-// The mean without the sample that stands out most: a camera that jumps is not heard.
+// Returns the mean without the largest sample, so that a jump of the camera is not heard.
 GmVec3 CSceneListener::GetEstimate() const
 {
     if (m_Samples.size() < 2) return m_Samples.empty() ? GmVec3() : m_Samples[0];

@@ -11,14 +11,14 @@ class CSceneListener : public CScenePoc {
     CSceneListener() : CScenePoc(new CHmsListener) {}
 
     CHmsListener& GetHmsListener() const { return static_cast<CHmsListener&>(GetHmsPoc()); }
-    void SetVelocity(const GmVec3& velocity) override; // none: estimated from its own way
+    void SetVelocity(const GmVec3& velocity) override; // 0: estimated from the way of the listener
 
 private:
     void Sample();
     GmVec3 GetEstimate() const;
 
     CFastRingBuffer<GmVec3> m_Samples{ 5 };
-    u32 m_LastTime = 0; // of the scene: a film has its own pace
+    u32 m_LastTime = 0; // in the time of the scene, because a film has its own pace
     GmIso4 m_LastLocation;
     bool m_HadSector = false;
 };

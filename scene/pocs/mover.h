@@ -2,8 +2,8 @@
 
 #include "core/commands/cmd.h"
 
-// Lets a controller drive an object of a scene once a frame, while there are both: a camera with its lens, anything
-// else by its place alone.
+// Lets a controller drive an object of a scene once a frame, while both are set. A camera also gets its lens from the
+// controller, anything else only its place.
 class CSceneMover : public CMwNod {
     MW_CLASS(CSceneMover, CMwNod)
 

@@ -56,7 +56,7 @@ void CScenePickerManager::ProcessHover()
     if (!stays) {
         if (!m_HasMoved && m_Mobil) m_Former = m_Mobil.Get();
         EndHover(m_Mobil.Get(), m_HasMoved);
-        if (!mobil || pick.Corpus.Get() != corpus || !pick.Tree) return; // the one that was left may have ended it
+        if (!mobil || pick.Corpus.Get() != corpus || !pick.Tree) return; // OnPickLeave may have removed this mobil
         m_Mobil.SetNod(mobil.Get());
     }
     m_Info = { pick, corpus->Zone ? corpus->Zone->UserData.Get() : nullptr, m_Extras, m_HasMoved };

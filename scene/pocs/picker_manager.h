@@ -8,7 +8,7 @@ struct SScenePickInfo {
     CHmsPicker::SResult Pick;
     CMwNodLink<CSceneSector> Sector;
     std::array<u32, 3> Extras = {}; // as given with the pointer's position
-    bool HasMoved = false;          // else the mobil has come up below the pointer, or has gone from there
+    bool HasMoved = false;          // false: the mobil has come up below the pointer, or has gone from there
 };
 
 // Tells mobils when the pointer comes, stays and goes. The viewport finds what lies under it: it draws with this
@@ -21,7 +21,7 @@ class CScenePickerManager : public CMwNod {
 
     // Once a frame. The screen reaches from -1 to 1; at its edges and beyond, nothing is picked.
     void SetInput(GmVec2 position, bool isEnabled, bool hasMoved = true, const std::array<u32, 3>& extras = {});
-    void ProcessHover(); // once that is drawn
+    void ProcessHover(); // must be called once the frame is drawn
 
     void Reset(bool isSilent); // nothing is under the pointer, until the next frame is drawn
     CSceneMobil* GetHoveredMobil() const;
@@ -35,7 +35,7 @@ private:
     void EndHover(CSceneMobil* mobil, bool hasMoved = false);
 
     CMwNodWatch<CSceneMobil> m_Mobil; // whose trees may be drawn anew meanwhile
-    CMwNodLink<CSceneMobil> m_Former; // that was left without a move: it hears of the next one
+    CMwNodLink<CSceneMobil> m_Former; // left while the pointer did not move: it is told of the next move
     SScenePickInfo m_Info;            // of the last event
     std::array<u32, 3> m_Extras = {};
     bool m_HasMoved = false;

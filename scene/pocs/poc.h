@@ -27,7 +27,7 @@ class CScenePoc : public CSceneObject {
     void OnRemovedFromScene() override;
 
 protected:
-    static bool IsSimulationPaused(); // whatever moves in it stands for those who listen
+    static bool IsSimulationPaused(); // then listeners hear all things as if they stood still
     explicit CScenePoc(CHmsPoc* hmsPoc) : m_HmsPoc(hmsPoc) {}
     CHmsPoc& GetHmsPoc() const { return *m_HmsPoc; }
 

@@ -18,7 +18,7 @@ CMwNodRef<CSceneSoundSource> CSceneSoundManager::AddSource(CPlugSound* sound, EA
     return source;
 }
 
-// One that is silent, else a new one; none while too many play already.
+// Returns a silent source, or else a new one. Returns null while too many shots of this sound play already.
 CSceneSoundSource* CSceneSoundManager::FindOneShot(const SSceneSoundShot& shot)
 {
     constexpr u32 kMaxAtOnce = 40;
@@ -101,13 +101,14 @@ void CSceneSoundManager::SetFollowed(CSceneSoundSource& source, CSceneMobil* mob
     SetListed(m_Attached, source, &CSceneSoundSource::m_PlaceInAttached, mobil || anchor);
 }
 
-// False for one that has nothing to follow any more, or has fallen silent.
+// Moves a source to what it follows. Returns false if there is nothing to follow any more, or if a single shot has
+// fallen silent.
 bool CSceneSoundManager::Follow(CSceneSoundSource& source)
 {
     if (source.Scene != GetScene() || (source.m_IsOneShot && !source.IsBusy())) return false;
     if (const CSceneMobil* mobil = source.m_Mobil.Get(); mobil && mobil->Scene == GetScene()) {
         source.SetLocation(GmIso4(source.m_Relative).MultLeft(mobil->GetLocation()));
-        // Cars and characters are where their visuals are, in no zone themselves.
+        // Cars and characters are in no zone themselves. Their visuals know the velocity.
         const GmVec3* const velocity = mobil->Item->GetVelocity();
         source.SetVelocity(velocity ? *velocity : mobil->GetVisVelocity());
         return true;
@@ -117,7 +118,8 @@ bool CSceneSoundManager::Follow(CSceneSoundSource& source)
     return bool(anchor);
 }
 
-// Without a listener nobody plays a sound. Once one is there, what he has missed is over.
+// Without a listener no sound is played. This ends the shots that were missed, except for loops, so that a later
+// listener does not hear them.
 void CSceneSoundManager::EndUnheardShots()
 {
     for (const auto& [sound, sources] : m_OneShots)

@@ -6,17 +6,19 @@
 #include <set>
 #include <unordered_map>
 
-// A sound that is fired and forgotten. On a mobil it starts there; attached, it stays with it.
+// A sound that is fired and forgotten. With `Mobil` it starts at the mobil, and with `IsAttached` it also follows the
+// mobil.
 struct SSceneSoundShot {
     CPlugSound* Sound;
     EAudioBalanceGroup Category = EAudioBalanceGroup::Ambiance;
     u32 Index = CHmsSoundSource::kNone;
-    u32 Variant = CHmsSoundSource::kNone; // two halves for sounds of surfaces: which one, and how hard
+    // For sounds of surfaces, the upper half is the surface, and the lower half is how hard the impact is.
+    u32 Variant = CHmsSoundSource::kNone;
     float Volume = 1, Pitch = 1;
     GmIso4 Location = {};
     CSceneMobil* Mobil = nullptr;
     bool IsAttached = false;
-    std::shared_ptr<const GmIso4> Anchor = {}; // a place that it follows for as long as somebody holds it
+    std::shared_ptr<const GmIso4> Anchor = {}; // a place that the sound follows, for as long as its owner keeps it
 };
 
 // The sounds that a scene's objects make. Sources that have finished are used again.
@@ -25,14 +27,14 @@ class CSceneSoundManager : public CSceneManager {
 
     void PlaySound(const SSceneSoundShot& shot);
 
-    // These last until they are destroyed.
+    // These sources last until they are destroyed.
     CSceneSoundSource* CreateSoundSource(CPlugSound* sound, EAudioBalanceGroup category, u32 index,
                                          const GmIso4& location, const GmVec3& velocity, bool isActive);
     CSceneSoundSource* CreateAttachedSoundSource(CPlugSound* sound, EAudioBalanceGroup category, u32 index,
                                                  CSceneMobil& mobil, const GmIso4& relative, bool isActive);
     void DestroySoundSource(CSceneSoundSource& source);
 
-    void UpdateVis() override; // moves what follows something
+    void UpdateVis() override; // moves the sounds that follow something
     void OnObjectRemoved(CSceneMobil& mobil) override;
 
 private:
@@ -44,7 +46,7 @@ private:
     void EndUnheardShots();
 
     std::vector<CMwNodRef<CSceneSoundSource>> m_Attached;
-    std::set<std::pair<const CSceneMobil*, CSceneSoundSource*>> m_Followers; // those of them on mobils
+    std::set<std::pair<const CSceneMobil*, CSceneSoundSource*>> m_Followers; // the attached sources that follow mobils
     // By their sound, in the order of the scene.
     std::unordered_map<const CPlugSound*, std::vector<CMwNodRef<CSceneSoundSource>>> m_OneShots;
 };

@@ -32,11 +32,11 @@ private:
     friend class CSceneSoundManager;
     void ReplaceSound(CPlugSound* sound);
 
-    // What it follows, for the manager.
+    // For CSceneSoundManager: what the source follows.
     bool m_IsOneShot = false;
-    bool m_IsUnheard = false; // its wish to play is older than the last picture
+    bool m_IsUnheard = false; // was to play in the last frame already, and has not begun
     CMwNodLink<CSceneMobil> m_Mobil;
-    const CSceneMobil* m_Listed = nullptr; // with it among the followers
+    const CSceneMobil* m_Listed = nullptr; // the mobil with which it is listed in m_Followers
     std::weak_ptr<const GmIso4> m_Anchor;
     GmIso4 m_Relative;
     u32 m_PlaceInAttached = kNoPlace;

@@ -15,7 +15,7 @@ MW_CLASS_TABLE(CSceneVehicleSpeedBoat) = {
 
 using CTuning = CSceneVehicleSpeedBoatTuning;
 
-// How the hull lies in the water. Depths are above it.
+// How the hull lies in the water. Its numbers are heights above the water.
 struct CSceneVehicleSpeedBoat::SWater {
     GmVec3 Normal{ 0, 1, 0 }; // in the boat's frame
     float Origin = 1, Lowest = 1, Highest = 1;
@@ -121,7 +121,7 @@ void CSceneVehicleSpeedBoat::OnBodyStep()
     m_IsHit = IsContact = false;
 }
 
-// The first component of the linear friction serves two axes.
+// Slows the turns of the boat. The first component of `linear` serves two axes.
 void CSceneVehicleSpeedBoat::DragTurns(const GmVec3& linear, const CTuning& tuning, float pitchFactor)
 {
     const GmVec3 turn = Body->GetLocalAngularVelocity(), &squared = tuning.AngularFriction;

@@ -17,7 +17,7 @@ class CSceneVehicleSpeedBoat : public CSceneVehicle {
     void ResetState(bool) override {} // its inputs stay
     float GetFrontSpeedKmh() const override;
 
-    // Of whoever simulates it, who sets them before it enters a scene and keeps them while it is there.
+    // The code that simulates the boat sets these before the boat enters a scene, and keeps them while it is there.
     SHmsCollItem* CollItem = nullptr;
     SHmsDynaItem* Body = nullptr;
 
@@ -33,7 +33,7 @@ private:
     void Float(const SWater& water, const CSceneVehicleSpeedBoatTuning& tuning);
     void Drive(const SWater& water, const CSceneVehicleSpeedBoatTuning& tuning);
 
-    // Since the last step.
-    bool m_IsHit = false, IsContact = false; // the first one not by water
+    // Contacts since the last step.
+    bool m_IsHit = false, IsContact = false; // `m_IsHit` does not count water
     float m_ContactStrength = 0;
 };

@@ -3,7 +3,7 @@
 #include "core/gm/gm.h"
 #include "plug/vehicle/vehicle_phy_tuning.h"
 
-// How a speed boat floats, drives and steers. What the physics does not read is only kept from file to file.
+// How a speed boat floats, drives and steers. Values that the physics does not read are only kept for files.
 class CSceneVehicleSpeedBoatTuning : public CPlugVehiclePhyTuning {
     MW_CLASS(CSceneVehicleSpeedBoatTuning, CPlugVehiclePhyTuning)
 

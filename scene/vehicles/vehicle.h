@@ -2,7 +2,8 @@
 
 #include "scene/vehicles/visuals/vehicle_vis.h"
 
-// What is driven through a scene. It is simulated by a model, and shown by a record of the scene's visuals.
+// Anything that is driven through a scene. `PhyModel` tells how it is simulated, and an SVehicleVis of the scene shows
+// it.
 class CSceneVehicle : public CSceneMobil {
     MW_CLASS(CSceneVehicle, CSceneMobil)
 
@@ -18,16 +19,16 @@ class CSceneVehicle : public CSceneMobil {
     bool HasMovedSinceState() const override { return m_Vis && m_Vis->HasMovedSinceSample(); }
 
     void GetBBox(GmBoxAligned* box) const override { *box = PhyModel ? PhyModel->BBox : GmBoxAligned(); }
-    bool GetIsVisible() const override { return false; } // its display decides
+    bool GetIsVisible() const override { return false; } // the visuals decide what is shown
     void SetIsVisible(bool) override {}
 
     SVehicleVis* GetVis() const { return m_Vis; }          // null outside a scene, and in one that shows no vehicles
-    static SVehicleVis* FindVis(const CSceneMobil* mobil); // null also for what is no vehicle
+    static SVehicleVis* FindVis(const CSceneMobil* mobil); // null also for a mobil that is no vehicle
     const SVehicleInputs& GetInputs() const { return m_Inputs; }
 
     CMwNodRef<CPlugVehiclePhyModel> PhyModel;
     CMwNodRef<CSceneVehicleVisModelHandle> VehicleVisModelhandle;
-    SVehicleVisParams VisParams; // as of the next time that it enters a scene
+    SVehicleVisParams VisParams; // changes count from the next time that it enters a scene
 
 protected:
     SVehicleInputs m_Inputs;

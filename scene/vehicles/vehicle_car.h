@@ -2,7 +2,7 @@
 
 #include "scene/vehicles/vehicle.h"
 
-// A car. In a scene it is driven by the physics, or shows what a recording or another player tells.
+// A car. In a scene it is driven by the physics, or shows the states that come from a recording or another player.
 class CSceneVehicleCar : public CSceneVehicle {
     MW_CLASS(CSceneVehicleCar, CSceneVehicle)
 

@@ -7,9 +7,9 @@ class CSceneVehicleScript : public CSceneVehicle {
     MW_CLASS(CSceneVehicleScript, CSceneVehicle)
 
     CMwNodRef<CMwNod> GameplayScript;
-    SHmsDynaItem* Body = nullptr; // of whoever simulates it
+    SHmsDynaItem* Body = nullptr; // belongs to the code that simulates the vehicle
 
-    // Of its latest contact.
+    // The latest contact.
     CMwNodRef<CMwNod> Contact_Item1, Contact_Item2;
     u32 Contact_Material1 = 0, Contact_Material2 = 0;
     GmVec3 Contact_Normal, Contact_Position, Contact_RelativeSpeed, Contact_Replacement;
@@ -27,7 +27,7 @@ private:
     // Only declared names have a value.
     void GetReal(const CFastString& name, float& value);
     void SetReal(const CFastString& name, float value);
-    EMwParamResult LetReal(const CFastString& name, float value); // fails when there is one
+    EMwParamResult LetReal(const CFastString& name, float value); // declares a name; fails if there is one already
     float* FindReal(const CFastString& name);
 
     std::vector<std::pair<CFastString, float>> m_Reals;

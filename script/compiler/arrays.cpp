@@ -90,7 +90,7 @@ CScriptCompiler::SValue CScriptCompiler::SortArray(const SNode* node)
     return sorted;
 }
 
-// These are evaluated for what they do; the receiver changes where it is.
+// Compiles a method that changes an array. The array of a script is changed in its place.
 CScriptCompiler::SValue CScriptCompiler::ChangeArray(const SNode* node, u32 into)
 {
     const SNode *receiver = (*node)[0], *written = (*node)[1];

@@ -7,7 +7,7 @@
 
 using Type = EScriptType;
 
-// A method or an action that the script may see.
+// Returns the method or action that a call names, if the script may see it.
 const SMwMemberInfo* CScriptCompiler::FindMethod(const SNode* node, const SValue& object)
 {
     const CMwClassInfo* const info = !(*node)[2]            ? ContextClass()
@@ -18,7 +18,8 @@ const SMwMemberInfo* CScriptCompiler::FindMethod(const SNode* node, const SValue
     return isCall && member->GetTags() & m_Script.Params.AccessMask ? member : nullptr;
 }
 
-// The first that takes the arguments: of the text itself, then of those it includes. 0: none.
+// Returns the first function that takes the arguments, from the text itself or else from those that it includes.
+// Returns 0 if there is none.
 u32 CScriptCompiler::FindFunction(const SNode* node, const std::vector<SValue>& arguments, bool* isKnown)
 {
     constexpr u32 kMaxLooks = 50'000'000;

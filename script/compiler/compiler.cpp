@@ -13,7 +13,7 @@ void CScriptCompiler::BeginFunction(u32 index)
 {
     m_Function = index;
     CurrentFunction().Begin = Here();
-    CurrentFunction().FrameSize = 1; // for what leads nowhere
+    CurrentFunction().FrameSize = 1; // slot 0 must exist, because None() names it
     m_FreePlain.clear();
     m_FreeHeld.clear();
     m_FreePairs.clear();
@@ -40,7 +40,7 @@ void CScriptCompiler::Function(const SNode* node)
             if (one->IsHeld()) CurrentFunction().HeldSlots.push_back(slot);
             parameters.push_back({ (*parameter)[1], one, slot });
         }
-    // With the parameters of an earlier one it is never called.
+    // A function with the name and the parameters of an earlier one is never called.
     if (m_Library->Signatures.emplace((*node)[1]->Name, CurrentFunction().Parameters).second)
         m_Library->Functions[(*node)[1]->Name].push_back(index);
     CurrentFunction().FrameSize = u32(parameters.size()) + 1;
@@ -158,7 +158,8 @@ void CScriptCompiler::KeepPlace()
     m_Place = 0;
 }
 
-// A slot that once was held stays one of these: whoever leaves the frame releases them all.
+// Returns a free slot. One that held a counted object is only used for such values again, because all of these slots
+// are released when the frame is left.
 CScriptCompiler::SValue CScriptCompiler::NewSlot(const SScriptType* type, std::vector<u32>& free, u32 size)
 {
     SScriptFunction& function = CurrentFunction();

@@ -22,16 +22,16 @@ private:
 
     struct SFreeSlot {
         u32 Slot;
-        std::vector<u32>* Free; // where it goes
+        std::vector<u32>* Free; // the list that it returns to
         void operator()(CScriptCompiler* compiler) const { compiler->FreeSlot(Slot, *Free); }
     };
-    // Where a value stands when it has been computed. A passing one has its slot for itself, and frees it when it ends.
+    // The slot of a value that has been computed. A passing value has its slot for itself, and frees it when it ends.
     struct SValue {
         const SScriptType* Type = nullptr;
         u32 Slot = 0;
         std::unique_ptr<CScriptCompiler, SFreeSlot> Owner = {};
         bool IsPassing() const { return Owner != nullptr; }
-        SValue Seen() const { return { Type, Slot }; } // by somebody who does not keep it
+        SValue Seen() const { return { Type, Slot }; } // the same value, without owning the slot
     };
 
     struct SVariable {
@@ -39,26 +39,26 @@ private:
         SValue Value;
         bool IsReadOnly;
         u32 Hidden;       // the variable of that name further out, or kAny
-        u32 Trait = kAny; // given: the slot holds the object that it belongs to
+        u32 Trait = kAny; // if given, the slot holds the object that the variable belongs to
     };
 
-    // What an assignment or a method changes. Its operands are known already; they run once.
+    // What an assignment or a method changes. Its operands have been evaluated already, so that they run only once.
     struct STarget {
         enum EKind { Value, Variable, Global, Trait, Component, ComponentAt, Item, Member, ListItem } Kind = Value;
         const SScriptType* Type = nullptr;
         bool IsWritable = false;
-        std::unique_ptr<STarget> Whole = {}; // that it is a part of
+        std::unique_ptr<STarget> Whole = {}; // the target that it is a part of
         SValue Base = {};                    // the value or variable, or the object or list that holds it
         SValue Index = {};                   // of an item
         u32 Number = 0;                      // of a component or member
-        SValue Borrowed = {};                // the whole, while a part of it is
+        SValue Borrowed = {};                // the whole, while a part of it is borrowed
     };
 
     struct SLoop {
         std::vector<u32> Breaks, Continues; // the jumps that leave it, or its body
     };
 
-    // The text of a label, and that of the label it was inserted into.
+    // The text of a label, and the label whose text it was inserted into.
     struct SLabel {
         const SNode* Text;
         u32 File;
@@ -73,10 +73,11 @@ private:
         const SScriptType* Type;
         SScriptSlot Value;
     };
-    // What a text offers: that of the script itself with all that it extends, or an included one.
+    // What a text offers to calls and expressions. The script itself is one library with all that it extends, and each
+    // included text is another.
     struct SLibrary {
         std::unordered_map<std::string_view, std::vector<u32>> Functions;
-        std::set<std::pair<std::string_view, std::vector<const SScriptType*>>> Signatures; // of these
+        std::set<std::pair<std::string_view, std::vector<const SScriptType*>>> Signatures; // of these functions
         std::unordered_map<std::string_view, u32> Globals;
         std::unordered_map<std::string_view, SConstant> Constants;
         std::unordered_map<CFastStringInt, std::string_view> Sections;
@@ -109,7 +110,8 @@ private:
     void Function(const SNode* node);
     void BeginFunction(u32 index);
     SScriptFunction& CurrentFunction() { return m_Script.Functions[m_Function]; }
-    // Messages follow the text, also where what comes later runs first.
+    // Returns the messages of `compile` apart, because messages follow the order of the text, even where a later part
+    // runs first.
     template <class F> std::vector<SScriptCompilationMessage> Apart(F&& compile)
     {
         SScriptCompilationLog apart;
@@ -130,7 +132,8 @@ private:
     u32 Here() const { return u32(m_Script.Code.size()); }
     u32 Emit(EOp code, u32 to = 0, u32 a = 0, u32 b = 0, u32 detail = 0);
     u32 Emit(EOp code, u32 to, u32 a, u32 b, const SScriptType* type) { return Emit(code, to, a, b, Detail(type)); }
-    // Numbers move by themselves: the processor waits where it reads more than was just written.
+    // Chooses an operation by the type of the value. Numbers have operations of their own, because the processor waits
+    // when it reads more than was just written.
     template <class T> static T Fitting(const SScriptType* type, T word, T vector, T held)
     {
         return type->IsHeld() ? held : type->IsVector() ? vector : word;
@@ -139,8 +142,8 @@ private:
     u32 MemberIndex(const SMwMemberInfo& member);
     void SetJump(u32 operation) { m_Script.Code[operation].To = m_JumpEnd = Here(); }
     void SetJumps(const std::vector<u32>& operations);
-    void Begin(const SNode* node); // of an element: errors from now on are reported there
-    void KeepPlace();              // because other ways join here
+    void Begin(const SNode* node); // begins an element: from now on, errors are reported at its place
+    void KeepPlace();              // because other paths of the program join here
 
     SValue NewSlot(const SScriptType* type, std::vector<u32>& free, u32 size = 1);
     SValue NewPair() { return NewSlot(TypeOf(EScriptType::Integer), m_FreePairs, 2); }
@@ -184,13 +187,13 @@ private:
     // expressions.cpp
     SValue Expression(const SNode* node, u32 into = kAny);
     SValue Own(SValue value);                               // a copy, if it is a variable's
-    SValue Protected(const SNode* node, const SNode* next); // the same where the next value may change variables
+    SValue Protected(const SNode* node, const SNode* next); // the same if `next` may change variables
     SValue AsText(SValue value);
     void SetDefault(const SScriptType* type, u32 slot);
     SValue Word(EScriptType kind, u32 word, u32 into);
     SValue Vector(const SNode* node, u32 into);
     SValue Array(const SNode* node);
-    SScriptPayload* Keep(SScriptPayload* payload); // as long as the script
+    SScriptPayload* Keep(SScriptPayload* payload); // keeps it as long as the script
     SValue Constant(const SScriptType* type, SScriptPayload* payload, u32 into);
     SValue Enumeration(const SNode* node, u32 into);
     SValue Arithmetic(const SNode* node, u32 into);
@@ -207,7 +210,8 @@ private:
     u32 FindFunction(const SNode* node, const std::vector<SValue>& arguments, bool* isKnown);
     SValue Binary(EOp code, EScriptType type, const SValue& a, const SValue& b, u32 into, u32 detail = 0);
     SValue ToReal(SValue value);
-    bool TakeNumber(SValue& value, u32* number); // of a literal that was just written, which goes
+    // If the value is a literal that was just written, removes its operation and gives its number.
+    bool TakeNumber(SValue& value, u32* number);
     SValue Evaluate(const SNode* node, u32 into);
     SValue None() { return { TypeOf(EScriptType::Void) }; }
 
@@ -224,14 +228,14 @@ private:
     const SScriptType* FindItem(const SNode* node, const SScriptType* array, const SScriptType* index);
     SValue ReadMember(u32 object, u32 member, const SScriptType* type, u32 into);
     SValue ReadItem(const SValue& array, const SValue& index, const SScriptType* type, u32 into);
-    // Where in the array in a slot the item is: the index itself, or what the operation finds.
+    // Returns the place of an item in the array of a slot: the index itself, or what the operation `find` finds.
     SValue PlaceOf(const SValue& index, const SScriptType* array, u32 slot, EOp find);
-    // Safe: nothing that is evaluated before the change has effects.
+    // `isSafe` tells that nothing that is evaluated before the change has effects.
     STarget Target(const SNode* node, bool isAssigned, bool isSafe);
     STarget MemberTarget(const SNode* node, bool isSafe);
     STarget ItemTarget(const SNode* node, bool isSafe);
     SValue Load(const STarget& target);
-    SValue Borrow(STarget& target); // to be changed where it stands, and given back
+    SValue Borrow(STarget& target); // gives access to the target's value until GiveBack()
     void GiveBack(STarget& target, SValue value);
     void Store(STarget& target, const SValue& value);
 
@@ -245,39 +249,39 @@ private:
     SScriptCompilationLog* m_Log;
     std::vector<std::unique_ptr<CScriptParseTree>> m_Trees;
     const SNode* m_Root = nullptr;
-    u32 m_File = 0; // that the current element stands in
+    u32 m_File = 0; // the file that the current element stands in
     std::deque<SLibrary> m_Libraries;
     SLibrary* m_Library = nullptr; // the current one
     std::vector<CFastStringInt> m_OpenIncludes;
     u32 m_IncludeCount = 0;
-    std::vector<SScriptDependency>* m_Dependencies = nullptr; // given: nothing but these is asked for
-    const CMwClassInfo* m_Required = nullptr;                 // of #RequireContext
+    std::vector<SScriptDependency>* m_Dependencies = nullptr; // if given, only these are wanted
+    const CMwClassInfo* m_Required = nullptr;                 // the class that #RequireContext names
     std::map<std::pair<std::string_view, const SScriptType*>, u32> m_Globals;
     std::unordered_map<const SScriptType*, u32> m_Details;
     std::unordered_map<const SMwMemberInfo*, u32> m_MemberIndices;
     std::unordered_map<std::string_view, std::vector<SText>> m_Labels;
     std::unordered_map<std::string_view, u32> m_Settings;
     std::deque<SLabel> m_OpenLabels;
-    const SLabel* m_Label = nullptr; // that the current statement comes from
-    u32 m_StatementCount = 0;        // that labels inserted
-    u32 m_FunctionLooks = 0;         // in search of those that are called
+    const SLabel* m_Label = nullptr; // the label that the current statement comes from
+    u32 m_StatementCount = 0;        // of the statements that labels have inserted
+    u32 m_FunctionLooks = 0;         // how many functions were compared with calls
     u32 m_InsertedNodes = 0;
     bool m_IsExhausted = false;
     bool m_HasErrors = false;
 
     u32 m_Function = 0;       // the current one
-    bool m_HasReturn = false; // of a value
+    bool m_HasReturn = false; // the function returns a value somewhere
 
-    std::unordered_map<std::string_view, u32> m_Newest; // of the variables of a name
+    std::unordered_map<std::string_view, u32> m_Newest; // the newest variable of each name
     size_t m_ScopeBegin = 0;
     std::vector<SLoop> m_Loops;
-    u32 m_LoopDepth = 0; // "meanwhile" takes jumps, but does not allow them
+    u32 m_LoopDepth = 0; // "meanwhile" does not count: on its own, it allows no "break" or "continue"
 
     std::vector<u32> m_FreePlain, m_FreeHeld, m_FreePairs;
     u32 m_Level = 0;
     u32 m_JumpEnd = kAny; // the last operation that a jump leads to
-    u32 m_Weighed = 0;    // where the operations begin that no Weigh of this statement counts yet
-    u32 m_Place = 0;      // what ran last; 0 where only the run can tell, kAny where nothing gets to
+    u32 m_Weighed = 0;    // the first operation of this statement that no Weigh counts yet
+    u32 m_Place = 0;      // what ran last; 0 if only the run can tell, kAny where the program never gets to
 
-    std::vector<SVariable> m_Variables; // end before all that their slots go back to
+    std::vector<SVariable> m_Variables; // destroyed first, because their slots go back to the lists above
 };

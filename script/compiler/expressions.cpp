@@ -242,7 +242,7 @@ CScriptCompiler::SValue CScriptCompiler::Vector(const SNode* node, u32 into)
     return vector;
 }
 
-// Items run from the last to the first, but are told about in the order of the text.
+// Items run from the last to the first, but messages follow the order of the text.
 CScriptCompiler::SValue CScriptCompiler::Array(const SNode* node)
 {
     struct SItem {
@@ -382,7 +382,7 @@ CScriptCompiler::SValue CScriptCompiler::Logic(const SNode* node)
     };
     const Type a = compute((*node)[0]);
     const u32 end = Emit(node->Kind == Node::And ? EOp::ShortAnd : EOp::ShortOr, 0, result.Slot, m_Place);
-    const u32 before = Here() - std::exchange(m_Weighed, Here()); // which runs whether the rest does or not
+    const u32 before = Here() - std::exchange(m_Weighed, Here()); // these run even if the second operand does not
     const Type b = compute((*node)[1]);
     m_Weighed -= before;
     KeepPlace();
@@ -415,7 +415,7 @@ CScriptCompiler::SValue CScriptCompiler::Comparison(const SNode* node, u32 into)
     const auto are = [&](Type kind) { return a.Type->Kind == kind && b.Type->Kind == kind; };
     const auto compare = [&](EOp code, u32 detail = 0) {
         SValue is = Binary(code, Type::Boolean, sign.IsSwapped ? b : a, sign.IsSwapped ? a : b, into, detail);
-        b = {}; // not behind the last operation, which a jump may take over
+        b = {}; // freed before the Not, because a jump can only take over the last operation
         a = {};
         if (sign.IsNegated && code != sign.Integers) Emit(EOp::Not, is.Slot, is.Slot);
         return is;

@@ -6,7 +6,7 @@
 
 using Node = EScriptNode;
 
-// Runs a list of statements, or what counts as one when none are written.
+// Compiles a list of statements. A list that is not there counts as one instruction, too.
 void CScriptCompiler::Body(const SNode* list, const std::vector<SDeclared>& variables)
 {
     Emit(EOp::Step);
@@ -35,10 +35,11 @@ void CScriptCompiler::Body(const SNode* list, const std::vector<SDeclared>& vari
     --m_Level;
 }
 
-// Puts the texts of labels in the place of their names.
+// Adds the statements of a list, with the texts of labels in place of their names. Returns false after an error.
 bool CScriptCompiler::Flatten(const SNode& list, const SLabel* label, std::vector<SInserted>& statements)
 {
-    constexpr u32 kMaxStatements = 1'000'000, kMaxNodes = 2'000'000, kBytesOfNode = 96; // as a program
+    // `kBytesOfNode` is what an inserted node takes in the compiled program.
+    constexpr u32 kMaxStatements = 1'000'000, kMaxNodes = 2'000'000, kBytesOfNode = 96;
     for (const SNode* node : list.Items) {
         if (node->Kind != Node::LabelCall) {
             statements.push_back({ node, label });
@@ -72,7 +73,7 @@ bool CScriptCompiler::Flatten(const SNode& list, const SLabel* label, std::vecto
     return true;
 }
 
-// False for what is no statement.
+// Returns false if the node is no statement.
 bool CScriptCompiler::Statement(const SNode* node)
 {
     // The first statement of a body counts together with it.
@@ -221,7 +222,7 @@ void CScriptCompiler::Declare(const SNode* node)
     m_Variables.back().Trait = trait;
 }
 
-// Whether scripts may declare such variables for objects of the class.
+// Returns true if scripts may declare the variable of `node` for objects of the type `owner`. Otherwise adds an error.
 bool CScriptCompiler::CheckOwner(const SNode* node, const SScriptType& owner)
 {
     const CMwClassInfo* const info =
@@ -291,7 +292,7 @@ void CScriptCompiler::Assert(const SNode* node)
     const EScriptType kind = condition.Type->Kind;
     if (kind != EScriptType::Boolean) AddWarning(written, "Asserted value must be Boolean");
     const SValue message = (*node)[1] ? AsText(Expression((*node)[1])) : SValue{ TypeOf(EScriptType::Text), kThis };
-    // Numbers hold unless they are 0, objects unless they are none.
+    // Numbers hold unless they are 0, objects unless they are Null.
     SValue holds = condition.Seen();
     if (kind != EScriptType::Boolean && kind != EScriptType::Integer) {
         holds = Passing(TypeOf(EScriptType::Boolean));
@@ -323,7 +324,8 @@ void CScriptCompiler::Return(const SNode* node)
     m_Place = kAny;
 }
 
-// Comparisons of integers jump by themselves.
+// Emits a jump for a condition that is false. If a comparison of integers or a Not has just computed the condition,
+// that operation becomes the jump.
 u32 CScriptCompiler::JumpUnless(SValue condition)
 {
     static constexpr std::pair<EOp, EOp> kJumps[] = {
@@ -373,7 +375,7 @@ void CScriptCompiler::LeaveLoop(const SNode* node, bool isBreak)
     m_Place = kAny;
 }
 
-// What follows the loop is reached when its condition fails, unless that never happens, and from every "break".
+// What follows the loop is reached from each "break", and when the condition fails, unless it never can.
 void CScriptCompiler::EndLoop(u32 exit, u32 exitPlace)
 {
     if (exit != kAny) SetJump(exit);
@@ -407,7 +409,7 @@ void CScriptCompiler::While(const SNode* node)
     EndLoop(exit, decided);
 }
 
-// Every run of the script checks the condition and runs the body once.
+// Each run of the script checks the condition and runs the body once.
 void CScriptCompiler::Meanwhile(const SNode* node)
 {
     const u32 head = Here();

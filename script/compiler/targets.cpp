@@ -58,7 +58,7 @@ CScriptCompiler::SValue CScriptCompiler::ReadConstant(const SConstant& constant,
     return value;
 }
 
-// Null, after an error, for what scripts do not know or may not see.
+// Returns null, after an error, if scripts do not know the member or may not see it.
 const SScriptType* CScriptCompiler::FindMember(const SNode* node, std::string_view name, const CMwClassInfo* info,
                                                u32* member)
 {
@@ -77,7 +77,7 @@ const SScriptType* CScriptCompiler::FindMember(const SNode* node, std::string_vi
     return type;
 }
 
-// The type of what "Whole.Name" is: a component, whose index is the part, or a member.
+// Returns the type of "Whole.Name". For a vector, `part` is the index of the component, otherwise that of the member.
 const SScriptType* CScriptCompiler::FindPart(const SNode* node, const SScriptType* whole, u32* part)
 {
     const SNode* const written = (*node)[0];
@@ -246,7 +246,7 @@ CScriptCompiler::STarget CScriptCompiler::MemberTarget(const SNode* node, bool i
         target.Whole = std::move(whole);
     }
     if (!type) return target;
-    // Lists count as writable when they take or lose elements.
+    // Lists also count as writable if elements can be added or removed.
     const u32 access = GetScriptAccess(*m_Script.Members[target.Number]);
     target.Kind = STarget::Member;
     target.Type = type;
@@ -318,7 +318,7 @@ CScriptCompiler::SValue CScriptCompiler::Borrow(STarget& target)
 
 void CScriptCompiler::GiveBack(STarget& target, SValue value)
 {
-    if (target.Kind == STarget::Variable) return; // it changed where it stands
+    if (target.Kind == STarget::Variable) return; // the variable itself was changed
     if (target.Kind != STarget::Item) return Store(target, value);
     Emit(Fitting(target.Type, EOp::SetItem, EOp::SetVectorItem, EOp::SetItemHeld), target.Borrowed.Slot, value.Slot,
          target.Index.Slot);

@@ -83,7 +83,8 @@ void CScriptCompiler::List(std::unique_ptr<CScriptParseTree> tree, std::vector<S
     ReadTexts(std::move(tree));
 }
 
-// With all that it extends, the one that extends nothing first, up to their directives.
+// Handles the directives of the text and of all that it extends, and returns these texts. The one that extends nothing
+// comes first.
 std::vector<CScriptCompiler::SText> CScriptCompiler::ReadTexts(std::unique_ptr<CScriptParseTree> tree)
 {
     m_Script.Functions.push_back({ {}, TypeOf(EScriptType::Void) });
@@ -136,7 +137,7 @@ bool CScriptCompiler::Extend(std::vector<SText>& texts)
     return true;
 }
 
-// Null after errors.
+// Returns null after errors.
 std::unique_ptr<CScriptParseTree> CScriptCompiler::Parse(std::string_view source, const CFastStringInt& name)
 {
     SScriptCompilationLog log;
@@ -169,7 +170,7 @@ void CScriptCompiler::Global(const SNode* node)
     if (m_Library->Globals.contains(name))
         return AddError(node, "Global variable " + CFastString(name) + " already declared.");
     if (!(*node)[1]) return AddError(node, "Global declaration must specify a type.");
-    // Texts share their globals of one name and type.
+    // All texts share the global variables that have the same name and type.
     const SScriptType* const type = ReadType((*node)[1]);
     const auto [shared, isNew] = m_Globals.try_emplace({ name, type }, u32(m_Script.Globals.size()));
     if (isNew) m_Script.Globals.push_back(type);
@@ -249,7 +250,7 @@ u32 CScriptCompiler::FindSetting(std::string_view name) const
     return found == m_Settings.end() ? kAny : found->second;
 }
 
-// A library of the program, if the script may include it.
+// Returns a library of the program, if the script may include it.
 CScriptCompiler::SLibrary* CScriptCompiler::FindNative(const CFastStringInt& name)
 {
     const CFastString text = ToUtf8(name);
@@ -267,7 +268,7 @@ CScriptCompiler::SLibrary* CScriptCompiler::FindNative(const CFastStringInt& nam
     return &included;
 }
 
-// Null also where texts include each other without end.
+// Returns null if the text cannot be included, for example because texts include each other without end.
 CScriptCompiler::SLibrary* CScriptCompiler::FindText(const SNode* node)
 {
     constexpr u32 kMaxDepth = 100, kMaxIncludes = 1000;
@@ -320,13 +321,13 @@ CScriptCompiler::SLibrary* CScriptCompiler::CompileLibrary(const SNode* node, co
         for (const SNode* directive : ItemsOf((*text.Root)[0])) Directive(directive);
         if (!m_Dependencies) Chunks(text);
     });
-    // Mere warnings are for who writes the library.
+    // Warnings without an error are left out, because they are for the author of the library.
     if (std::ranges::any_of(messages, &SScriptCompilationMessage::IsError)) Add(messages);
     m_File = file;
     return std::exchange(m_Library, includer);
 }
 
-// The value of a constant, which the script keeps.
+// Reads the value of a constant, which the script keeps, and returns its type.
 const SScriptType* CScriptCompiler::Literal(const SNode* node, SScriptSlot& value)
 {
     const auto word = [&](EScriptType kind, u32 word) {

@@ -94,7 +94,7 @@ bool IsEqual(EMwParam kind, const void* element, const void* value)
     }
 }
 
-// Scripts keep within the range that the member's row gives.
+// Fails if the value is outside of the range that the member's row gives.
 void CheckRange(const SMwMemberPath& path, const SMwMemberInfo& member, const SScriptSlot& value)
 {
     if (!(member.Min < member.Max)) return;
@@ -123,7 +123,8 @@ void CScriptExecutionContext::Write(const SMwMemberPath& path, const void* value
     if (!m_This || m_This->ParamSetByPath(path, value) != kParamDone) FailForPath(path);
 }
 
-// The object, if the value is one. All else the engine copies, even one text that stands in a list many times.
+// Counts the work of handing a value to the engine. Returns the object, if the value is one. The engine copies all
+// other values, even one text that stands in a list many times.
 CMwNod* CScriptExecutionContext::WorkToPass(EMwParam kind, const SScriptSlot& value)
 {
     if (kind == EMwParam::Class) return Resolve(value);
@@ -136,7 +137,7 @@ CMwNod* CScriptExecutionContext::WorkToPass(EMwParam kind, const SScriptSlot& va
     return nullptr;
 }
 
-// Null also for what was there once.
+// Returns the object, or null if it is gone.
 CMwNod* CScriptExecutionContext::Resolve(const SScriptSlot& object)
 {
     if (!object.Held || !m_This) return nullptr;
@@ -156,7 +157,7 @@ CScriptExecutionContext::SIdentity CScriptExecutionContext::Identify(const SScri
     return { nullptr, isElement ? PathOf(object).Entries.back().Value : CMwId::kUnassigned };
 }
 
-// All but nodes and lists.
+// Converts a value of the engine for a slot. Objects and lists are converted elsewhere.
 void CScriptExecutionContext::TakeValue(EMwParam kind, const void* value, u32 tags, SScriptSlot& to)
 {
     const auto take = [&](const auto& text, auto&& widen) {
@@ -178,14 +179,14 @@ void CScriptExecutionContext::TakeValue(EMwParam kind, const void* value, u32 ta
     if (kind == EMwParam::Vec3) CheckScriptReals(to, 3);
 }
 
-// The member's value, or that of one element.
+// Reads the value of a member, or of one element if the path leads to that.
 void CScriptExecutionContext::ReadValue(const SMwMemberPath& path, const SMwMemberInfo& member, SScriptSlot& to)
 {
     SMwParamValue room;
     TakeValue(ElementKind(member.Type), Read(path, room), member.GetTags(), to);
 }
 
-// The object's slot is kThis for a member that is named by itself.
+// Returns the path to a member. `object` is kThis for a member that is named without an object.
 const SMwMemberPath& CScriptExecutionContext::MemberPath(u32 object, u32 member)
 {
     m_Path.Entries.clear();
@@ -241,7 +242,7 @@ template <class F> u32 CScriptExecutionContext::FindElement(const SScriptSlot& l
     return SScriptArray::kNotFound;
 }
 
-// An object without an id is found by none.
+// Returns true if the key names the object. An object without an id has no name.
 bool CScriptExecutionContext::IsNamed(const CMwNod* nod, const SScriptSlot& key, const SScriptType& keyType)
 {
     if (!nod || !nod->GetId().IsAssigned()) return false;
@@ -273,7 +274,7 @@ const SMwMemberPath& CScriptExecutionContext::ItemPath(u32 list, u32 key, const 
     return m_Path;
 }
 
-// An element with an id is kept by it: soon its place may be that of another one.
+// Keeps an element by its id, if it has one, because its place may soon be that of another element.
 void CScriptExecutionContext::GetItemPath(const SScriptOperation& op)
 {
     SMwMemberPath path = ItemPath(op.A, op.B, TypeOf(op));
@@ -363,7 +364,7 @@ void CScriptExecutionContext::CheckListCount(const SScriptOperation& op)
     m_Frame[op.To + 1].Integer = m_Frame[op.B].Integer - 1;
 }
 
-// What has changed while the script was pausing is nothing that its loops have done.
+// Counts the lists of running loops anew after a pause, because what has changed meanwhile was not done by these loops.
 void CScriptExecutionContext::CountListsAgain()
 try {
     for (size_t i = 0; i < m_Calls.size(); ++i) {
@@ -376,10 +377,11 @@ try {
                 frame[check.B].Word = CountOf(frame[check.A]);
             }
     }
-} catch (const SScriptFailure&) { // who had the list is gone: the loop fails, if it goes on
+} catch (const SScriptFailure&) { // the list has gone with its owner: the loop fails, if it goes on
 }
 
-// An object that a method gives is looked for from the object called, then on the way back to the script's own.
+// Returns the path to an object, for example one that a method has given. Looks for it from the object at `called`,
+// then from each object on the way back to the script's own.
 SScriptPath* CScriptExecutionContext::FindPath(CMwNod* nod, const SMwMemberPath& called)
 {
     if (!nod) return nullptr;
@@ -388,7 +390,7 @@ SScriptPath* CScriptExecutionContext::FindPath(CMwNod* nod, const SMwMemberPath&
     for (path.Entries = called.Entries;; path.Entries.pop_back()) {
         Work(path.Entries.size());
         SMwParamValue room;
-        CMwNod* holder = nullptr; // the call may have ended any of them
+        CMwNod* holder = nullptr; // the call may have destroyed any of them
         if (path.Entries.empty())
             holder = m_This.Nod();
         else if (path.GetTarget().Type == EMwParam::Class && m_This &&
@@ -463,7 +465,8 @@ void CScriptExecutionContext::CallMethod(const SScriptOperation& op)
         if (types[i].IsOut) GetArgument(types[i], given[i].Ptr, path, m_Frame[(&op)[1 + i].A], TypeOf((&op)[1 + i]));
 }
 
-// What an object keeps is a copy with all inner arrays, also of one array that stands in another many times.
+// Counts the work of copying a value that an object keeps. The copy has all inner arrays, even one array that stands in
+// another many times.
 void CScriptExecutionContext::WorkToCopy(const SScriptType& type, const SScriptSlot& value)
 {
     constexpr u32 kOfArray = 10; // beside its elements
@@ -491,13 +494,14 @@ void CScriptExecutionContext::DeclareTrait(const SScriptOperation& op)
     if (!known) WorkToCopy(*trait.Type, m_Frame[op.A]);
     if (!known && !storage->Set(trait.Name, *trait.Type, m_Frame[op.A]))
         FailScript("Persistent storage limit reached.");
-    const bool isOfOthers = trait.Kind == EScriptTraitKind::NetRead; // who may send what they like: see FindStorage
+    const bool isOfOthers = trait.Kind == EScriptTraitKind::NetRead; // others may send any type: see FindStorage
     if (known && !isOfOthers && !AreSameScriptTypes(*known->Type, *trait.Type))
         FailScript("A trait named " + trait.Name +
                    " already exists with a different type. Check that all declarations are consistent.");
 }
 
-// Null once the object is gone, or others have changed what it keeps under that name.
+// Returns the storage of a declared variable. If the variable is gone or has another type now, returns null for a
+// read-only variable, and fails for all others.
 CScriptTraitStorage* CScriptExecutionContext::FindStorage(const SScriptSlot& owner, const SScriptTrait& trait)
 {
     CMwNod* const nod = Resolve(owner);
@@ -519,7 +523,7 @@ void CScriptExecutionContext::GetTrait(const SScriptOperation& op)
     SScriptSlot value =
         known ? ImportScriptValue(*trait.Type, *known->Type, known->Value) : DefaultScriptValue(*trait.Type);
     const CScriptSlotGuard guard(value, *trait.Type);
-    // Files may keep reals that are no numbers.
+    // Files may contain reals that are infinite or not a number.
     ForEachScriptValue(*trait.Type, value,
                        [](const auto& type, const auto& value) { CheckScriptValue(type.Kind, value); });
     SetScriptValue(m_Frame[op.To], *trait.Type, value);

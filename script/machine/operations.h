@@ -2,8 +2,8 @@
 
 #include "platform/types.h"
 
-// What the machine can do. An operation names up to three slots of the frame, To, A and B, unless it is said otherwise.
-// "By" marks those whose B is the number itself. A place is the element of the text that ran last.
+// The operations of the machine. Unless a comment says otherwise, To, A and B are slots of the frame. In operations
+// whose name ends with "By", B is the number itself. A place is the element of the text that ran last.
 
 // Each is a few instructions of the run loop.
 #define SCRIPT_SHORT_OPERATIONS(X)                                                                                     \

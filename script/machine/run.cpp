@@ -40,7 +40,7 @@ CScriptExecutionContext::CScriptExecutionContext(const CScript& script, CMwNod* 
 
 CScriptExecutionContext::~CScriptExecutionContext() { ReleaseAll(); }
 
-// The one that goes beyond the limit still begins.
+// Returns one step more than the limit, because the instruction that goes beyond the limit still begins.
 u64 CScriptExecutionContext::AllSteps() const
 {
     return m_Script.Params.MaxInstructions == -1 ? ~0ull : u64(m_Script.Params.MaxInstructions) + 1;
@@ -58,7 +58,7 @@ void CScriptExecutionContext::ReleaseAll()
     m_Slots.clear();
 }
 
-// What lies deeper than it may is only looked for where a function reaches that deep.
+// Returns true if the current function may reach a level that is too deep. Only then each element's level is checked.
 bool CScriptExecutionContext::NeedsLevels() const
 {
     const SCall& call = m_Calls.back();
@@ -89,7 +89,7 @@ void CScriptExecutionContext::Enter(u32 index, u32 level, const SScriptOperation
     m_Calls.push_back({ &function, call, frame, level });
 }
 
-// Hands the result over, and gives the operation after the call.
+// Hands the result to the caller, and returns the operation after the call.
 const SScriptOperation& CScriptExecutionContext::Leave(const SScriptOperation& op)
 {
     const SCall call = m_Calls.back();
@@ -158,14 +158,14 @@ void CScriptExecutionContext::Begin()
     m_NextOperation = m_Script.Functions[m_Function].Begin;
 }
 
-static CScriptExecutionContext* s_Running = nullptr; // the innermost
+static CScriptExecutionContext* s_Running = nullptr; // the innermost one
 
 void CountScriptWork(u64 amount)
 {
     if (s_Running) s_Running->Work(amount);
 }
 
-// One run, of which the time counts.
+// One run of a context, whose processor time is limited.
 class CScriptExecutionContext::CTimed {
 public:
     explicit CTimed(CScriptExecutionContext& context)
@@ -199,7 +199,7 @@ void CScriptExecutionContext::WorkOnPath(const SMwMemberPath& path)
 void CScriptExecutionContext::CheckTime()
 {
     const u64 now = GetRoughClockNs();
-    if (now < m_NextLook) return; // the processor never worked for longer than that
+    if (now < m_NextLook) return; // processor time never passes faster than this clock
     const s64 left = m_Timed->GetTimeLeft();
     if (left <= 0 && m_Script.Params.MaxInstructions != -1) FailForResources();
     m_NextLook = now + u64(std::max(left, s_TimeOfRun));
@@ -228,7 +228,7 @@ void CScriptExecutionContext::Work(u64 amount)
     if (m_Work > kMaxWork) FailForResources();
 }
 
-// Whether an element that begins with this operation lies too deep.
+// Fails if an element that begins with this operation lies too deep.
 void CScriptExecutionContext::CheckLevel(u32 operation) const
 {
     const std::span places = std::span(m_Script.Places).subspan(1); // the first stands for none
@@ -237,7 +237,7 @@ void CScriptExecutionContext::CheckLevel(u32 operation) const
             FailForResources(u32(&place - m_Script.Places.data()));
 }
 
-// What ran last in the script's own text, where the current element is of another.
+// Returns what ran last in the script's own text, if the current element is in another text.
 const SScriptPlace& CScriptExecutionContext::FindOwnPlace() const
 {
     for (size_t i = m_Calls.size(); i-- > 1;)
@@ -250,7 +250,7 @@ const SScriptPlace& CScriptExecutionContext::FindOwnPlace() const
     return m_Script.Places[0];
 }
 
-// The function or member of the program that an operation uses.
+// Returns the name of the program's function or member that an operation uses.
 CFastString CScriptExecutionContext::CalledBy(const SScriptOperation& op) const
 {
     switch (op.Code) {
@@ -285,7 +285,8 @@ void CScriptExecutionContext::Fail(const SScriptFailure& failure)
     m_State = EScriptExecState::Error;
 }
 
-// One jump from each operation to the next: the processor foresees these better than a common one.
+// Runs the operations. Each of them has its own jump to the next one, because the processor foresees these jumps better
+// than a common one.
 template <bool ChecksLevels> bool CScriptExecutionContext::Run()
 {
 #define X(name) &&L_##name,
@@ -557,7 +558,7 @@ template <bool ChecksLevels> bool CScriptExecutionContext::Run()
         if (failure.Place) m_Place = failure.Place;
         Fail(failure);
         return false;
-    } catch (...) { // out of what the program did for the script
+    } catch (...) { // the program has failed in something that it did for the script
         KeepPlace(u32(op - code), place);
         Fail({ "The procedure " + CalledBy(*op) + " failed to complete : \n\t" });
         return false;

@@ -137,7 +137,7 @@ void SScriptArray::Reverse()
 
 namespace {
 
-// Reals that are no numbers come last.
+// Reals that are not a number come last.
 bool IsLess(EScriptType kind, const SScriptSlot& a, const SScriptSlot& b)
 {
     switch (kind) {
@@ -150,7 +150,7 @@ bool IsLess(EScriptType kind, const SScriptSlot& a, const SScriptSlot& b)
     }
 }
 
-// Every bit of the value moves the low ones, which choose the bucket: round numbers have zeros there.
+// Lets every bit of the value change the low ones, which choose the bucket, because round numbers have zeros there.
 u32 Mixed(u32 value)
 {
     value = (value ^ value >> 16) * 0x85EBCA6B;
@@ -196,7 +196,7 @@ void SScriptArray::Sort(bool byKey)
     m_Buckets.clear();
 }
 
-// Open addressing.
+// Returns the bucket of `key`, or the free bucket where it belongs (open addressing).
 u32& SScriptArray::BucketOf(const SScriptSlot& key, u64* work) const
 {
     const u32 mask = u32(m_Buckets.size() - 1);

@@ -3,7 +3,7 @@
 #include "core/members/member_path.h"
 #include "script/type.h"
 
-// What stops a script. The context adds the place where that is not given.
+// An error that stops a script. The context adds the place, if none is given.
 struct SScriptFailure {
     CFastString Text; // UTF-8
     u32 Place = 0;
@@ -11,7 +11,7 @@ struct SScriptFailure {
 [[noreturn]] void FailScript(CFastString text);
 [[noreturn]] void FailForResources(u32 place = 0);
 
-// All values of all scripts share one limit; who asks for more than that is stopped.
+// The memory for the values of all scripts. They share one limit, and a script that asks for more is stopped.
 struct SScriptMemory {
     static inline u64 s_Limit = 512u << 20;
     static inline u64 s_Used = 0;
@@ -25,7 +25,8 @@ struct SScriptMemory {
     static void Free(u64 bytes) { s_Used -= bytes; }
 };
 
-// What an object holds of it besides values: documents, web answers, text that was inserted.
+// The part of this memory that an object holds for other things than values: documents, web answers, text that was
+// inserted.
 class CScriptMemoryShare {
 public:
     CScriptMemoryShare() = default;
@@ -51,7 +52,7 @@ struct SScriptPayload {
 };
 void DestroyScriptPayload(SScriptPayload* payload);
 
-// One value. Its type is known to whoever reads it; nothing but zeros is the default of every type but Ident.
+// One value, whose type the reader must know. All zeros are the default of every type but Ident and arrays.
 union SScriptSlot {
     u32 Word;
     s32 Integer;
@@ -62,8 +63,8 @@ union SScriptSlot {
 };
 static_assert(sizeof(SScriptSlot) == 16);
 
-SScriptSlot DefaultScriptValue(const SScriptType& type); // which the caller holds
-// These fail for what is infinite or no number.
+SScriptSlot DefaultScriptValue(const SScriptType& type); // the caller must release it
+// These fail if a real is infinite or not a number.
 void CheckScriptReals(const SScriptSlot& slot, u32 count);
 inline void CheckScriptValue(EScriptType type, const SScriptSlot& slot)
 {
@@ -127,7 +128,7 @@ inline const CFastStringInt& TextOf(const SScriptSlot& slot)
     return slot.Held ? static_cast<const SScriptText*>(slot.Held)->Get() : s_Empty;
 }
 
-// The way to an object, or to a list that one holds, from the object that the script runs for. Null has none.
+// The path to an object, or to a list that an object holds, from the object that the script runs for. Null has no path.
 struct SScriptPath : SScriptPayload {
     explicit SScriptPath(SMwMemberPath path);
     ~SScriptPath();
@@ -135,7 +136,7 @@ struct SScriptPath : SScriptPayload {
     const SMwMemberPath Path;
 };
 
-// The elements of an array in the order they came; beside them their keys, unless it is a list.
+// The elements of an array in their order, and beside them their keys, unless it is a list.
 struct SScriptArray : SScriptPayload {
     explicit SScriptArray(const SScriptType& type) : SScriptPayload(Array), Type(type)
     {
@@ -151,22 +152,22 @@ struct SScriptArray : SScriptPayload {
     void RemoveAt(u32 index);
     void Reverse();
     void Sort(bool byKey);
-    u32 FindKey(const SScriptSlot& key, u64* work) const; // not for keys that are objects; adds its steps
+    u32 FindKey(const SScriptSlot& key, u64* work) const; // adds its steps to `work`; not for keys that are objects
 
     const SScriptType& Type;
     std::vector<SScriptSlot> Values, Keys;
 
 private:
     void Reserve(size_t count);
-    u32& BucketOf(const SScriptSlot& key, u64* work) const; // empty when there is no such key
+    u32& BucketOf(const SScriptSlot& key, u64* work) const; // kNotFound if there is no such key
     void Index(u32 first, u64* work) const;
 
     mutable u64 m_Taken = 0;
-    mutable std::vector<u32> m_Buckets; // of the places by key; empty: none made since the last removal
+    mutable std::vector<u32> m_Buckets; // places by the hashes of their keys; empty until they are needed
     mutable u32 m_Indexed = 0;
 };
 
-// The value, then all that it holds: the elements of arrays with their keys, also of inner ones.
+// Visits the value, then all that it holds: the elements of arrays with their keys, also those of inner arrays.
 template <class Visit> void ForEachScriptValue(const SScriptType& type, const SScriptSlot& value, const Visit& visit)
 {
     visit(type, value);
@@ -179,5 +180,5 @@ template <class Visit> void ForEachScriptValue(const SScriptType& type, const SS
 CFastString ScriptRealText(float real);
 
 bool AreScriptRealsNear(const float* a, const float* b, u32 count);
-// Objects are equal when the context says so, arrays never.
+// Returns false for arrays, and for objects, which only the context can compare.
 bool AreScriptValuesEqual(const SScriptType& type, const SScriptSlot& a, const SScriptSlot& b);

@@ -36,7 +36,7 @@ void CScriptExecutionContext::AppendText(const SScriptType& type, const SScriptS
 {
     const size_t before = text.size();
     const auto real = [&](float component) { AppendAscii(text, ScriptRealText(component)); };
-    const auto name = [&](const CFastString& id) { // files of others bring some
+    const auto name = [&](const CFastString& id) { // some come from the files of others
         CFastStringInt wide = FromUtf8(id);
         FitIntoPages(wide);
         text += wide;
@@ -114,7 +114,7 @@ void CScriptExecutionContext::Weigh(const SScriptOperation& op) { Work(op.A); }
 
 void CScriptExecutionContext::CheckReals(const SScriptOperation& op) { CheckScriptReals(m_Frame[op.To], op.Detail); }
 
-// The result may stand where an operand does.
+// The result may be in the same slot as an operand.
 #define FOR_COMPONENTS(assignment)                                                                                     \
     {                                                                                                                  \
         SScriptSlot &to = m_Frame[op.To], &a = m_Frame[op.A], &b = m_Frame[op.B];                                      \

@@ -2,6 +2,6 @@
 
 #include "platform/types.h"
 
-// For what engine objects look through while a script calls them: it counts like the script's own searches, and stops a
-// script that asks for too much. Without a script that runs it does nothing.
+// Counts the work of engine objects while a script calls them, such as their searches. It counts like the script's own
+// work, and stops a script that asks for too much. Does nothing while no script runs.
 void CountScriptWork(u64 amount);

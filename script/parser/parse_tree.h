@@ -6,7 +6,8 @@
 #include <deque>
 #include <memory>
 
-// What stands at each place of a node, in brackets; lists hold their items in the order of the text.
+// The kinds of nodes. The comments name the parts of a node, from node[0] on, or members such as Name. Lists have their
+// items in the order of the text.
 enum class EScriptNode : u8 {
     Program,        // directives, chunks, labels, body of main
     Chunk,          // declarations, labels, function
@@ -55,7 +56,7 @@ enum class EScriptNode : u8 {
     Case,       // value, body
     SwitchType, // value, cases, default, alias
     CaseType,   // class, body
-    Or,         // left, right; so all operators
+    Or,         // left, right; the same for all operators
     And,
     Not,
     Negate,
@@ -106,7 +107,7 @@ struct SScriptNode {
     EScriptNode Kind;
     bool HasEffects = false; // evaluating it may change what stands left of it
     u16 Depth = 1;
-    u32 Size = 1;             // in nodes, with all that it holds
+    u32 Size = 1;             // the number of nodes in its subtree, itself included
     s32 Line = 0, Column = 0; // after the text, or the first value, that it was made of
     union {
         s32 Integer = 0;
@@ -121,13 +122,13 @@ struct SScriptNode {
     const SScriptNode* operator[](u32 part) const { return Parts[part]; }
 };
 
-// A text as the grammar sees it. Nodes live as long as their tree.
+// The parse tree of a text. Nodes live as long as their tree.
 class CScriptParseTree {
 public:
     static constexpr u32 kMaxDepth = 2000;
 
     CFastStringInt FileName;
-    const SScriptNode* Root = nullptr; // none when the text ends in the middle of things
+    const SScriptNode* Root = nullptr; // null after an error from which the parser cannot recover
 
     CFastString Source; // names are parts of it
     std::deque<SScriptNode> Nodes;
@@ -135,6 +136,6 @@ public:
     std::deque<CFastString> Sections;
 };
 
-// Messages go to the log; a tree whose parsing gave errors is of no use.
+// Parses a text. Messages go to the log; after errors, the tree is of no use.
 std::unique_ptr<CScriptParseTree> ParseScriptText(std::string_view text, std::span<const SScriptClassAlias> aliases,
                                                   const CFastStringInt& fileName, SScriptCompilationLog& log);

@@ -129,7 +129,8 @@ SScriptNode* CScriptScan::NewAt(const SScriptNode* place, EScriptNode kind, std:
     return node;
 }
 
-// Whoever walks the tree calls itself for each level.
+// Takes the size, the depth and the effects of a part into account. The depth has a limit, because code that walks the
+// tree calls itself for each level.
 void CScriptScan::Hold(SScriptNode& node, const SScriptNode* part)
 {
     if (!part) return;

@@ -10,9 +10,9 @@ public:
     {
     }
 
-    // For the scanner.
+    // Functions for the scanner.
     void Advance(std::string_view matched);
-    int Fail(std::string_view message); // gives the token of errors
+    int Fail(std::string_view message); // returns the token for errors
     bool IsOver() const { return m_IsOver; }
     SScriptNode* Word(std::string_view word, int* token);
     SScriptNode* Natural(std::string_view digits);

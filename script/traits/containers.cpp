@@ -36,7 +36,7 @@ CScriptTraitStorage& CScriptTraitsPersistent::GetContainer(const CFastString& na
     SContainer& container =
         known != m_ByName.end() ? *known->second : *m_Containers.emplace_back(new SContainer{ name });
     m_ByName.emplace(container.Name, &container);
-    container.Storage.Limit = Limit; // which files do not know
+    container.Storage.Limit = Limit; // files do not store it
     return container.Storage;
 }
 
@@ -67,7 +67,7 @@ void CScriptTraitsPersistent::TakeChanges(CScriptTraitsPersistent& saved, CScrip
 
 void CScriptTraitsPersistent::ArchiveContainers(CClassicArchive& archive)
 {
-    std::vector<CFastString> names; // of those with variables: scripts ask for many more
+    std::vector<CFastString> names; // of containers with variables, because scripts ask for many more
     for (const std::unique_ptr<SContainer>& each : m_Containers)
         if (each->Storage.GetCount() != 0) names.push_back(each->Name);
     u32 version = 1, count = u32(names.size());

@@ -5,17 +5,18 @@
 
 #include <unordered_map>
 
-// The variables that scripts keep with a player, by the name of whom they belong to.
+// The variables that scripts keep with a player. Each container has the name of what its variables belong to.
 class CScriptTraitsPersistent : public CMwNod {
     MW_CLASS(CScriptTraitsPersistent, CMwNod)
 
     CScriptTraitStorage& GetContainer(const CFastString& name);
     bool HasContainer(const CFastString& name) const { return m_ByName.contains(name); }
     u32 GetCount() const; // of the variables of all containers
-    // Another program has saved them since the former state. Containers that have changed here, too, stay.
+    // Takes over what another program has saved since `former`. Containers that have changed here, too, stay as they
+    // are.
     void TakeChanges(CScriptTraitsPersistent& saved, CScriptTraitsPersistent& former);
 
-    u32 Limit = 0; // of each container
+    u32 Limit = 0; // the `Limit` of each container's storage
 
 private:
     struct SContainer {

@@ -31,7 +31,7 @@ bool IsPersistable(const SScriptType& type)
            type.Kind == Type::Text || type.IsVector();
 }
 
-// Arrays know their type, so each table has its own.
+// Arrays refer to their type, so each table needs an array of its own.
 SScriptSlot ImportScriptValue(const SScriptType& imported, const SScriptType& type, const SScriptSlot& value)
 {
     SScriptSlot copy = value;
@@ -177,7 +177,7 @@ u32 CScriptTraitStorage::GetUsed() const
 
 bool CScriptTraitStorage::Set(const CFastString& name, const SScriptType& type, const SScriptSlot& value)
 {
-    constexpr u64 kMaxSize = 1 << 20; // which the limit does not see
+    constexpr u64 kMaxSize = 1 << 20; // for all values, because the limit does not count the elements of arrays
     const SVariable* const known = Find(name);
     const u64 ownSize = SizeOf(type, value);
     if (Limit != 0) {

@@ -6,13 +6,13 @@ class CClassicArchive;
 
 enum class EScriptTraitKind : u8 { Local, Persistent, NetRead, NetWrite, Metadata };
 
-// The same type as an object of another table, and a value that belongs to it, which the caller holds.
+// Return the same type as an object of another table, and a value that belongs to it, which the caller must release.
 const SScriptType* ImportScriptType(CScriptTypes& types, const SScriptType& type);
 SScriptSlot ImportScriptValue(const SScriptType& imported, const SScriptType& type, const SScriptSlot& value);
 bool AreSameScriptTypes(const SScriptType& a, const SScriptType& b);
 bool IsPersistable(const SScriptType& type);
 
-// Variables that scripts have declared for an object, and that outlive them.
+// Variables that scripts have declared for an object. They outlive the scripts.
 class CScriptTraitStorage {
 public:
     struct SVariable {
@@ -27,14 +27,18 @@ public:
     ~CScriptTraitStorage() { Clear(); }
 
     const SVariable* Find(std::string_view name) const;
-    // Adds it or gives it another type and value. False, and nothing changes, beyond the limit.
+    // Adds a variable, or gives it another type and value. Returns false, and changes nothing, if that goes beyond the
+    // limit.
     bool Set(const CFastString& name, const SScriptType& type, const SScriptSlot& value);
-    bool CopyFrom(const CScriptTraitStorage& other); // false, and empty, without memory for it
+    bool CopyFrom(const CScriptTraitStorage& other); // false, and empty, if there is no memory for it
     void Clear();
-    void Archive(CClassicArchive& archive, bool isTyped = false); // others have: texts are read as they fit into pages
-    static void SkipOld(CClassicArchive& archive); // one variable of the first files, after its first name
+    // `isTyped` is for texts that others have typed: they are changed so that scripts can put them into pages.
+    void Archive(CClassicArchive& archive, bool isTyped = false);
+    // Skips one variable as version 0 stores it, after the first of its two names.
+    static void SkipOld(CClassicArchive& archive);
 
-    std::vector<u8> GetContent() const; // the same for storages that say the same; what is only declared says nothing
+    // Returns the same for storages with the same values. Variables that only have their default value do not count.
+    std::vector<u8> GetContent() const;
     u32 GetWriteCount() const { return m_WriteCount; }
 
     const std::vector<SVariable>& GetVariables() const { return m_Variables; }

@@ -2,8 +2,8 @@
 
 #include "core/text/text.h"
 
-// Options of the application, each a name that begins with '/' and a value: "/join", "/fullcheck". Nobody fills them
-// in yet.
+// Options of the application. Each has a name that begins with '/', such as "/join" or "/fullcheck", and a value. Only
+// tests fill them in yet.
 class CSystemCommandLine {
 public:
     struct SOption {

@@ -63,7 +63,7 @@ void ReadOldDisplay(CSystemConfigDisplay& display, CClassicArchive& archive, EOl
     display.DisplayMode = !isFull;
 }
 
-// What older programs stored in other words.
+// Values that older programs stored in another form.
 struct SOldCarQuality {
     u32& Quality; // a level lower
 };
@@ -253,7 +253,7 @@ MW_CLASS_TABLE(CSystemConfig) = {
         {0x01F, kLegacy, OLD_DISPLAY(kParticles)},
         {0x020, kCurrent, [](Self& config, CClassicArchive& archive) {
             archive.DoBool(&config.IsSafeMode);
-            config.Display->Archive(archive); // in place, with an end of its own
+            config.Display->Archive(archive); // stands within this chunk, with an end mark of its own
         }},
         {0x021, kLegacy, [](Self& config, CClassicArchive& archive) {
             DoFields(archive, float(), float(), config.InputsAlternateMethod);
@@ -415,7 +415,7 @@ MW_CLASS_TABLE(CSystemConfig) = {
     },
 };
 
-// Download and upload in bytes per second; an eighth is left to others.
+// Download and upload in bytes per second. An eighth of this is left free for others.
 constexpr u32 kSpeeds[][2] = {
     { 7168, 4300 }, { 262144, 16384 }, { 786432, 49152 }, { 2097152, 131072 }, { 10485760, 655360 }
 };
@@ -429,7 +429,7 @@ CSystemConfig::CSystemConfig() : Display(new CSystemConfigDisplay), DisplaySafe(
         RefusesCustomData = engine->GetSettings().ReadIniString("RefuseCustomData") == "1";
 }
 
-// The user's word in the settings goes before all else.
+// A language in the settings of the program counts before that of the system.
 void CSystemConfig::ReadLanguage()
 {
     const CSystemEngine* const engine = CSystemEngine::s_Instance;
@@ -500,7 +500,7 @@ void CSystemConfig::ApplyNetworkSpeed(u32 speed)
 void CSystemConfig::OnArchiveRead()
 {
     NeedsSave = false;
-    ReadLanguage(); // it may be another one today
+    ReadLanguage(); // the language may have changed since
     if (NetworkSpeed >= kUnknownSpeed) {
         const auto distance = [this](const u32(&speed)[2]) {
             const double rate = Applied(speed[0]), own = NetworkDownloadRate;

@@ -6,8 +6,8 @@
 #include <array>
 #include <functional>
 
-// The settings of a user and his machine. They are kept in a file of their own, which is written again when something
-// has changed.
+// The settings of the user and of this machine. They are kept in a file of their own, which is written again when
+// something has changed.
 class CSystemConfig : public CMwNod {
     MW_CLASS(CSystemConfig, CMwNod)
 
@@ -74,7 +74,7 @@ class CSystemConfig : public CMwNod {
     CFastString BlackListUrl, AntiCheatServerUrl;
     bool EnableCrashLogUpload = true;
     bool ExtraOption = false;
-    bool RefusesCustomData = false; // of other players: "RefuseCustomData=1" in the settings of the program
+    bool RefusesCustomData = false; // refuses other players' custom data: "RefuseCustomData=1" in the settings
 
     bool AudioEnabled = true, AudioSoundHdr = true;
     float AudioSoundVolume = 0, AudioMusicVolume = 0;

@@ -15,7 +15,7 @@ namespace {
 
 constexpr u32 kNvidia = 0x10DE, kAmd = 0x1002, kIntel = 0x8086;
 
-// What older programs stored in other words.
+// Values that older programs stored in another form.
 struct SOldScreen {
     bool Syncs = false, IsFull = false;
     u32 Filter = 0;
@@ -38,7 +38,7 @@ void ReadOldQuality(CSystemConfigDisplay& display, CClassicArchive& archive)
     display.FilterAnisoQ = filter >= 3 ? anisotropy + 2 : filter == 2;
 }
 
-u32 ReadOldPreset(CSystemConfigDisplay& display, CClassicArchive& archive) // the shader level
+u32 ReadOldPreset(CSystemConfigDisplay& display, CClassicArchive& archive) // returns the shader level
 {
     u32 shader = 0;
     DoFields(archive, display.AutoScale, display.Customize, display.Preset, display.TexturesQuality, shader,
@@ -301,7 +301,7 @@ void CSystemConfigDisplay::ChooseResolution()
         for (const SMode& mode : GraphicsAdapter.Modes)
             if (RealsAreNearlyEqual(ratioOf(mode), ratioOf(desktop), 0.02f)) modes.push_back(mode);
     std::ranges::stable_sort(modes, {}, areaOf);
-    // Of two that are nearly as large the one whose shape is closer to the desktop's.
+    // Of two modes that are nearly as large, keeps the one whose shape is closer to the desktop's.
     for (size_t i = 1; i < modes.size();) {
         if (!RealsAreNearlyEqual(areaOf(modes[i - 1]), areaOf(modes[i]), 0.01f)) {
             ++i;

@@ -25,7 +25,7 @@ class CSystemConfigDisplay : public CMwNod {
     u32 DisplaySync = 0, DisplayMode = 0, TripleBuffer = 0;
     bool StereoscopyByDefault = false, StereoscopyAdvanced = true;
 
-    u32 AutoScale = 1;      // of the preset that is computed: faster, normal or nicer
+    u32 AutoScale = 1;      // for the computed preset: faster, normal or nicer
     bool Customize = false; // the user chose the preset
     u32 Preset = 0;
     u32 TexturesQuality = 0, ShaderQuality = 0, FilterAnisoQ = 5, Shadows = 3;
@@ -50,7 +50,7 @@ class CSystemConfigDisplay : public CMwNod {
     bool EnableFullscreenGDI = false, EnableCheckLags = true, EnableRenderReadBack = false, EnableD3D9Ex = true;
     bool MultiThreadEnable = true;
     u32 MultiThreadCountMax = 4;
-    u32 FixupsVersion = 0; // of the corrections for some adapters that were made already
+    u32 FixupsVersion = 0; // version of the corrections for some adapters that were already made
 
 private:
     float UsableMemory() const;

@@ -5,7 +5,7 @@
 #include "system/file.h"
 #include "system/file_operations.h"
 
-// Editors of other systems also save 16-bit texts, and mark them.
+// Decodes the text of a file. Editors of other systems also save 16-bit texts, which begin with a mark.
 static CFastString DecodeText(CFastString bytes)
 {
     const bool isLowFirst = bytes.starts_with("\xFF\xFE");
@@ -22,7 +22,7 @@ void CSystemSettings::SetSettingsFilePath(std::u16string_view path)
     CSystemFile file(path, CSystemFile::Reads);
     CFastString bytes(file.IsOpen() ? file.GetSize() : 0, '\0');
     m_Text = file.ReadAll(bytes.data(), u32(bytes.size())) ? DecodeText(std::move(bytes)) : CFastString();
-    if (!FileExists(path)) CSystemFile(path, CSystemFile::Appends); // for its user to fill in
+    if (!FileExists(path)) CSystemFile(path, CSystemFile::Appends); // creates an empty file for the user to fill in
 }
 
 void CSystemSettings::SetSettingsSection(std::string_view section)

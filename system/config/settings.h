@@ -5,10 +5,11 @@
 // The program's settings: "key=value" lines below "[section]" in a text file.
 class CSystemSettings {
 public:
-    void SetSettingsFilePath(std::u16string_view path); // reads it once for all keys; a missing one is created empty
+    // Reads the file once for all keys. Creates an empty one if it is missing.
+    void SetSettingsFilePath(std::u16string_view path);
     void SetSettingsSection(std::string_view section);
 
-    // UTF-8. The default stands for a key that is absent or holds more than 2046 bytes.
+    // Returns the value of a key in UTF-8, or `defaultValue` if the key is absent or has more than 2046 bytes.
     CFastString ReadIniString(std::string_view key, std::string_view defaultValue = "") const;
 
 private:

@@ -5,7 +5,7 @@
 
 #include <algorithm>
 
-#define OPENSSL_SUPPRESS_DEPRECATED // stored texts are enciphered so
+#define OPENSSL_SUPPRESS_DEPRECATED // texts in existing files are encrypted with Blowfish
 #include <openssl/blowfish.h>
 #include <openssl/crypto.h>
 
@@ -31,7 +31,8 @@ CFastString CBlowfishKey::EncryptString(std::string_view plain) const
     u8 vector[kBlock];
     RandomBytes(vector);
     CFastString bytes;
-    bytes.reserve(plain.size() + 2 * kBlock); // never copied as it grows: no plain text stays in freed memory
+    // Reserved at once, because a copy made while the text grows would leave plain text in freed memory.
+    bytes.reserve(plain.size() + 2 * kBlock);
     bytes.append(reinterpret_cast<char*>(vector), kBlock).append(plain);
     bytes.resize((bytes.size() + kBlock - 1) / kBlock * kBlock);
     BF_cbc_encrypt(Bytes(bytes) + kBlock, Bytes(bytes) + kBlock, long(bytes.size() - kBlock), m_Key.get(), vector,
@@ -55,6 +56,6 @@ bool CBlowfishKey::DecryptBytes(std::string_view cipher, CFastString* plain) con
 bool CBlowfishKey::DecryptString(std::string_view cipher, CFastString* plain) const
 {
     const bool isDecrypted = DecryptBytes(cipher, plain);
-    RemoveControlChars(*plain); // the padding ends the text
+    RemoveControlChars(*plain); // removes the padding
     return isDecrypted;
 }

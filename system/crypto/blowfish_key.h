@@ -6,18 +6,20 @@
 
 struct bf_key_st;
 
-void WipeText(CFastString& text); // which is empty then: others may get its memory
+void WipeText(CFastString& text); // overwrites and empties the text, because its memory may be reused
 
-// Enciphers texts that files keep: a random vector and the blocks after it, as upper-case hexadecimal digits.
+// Encrypts texts that are stored in files. The result is a random vector and the encrypted blocks, as upper-case
+// hexadecimal digits.
 class CBlowfishKey {
 public:
     explicit CBlowfishKey(std::span<const u8, 16> key);
     ~CBlowfishKey();
 
     CFastString EncryptString(std::string_view plain) const;
-    // Take digits or the bytes themselves. False for what no key can have made; another key gives another text.
+    // Both functions take the encrypted text as hexadecimal digits or as bytes. They return false if no key can have
+    // made it. With another key they return true, and a wrong text.
     bool DecryptString(std::string_view cipher, CFastString* plain) const;
-    bool DecryptBytes(std::string_view cipher, CFastString* plain) const; // with the zeros that fill the last block
+    bool DecryptBytes(std::string_view cipher, CFastString* plain) const; // keeps the zeros that fill the last block
 
 private:
     std::unique_ptr<bf_key_st> m_Key;

@@ -72,10 +72,11 @@ SSha256 HmacSha256(std::span<const u8, 32> key, std::string_view data)
 
 void RandomBytes(std::span<u8> bytes)
 {
-    if (RAND_bytes(bytes.data(), int(bytes.size())) != 1) std::abort(); // going on would give secrets away
+    if (RAND_bytes(bytes.data(), int(bytes.size())) != 1) std::abort(); // predictable bytes would give secrets away
 }
 
-// The salt, then what a digest keyed by it and by the text's length says of the text.
+// Returns a digest of the text, whose key is made from the salt and the text's length. The salt replaces the first
+// bytes of the digest.
 static SMd5 MakeCheckValue(const CFastString& text, u32 salt)
 {
     if (text.empty()) return {};

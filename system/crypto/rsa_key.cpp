@@ -8,7 +8,7 @@
 #include <openssl/rsa.h>
 #include <openssl/x509.h>
 
-constexpr u32 kPadding = 11; // of each block, at least
+constexpr u32 kPadding = 11; // bytes in each block, at least
 
 using FCode = int (*)(int, const u8*, u8*, RSA*, int);
 
@@ -52,7 +52,8 @@ bool CRsaKey::Import(std::string_view text, EForm form)
     const auto decode = form == PrivateKey ? d2i_RSAPrivateKey : form == PublicKey ? d2i_RSAPublicKey : d2i_RSA_PUBKEY;
     const u8* at = Bytes(der);
     m_Key.reset(decode(nullptr, &at, long(der.size())));
-    // With a long exponent anybody can make a key that opens a text which somebody else has written.
+    // A long exponent is refused, because with one anybody can make a key that opens a text which somebody else has
+    // written.
     constexpr int kLongestExponent = 32;
     if (m_Key && BN_num_bits(RSA_get0_e(m_Key.get())) > kLongestExponent) m_Key.reset();
     return bool(m_Key);

@@ -6,7 +6,8 @@
 
 struct rsa_st;
 
-// An account's key, and how servers and clients of any age write with it: PKCS #1 blocks, keys as DER in Base64.
+// An RSA key, such as that of an account. Texts are encrypted in PKCS #1 blocks, and keys are exported as DER in
+// Base64, because servers and clients of any age use these forms.
 class CRsaKey {
 public:
     CRsaKey();
@@ -22,7 +23,8 @@ public:
     u32 GetKeySize() const; // in bytes
     bool HasPrivateHalf() const;
 
-    // With one half of the key; the other one gives the text back. Blocks of the key's size for as much as each takes.
+    // A text that is encrypted with one half of the key is decrypted with the other one. It is cut into parts, and each
+    // becomes a block of the key's size.
     enum EHalf { Private, Public };
     bool EncryptString(std::string_view plain, EHalf half, CFastString* cipher) const;
     bool DecryptString(std::string_view cipher, EHalf half, CFastString* plain) const;

@@ -10,7 +10,7 @@ public:
     ~CSha256();
 
     void Add(std::string_view piece);
-    SSha256 Finish(); // and begins anew
+    SSha256 Finish(); // returns the digest, and begins a new one
 
 private:
     struct evp_md_ctx_st* const m_Context;

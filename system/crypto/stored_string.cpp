@@ -7,7 +7,8 @@
 
 #include <optional>
 
-constexpr std::string_view kCheck("\0\0\0\0\0\0\0\0", 8); // after the text; no other key gives it
+// Stands after the text. Decrypting with another key does not give it.
+constexpr std::string_view kCheck("\0\0\0\0\0\0\0\0", 8);
 
 static std::optional<CBlowfishKey> UserKey()
 {
@@ -20,7 +21,7 @@ static std::optional<CBlowfishKey> UserKey()
         return std::optional<CBlowfishKey>(std::in_place, key);
     }
     RandomBytes(key);
-    if (!fid->CanWrite() || !MakePrivate(fid->GetFullFileName())) return {}; // before it holds anything
+    if (!fid->CanWrite() || !MakePrivate(fid->GetFullFileName())) return {}; // private before the key is written
     if (!fid->WriteContent(key)) return {};
     return std::optional<CBlowfishKey>(std::in_place, key);
 }
@@ -30,7 +31,8 @@ CFastString EncipherStoredString(std::string_view plain)
     const std::optional<CBlowfishKey> key = plain.empty() ? std::nullopt : UserKey();
     if (!key) return {};
     CFastString text;
-    text.reserve(plain.size() + kCheck.size()); // never copied as it grows: no copy stays in freed memory
+    // Reserved at once, because a copy made while the text grows would stay in freed memory.
+    text.reserve(plain.size() + kCheck.size());
     text.append(plain).append(kCheck);
     CFastString cipher = key->EncryptString(text);
     WipeText(text);

@@ -2,7 +2,7 @@
 
 #include "core/text/text.h"
 
-// Passwords and logins that files keep, under a key that is made for the user and that only he can read.
+// Encrypts passwords and logins for files. The key is made for the user, and only that user can read it.
 CFastString EncipherStoredString(std::string_view plain); // empty when there is no place for the key
-// False for a text that was never enciphered; one of another user gives an empty text.
+// Returns false if `text` was never encrypted. The text of another user gives true and an empty `plain`.
 bool DecipherStoredString(std::string_view text, CFastString* plain);

@@ -2,14 +2,14 @@
 
 #include "core/text/text.h"
 
-// What is known of the graphics adapter. This program draws nothing and looks for none: the record stays that of a
-// machine without one, and whoever sets defaults by it must do so without.
+// What is known of the graphics adapter. This program draws nothing and looks for no adapter, so the record stays that
+// of a machine without one. Code that chooses defaults by it must work without an adapter.
 struct SGraphicsAdapter {
     struct SMode {
         u32 Width, Height;
     };
 
-    CFastStringInt Error; // why there is none
+    CFastStringInt Error; // why there is no adapter
     u32 VendorId = 0, DeviceId = 0;
     u64 DriverVersion = 0;       // four numbers of 16 bits
     u32 ShaderLevel = 0;         // 0 to 5
@@ -21,7 +21,7 @@ struct SGraphicsAdapter {
     u32 LinkedGpuCount = 1;
     std::vector<SMode> Modes; // by width
 
-    // Measured: vertex and pixel work, bytes put out, then five filters.
+    // Measured speeds: vertex work, pixel work, bytes put out, then five filters.
     static constexpr u32 kFigureCount = 8;
     bool HasFigures = false;
     float Figures[kFigureCount] = {};

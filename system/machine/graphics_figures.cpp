@@ -13,7 +13,7 @@ constexpr std::string_view kFileName = "GfxDevicePerfs.txt",
                            kColumns = "Vendor Device GVertexMath GPixelMath GOutputBytes GAniso1 GAniso2 GAniso4 "
                                       "GAniso8 GAniso16";
 
-// The lines below the two of the header; none when the file is missing or of another format.
+// Returns the lines below the two of the header, or none if the file is missing or has another format.
 std::vector<CFastString> ReadTable()
 {
     const CSystemFid* const fid = CSystemEngine::s_Instance->FindConfigFile(WidenLatin1(kFileName));
@@ -56,7 +56,7 @@ SRow OfThisMachine()
     return row;
 }
 
-// How much vertex work the processor does for an adapter that does none.
+// Estimates how fast the processor does the vertex work for an adapter that does none.
 float EstimateGpuFigureFromCpu()
 {
     const SSystemInfo& info = GetSystemInfo();
@@ -93,7 +93,7 @@ bool WriteGfxDevicePerfsFile()
     SRow row;
     auto at = lines.begin();
     for (; at != lines.end(); ++at) {
-        if (!row.Parse(*at)) return false; // not ours to guess where it belongs
+        if (!row.Parse(*at)) return false; // the place of the new line would be a guess
         if (row >= own) break;
     }
     if (at != lines.end() && (row <=> own) == 0)

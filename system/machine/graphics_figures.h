@@ -1,8 +1,9 @@
 #pragma once
 
-// How fast graphics adapters are, as a table in "GfxDevicePerfs.txt": the user's, or a newer one of the program.
+// The speeds of graphics adapters, as a table in "GfxDevicePerfs.txt". The user's file counts, unless that of the
+// program is newer.
 
-// Looks up the adapter of this machine. False when it is not listed.
+// Looks up the speeds of this machine's adapter. Returns false if it is not listed.
 bool LoadGfxDevicePerfs();
-// Enters its measured figures into the user's table.
+// Writes the measured speeds of this machine's adapter into the user's table.
 bool WriteGfxDevicePerfsFile();

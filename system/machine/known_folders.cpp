@@ -3,7 +3,7 @@
 #include "platform/environment.h"
 #include "system/paths.h"
 
-// Never cut: the rest would name another folder.
+// Long paths are not cut, because the rest would name another folder.
 static CFastStringInt Canonical(std::u16string_view folder)
 {
     return PathSanitize(folder, kPathFolder | kPathSeparators | kPathDrive | kPathQuestion | kPathLong);

@@ -8,7 +8,8 @@
 
 #include <algorithm>
 
-// The reports of a debugging viewer that this program does not have; they keep the ids of the other members.
+// Reports of a debugging viewer that this program does not have. They do nothing, but keep the ids of the other
+// members.
 #define VIEWER_ACTION(name)                                                                                            \
     ROW(name, EMwParam::Action, .Access = kWrite, .Call = CallOf<&Self::NoEffect>(&Self::NoEffect))
 
@@ -88,7 +89,7 @@ void CSystemMemoryMonitor::SetAddress(const CFastString& text)
 
 CMwNod* CSystemMemoryMonitor::GetNodFromAddress() const { return FindNodByHandle(m_Address); }
 
-// Leaves a hole of the blocks' size after each block that it keeps.
+// Takes blocks of memory and gives every second one back, so that holes of a block's size are left.
 void CSystemMemoryMonitor::SetFragmented(bool isFragmented)
 {
     m_Fragments.clear();

@@ -10,7 +10,7 @@ class CSystemMemoryMonitor : public CMwNod {
 
     ~CSystemMemoryMonitor() override;
 
-    void Start(); // an update in each frame, where the program has frames
+    void Start(); // calls Update in each frame, if the program has frames
     void Update();
     void LockBigMem(); // takes a large block, or gives it back
     bool HasBigBlock() const { return m_BigBlock != nullptr; }

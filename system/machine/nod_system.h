@@ -3,8 +3,9 @@
 #include "core/nod.h"
 #include "core/text/text.h"
 
-// The window, the mouse and the keyboard as scripts and controls read them. The application fills a source record for
-// each; an update, once a frame, takes it over and notes what has changed. Without a source nothing changes.
+// Base of the window, the mouse and the keyboard, as scripts and controls read them. The application fills a source
+// record for each. Update, called once a frame, copies the record and notes what has changed. Without a source nothing
+// changes.
 class CNodSystem : public CMwNod {
     MW_CLASS(CNodSystem, CMwNod)
 };
@@ -34,7 +35,7 @@ class CSystemMouse : public CNodSystem {
     struct SSource {
         float X = 0, Y = 0; // 0 to 1
         u32 Buttons = 0;
-        float Wheel = 0; // both since the last update
+        float Wheel = 0; // the wheel and the clicks since the last update
         u32 Clicks = 0;
     };
     void Update();

@@ -2,15 +2,16 @@
 
 #include "core/text/text.h"
 
-// What the user's desktop does for the program. True when it was asked, or has done it where the answer waits.
+// Starts other programs, or lets the user's desktop open something. These functions return true if the program was
+// started or, with `wait`, if it has ended with success.
 
-bool ShellOpenUrl(std::string_view url); // http and https; the first is meant where none is given
+bool ShellOpenUrl(std::string_view url); // only http and https; http if no scheme is given
 bool ShellOpenFile(std::u16string_view path);
 bool ShellShowInExplorer(std::u16string_view path);
 bool ShellExecuteProgram(std::u16string_view program, std::span<const CFastStringInt> arguments, bool wait,
                          std::u16string_view folder = {});
 
-// Between the parts of this program, and with others while a window gives the desktop's.
+// The clipboard of this program. It is also that of the desktop while a window has set one.
 const CFastStringInt& GetClipboardText();
 void SetClipboardText(std::u16string_view text); // an empty text changes nothing
 struct SSystemClipboard {

@@ -13,7 +13,7 @@ static u32 BytesToMiBRoundedUp(u64 bytes) { return u32((bytes + 0xFFFFF) >> 20);
 static CFastString MakeMachineId()
 {
     CFastString id = GetHostNetworkAddress();
-    if (id.empty()) id = "DEAD0004DEAD"; // what the servers know a machine without an adapter by
+    if (id.empty()) id = "DEAD0004DEAD"; // the servers know machines without a network adapter by this
     std::ranges::transform(id, id.begin(), [](char c) { return c >= 'a' ? char(c - 32) : c; });
     id.resize(12, '0');
     return id + Format("-%08X", GetHostVolumeSerial());
@@ -82,7 +82,7 @@ CFastStringInt GetLoginName() { return GetHostLoginName(); }
 
 const char* GetSystemLanguageCode()
 {
-    // The host's names, and where the game's differ.
+    // The host's code of each language, and the game's where it differs.
     static constexpr const char* kCodes[][2] = {
         { "zh" },       { "cs", "cz" }, { "da" }, { "de" }, { "es" },       { "fr" },       { "hu" }, { "it" },
         { "ja", "jp" }, { "ko", "kr" }, { "nl" }, { "nb" }, { "no", "nb" }, { "nn", "nb" }, { "pl" }, { "pt" },

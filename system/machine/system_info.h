@@ -17,18 +17,18 @@ struct SSystemInfo {
     u32 CpuSimdLevel = 2;  // every processor that runs this program has SSE2
     u32 CpuMHz = 0;
     CFastString CpuName;
-    CFastString MachineId; // of the network adapter and the disk
+    CFastString MachineId; // made from the network adapter and the disk
 };
 const SSystemInfo& GetSystemInfo(); // gathered when first asked for
 
 void LogMemoryStatus(std::string_view title, const SHostMemory& memory);
 void LogCurrentMemoryStatus(std::string_view title);
 void LogMemoryReport();
-void LogSystemReport(); // for an application that keeps a log file; a command's user is not told
+void LogSystemReport(); // for applications that keep a log file; the users of a command need not see it
 
 CFastStringInt GetLoginName();
 const char* GetSystemLanguageCode();
-s32 GetTimeZoneBiasMinutes(); // to add to local time for UTC
+s32 GetTimeZoneBiasMinutes(); // what to add to local time to get UTC
 
 std::array<u8, 16> CreateUuidBytes();
 CMwId CreateUuidId();

@@ -7,7 +7,7 @@
 
 #include <algorithm>
 
-// Of several with that name the one that is named, else the first.
+// Finds a content without an address by its name. Of several it returns the one with the checksum, or else the first.
 static CSystemPackDesc* FindAmong(const CAuthorFiles::FContents& contents, const SSha256& checksum,
                                   std::u16string_view name)
 {
@@ -34,10 +34,11 @@ static CSystemPackDesc* FindHere(const SSystemStdFolders& folders, std::u16strin
     const bool mayBeElsewhere = !user || (use == CAuthorFiles::AfterChecksums && !user->IsInContainer());
     if (!mayBeElsewhere && !AreTogether(*user, *file)) return nullptr;
     CSystemPackDesc& content = CSystemPackManager::s_Instance->GetPackDescForFid(*file);
-    return content.Url.empty() ? &content : nullptr; // what came by a link is another's
+    return content.Url.empty() ? &content : nullptr; // a content with an address is somebody else's
 }
 
-// A macroblock, a film or a ghost, say. What players send one another is no file.
+// Returns the file that is being read if it lies in the standard folders, such as a macroblock, a film or a ghost.
+// Returns null for what players send to one another, because that is no file.
 static CSystemFid* GetSharedFileBeingRead(const SSystemStdFolders& folders)
 {
     const auto files = CSystemArchiveNod::GetLoadingFiles();
@@ -60,7 +61,7 @@ CSystemPackDesc* CAuthorFiles::Find(const SSystemStdFolders& folders, const SSha
     if (use == BeforeChecksums && files->m_IsByOwner)
         return known && known->TakeChecksum() == checksum ? known : FindHere(folders, name, files->m_File.Get(), use);
     if (use == BeforeChecksums) {
-        // What is named, but was fetched at another time, is not what was seen: its maker has gone on working at it.
+        // The file that lies here counts only if it has the checksum, because its author may have changed it since.
         CSystemPackDesc* const here = known ? FindHere(folders, name, files->m_File.Get(), AfterChecksums) : nullptr;
         return here && here->TakeChecksum() == checksum ? here : known;
     }

@@ -6,25 +6,25 @@
 
 class SSystemStdFolders;
 
-// What the file that is read right now has besides the checksums that it names. See the table at
-// CSystemPackManager::GetMeantPackDesc.
+// The contents that a file was made with. While this object lives, references in the file are resolved with them. See
+// the table at CSystemPackManager::GetMeantPackDesc.
 class CAuthorFiles {
 public:
     using FContents = std::vector<CMwNodRef<CSystemPackDesc>>;
     enum EUse { BeforeChecksums, AfterChecksums };
 
-    CAuthorFiles(CSystemFid* file, bool isByOwner, FContents contents = {}) // that the file was made with
+    CAuthorFiles(CSystemFid* file, bool isByOwner, FContents contents = {}) // `contents`: what the file was made with
         : m_IsByOwner(isByOwner), m_File(file), m_Contents(std::move(contents))
     {
     }
-    // As its host tells it to those who play with him.
+    // For players in the game of a host: the contents that the host has told.
     explicit CAuthorFiles(FContents contents) : m_AreTold(true), m_Contents(std::move(contents)) {}
     CAuthorFiles(const CAuthorFiles&) = delete;
     ~CAuthorFiles() { s_Current = m_Former; }
 
     static CSystemPackDesc* Find(const SSystemStdFolders& folders, const SSha256& checksum, std::u16string_view name,
                                  EUse use);
-    static FContents GetContents(); // that the file was made with, whoever reads it
+    static FContents GetContents(); // what the file that is being read was made with
 
 private:
     const bool m_IsByOwner = false, m_AreTold = false;

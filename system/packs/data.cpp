@@ -20,7 +20,7 @@ void CSystemData::SetUrl(const CFastString& url, std::string_view extension)
     Data = nullptr;
     CSystemPackManager* const manager = CSystemPackManager::s_Instance;
     PackDesc = manager ? manager->GetPackDescForUrl(Url, extension) : nullptr;
-    if (PackDesc && !PackDesc->Url.empty()) PackDesc->Option2 = false; // downloads are asked for here
+    if (PackDesc && !PackDesc->Url.empty()) PackDesc->Option2 = false; // this class asks for the download itself
 }
 
 CSystemPackDesc* CSystemData::SetValid(bool isValid)
@@ -43,7 +43,7 @@ CMwNod* CSystemData::GetData(CSystemFid& key, CSystemFid& fid, u32 classId)
     if (Data) return Data.Get();
     CSystemFid* const content = GetFid(nullptr, nullptr, classId);
     CSystemFidParameters parameters;
-    // Until the file is here the descriptor stands in: each address has an object of its own.
+    // Until the file is here, the descriptor stands in for it, so that each address has an object of its own.
     if (PackDesc && &key != &fid)
         parameters.SetParam(CSystemFidParameters::SParam_Fid(key, content ? content : PackDesc.Nod()));
     const CSystemFidParameters::CPush pushed(parameters);

@@ -15,9 +15,10 @@ class CSystemData : public CMwNod {
     bool IsOnItsWay() const { return NeedsDownload() && IsDownloadingHook && IsDownloadingHook(*PackDesc); }
     CSystemPackDesc* SetValid(bool isValid);
 
-    // Both ask for the download while it is needed. See CSystemPackManager::RequestFid.
+    // The next two functions ask for the download while it is needed. See CSystemPackManager::RequestFid.
     CSystemFid* GetFid(CMwNod* listener, CSystemFid* fallback, u32 classId);
-    // The object of a file, loaded once, with the content in place of the key wherever the file refers to that.
+    // Returns the object of the file `fid`, which is loaded once. Wherever that file refers to `key`, it gets the
+    // content instead. If `key` is `fid` itself, returns the object of the content, once that is here.
     CMwNod* GetData(CSystemFid& key, CSystemFid& fid, u32 classId);
 
     // For the chunks of other classes.
@@ -25,7 +26,8 @@ class CSystemData : public CMwNod {
     void ArchiveUrlOrData(CClassicArchive& archive);
 
     static inline std::function<void(CSystemPackDesc&, u32 downloadArg)> DataDownloadHook;
-    static inline std::function<bool(const CSystemPackDesc&)> IsDownloadingHook; // or it will, in its turn
+    // Also true while the download waits for its turn.
+    static inline std::function<bool(const CSystemPackDesc&)> IsDownloadingHook;
     static inline u32 s_DefaultDownloadArg = 1000;
 
     CFastString Url;

@@ -19,7 +19,7 @@ struct SNoted {
     SSha256 Checksum = {};
     CFastStringInt Name;
     CFastString Url;
-    SSha256 Own = {}; // of the file that the user had under this name; zeros: none
+    SSha256 Own = {}; // checksum of the file that the user had under this name; zeros: none
 
     void Archive(CClassicArchive& archive) { DoFields(archive, Checksum, Name, Url, Own); }
 };
@@ -29,7 +29,7 @@ struct SNoted {
 struct SNote {
     static constexpr u32 kNewest = 0;
     u32 Version = kNewest;
-    CFastStringInt Place; // of a file of the user: as long as it is there, the cache keeps what it needs
+    CFastStringInt Place; // path of a file of the user; while that file is there, the cache keeps what it needs
     std::vector<SNoted> Contents;
 
     void Archive(CClassicArchive& archive)
@@ -74,7 +74,7 @@ CFastStringInt GetPathOfNote(const SSha256& digest)
            Widen(BytesToHex({ reinterpret_cast<const char*>(digest.data()), digest.size() })) + u".bin";
 }
 
-// The file, and not another one that was saved over it since.
+// Tells whether the noted file is still there, and no other one was saved over it since.
 bool IsThere(const SNote& note, const CSystemFid& stored)
 {
     const CSystemFid* const file = CSystemEngine::s_Instance->GetFidByPath(note.Place);
@@ -110,12 +110,14 @@ void CSystemPackManager::KeepContentsOfFile(const CSystemFid& file, const FConte
     const CFastStringInt path = GetPathOfNote(digest);
     SNote note;
     note.Place = CMadeWith::IsAsked() ? file.GetFullFileName(true)
-                                      : Read(m_CacheFolder->GetFidByPath(path)).Place; // he may have a copy
+                                      : Read(m_CacheFolder->GetFidByPath(path)).Place; // the user may have a copy
     for (const auto& content : contents) {
-        CSystemPackDesc* const own = FindOwn(content->Name); // it may be the content itself, made anew
+        // FindOwn comes first, because it may return `content` itself, whose checksum it updates if the file was
+        // replaced.
+        CSystemPackDesc* const own = FindOwn(content->Name);
         const SNoted& noted = note.Contents.emplace_back(
             SNoted{ content->TakeChecksum(), content->Name, content->Url, own ? own->TakeChecksum() : SSha256() });
-        // He may go on working at his own, while the file shows what it showed.
+        // The user may go on changing this file, so the cache gets a copy: the saved file must go on showing the same.
         if (noted.Own == noted.Checksum && content->GetFid() && !FindCacheFile(noted.Checksum, noted.Name))
             if (const std::unique_ptr<CClassicBuffer> bytes = content->GetFid()->OpenForReading())
                 WriteInCache(MakeCacheFileName(noted.Name, noted.Checksum), bytes->ReadRest());
@@ -135,7 +137,7 @@ CSystemPackManager::FContents CSystemPackManager::FindContentsOfFile(const CSyst
         const bool isAtWork = own && own->TakeChecksum() != noted.Own;
         AddIfHere(contents, isAtWork ? own : FindBytes(noted.Checksum, noted.Name, noted.Url));
     }
-    if (!note.Contents.empty() && !IsThere(note, *stored)) { // it was moved, or nobody had asked for it before
+    if (!note.Contents.empty() && !IsThere(note, *stored)) { // the file was moved, or the game had saved it by itself
         note.Place = file.GetFullFileName(true);
         stored->WriteContent(Write(std::move(note)));
     }
@@ -156,7 +158,8 @@ std::unordered_set<const CSystemFid*> CSystemPackManager::CollectNeededByFiles()
     return needed;
 }
 
-// Their files may have been trimmed. What lies elsewhere is found without a note.
+// Deletes the notes that have no content in the cache, because it may have been trimmed. Contents that lie elsewhere
+// are found without a note.
 void CSystemPackManager::ForgetContentsWithoutFiles()
 {
     CSystemFids* const notes = m_CacheFolder->GetFolderByPath(kFolderOfNotes);
@@ -183,7 +186,8 @@ void CMadeWith::Archive(const CClassicArchive& archive, FContents& contents)
         for (const auto& content : contents) Add(*content);
 }
 
-// Settings and profiles are written all the time. What is in the cache is fetched again.
+// Makes no notes for settings and profiles, because they are written all the time. What they need from the cache is
+// fetched again.
 void CMadeWith::NoteFor(CSystemFid& file) const
 {
     CSystemPackManager* const packs = CSystemPackManager::s_Instance;

@@ -6,9 +6,10 @@
 
 class CClassicArchive;
 
-// Maps name blocks and items without checksums, and their files have no place for these. What a map was made with is
-// noted when a file with it is written, by the checksum of that file: then neither a copy, nor a new id, nor a later
-// visit to its host parts them. While this lives a file is written.
+// Notes what a file was made with. Maps name blocks and items without checksums, and their files have no place for
+// these. So the note is stored when a file with the map is written, under the checksum of that file. Then the file
+// keeps its note when it is copied, when the map gets a new id, and when the user visits the map's host again. While
+// this object lives, a file is written.
 class CMadeWith {
 public:
     using FContents = std::vector<CMwNodRef<CSystemPackDesc>>;
@@ -17,12 +18,12 @@ public:
     CMadeWith(const CMadeWith&) = delete;
     ~CMadeWith() { s_Current = m_Former; }
 
-    static void Archive(const CClassicArchive& archive, FContents& contents); // of a map, as a part of its file
-    static void Add(CSystemPackDesc& content);                                // if a file is written
+    static void Archive(const CClassicArchive& archive, FContents& contents); // for the contents of a map in its file
+    static void Add(CSystemPackDesc& content); // does nothing unless a file is being written
     void NoteFor(CSystemFid& file) const;
 
-    // While this lives the game saves by itself, round after round. The cache need not keep what such a file was made
-    // with: it would be full for good.
+    // While an object of this class lives, the game saves by itself, round after round. The cache need not keep what
+    // such a file was made with: otherwise it would be full for good.
     class CUnasked {
     public:
         CUnasked() = default;

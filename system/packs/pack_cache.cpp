@@ -17,7 +17,7 @@ constexpr std::string_view kVersion = "5.0";
 
 namespace {
 
-// A file by its drive and the path below it: only of the drives that every installation has.
+// A file as its drive and the path below it. Only the drives that every installation has are used.
 struct SRootPath {
     CFastString Root;
     CFastStringInt Path;
@@ -40,7 +40,8 @@ CSystemFid* ResolveRootRelativePath(std::u16string_view path, std::string_view r
 
 CFastString HexOf(const SSha256& checksum) { return CSystemPackDesc::ChecksumToText(checksum).substr(2); }
 
-// A picture of equal size may have come with the date that it had elsewhere.
+// Tells whether a file was put here or changed after the index was written. Its date alone would not tell, because a
+// file may come with the date that it had elsewhere.
 bool IsNewerThan(const CSystemFid& fid, u64 indexTime) { return GetFileChangeTime(fid.GetFullFileName()) > indexTime; }
 
 CFastString ChildText(const TiXmlElement& entry, const char* name)
@@ -48,7 +49,7 @@ CFastString ChildText(const TiXmlElement& entry, const char* name)
     return XmlReadElementText(entry.FirstChildElement(name));
 }
 
-// The endings of what is no content: unfinished files, which may have none, and locators.
+// Tells whether a file is no content: unfinished files, which may have no extension, and locators.
 bool IsMadeByDownloads(const CFastStringInt& name)
 {
     return PathGetLastExtension(name).empty() || StringIntEndsWithNoCase(name, ".tmp") ||
@@ -64,14 +65,15 @@ CFastStringInt CSystemPackManager::MakeCacheFileName(const CFastStringInt& name,
     SMd5 digest = ComputeMd5(encoded);
     std::ranges::reverse(digest);
     CFastStringInt extension = PathSplit(name).Extensions;
-    if (extension.size() > 14) extension = PathGetLastExtension(name).substr(0, 50); // else no disk takes the name
+    if (extension.size() > 14) extension = PathGetLastExtension(name).substr(0, 50); // else too long for a disk
     const CFastStringInt cached =
         Widen(HexOf(checksum) + BytesToHex({ reinterpret_cast<char*>(digest.data()), digest.size() })) +
         PathSanitize(extension, 0);
     return IsMadeByDownloads(cached) ? cached + u".bin" : cached;
 }
 
-// Where the index does not know it, its name does: another program has fetched it, or this one was killed.
+// Finds a content by the name that its file has in the cache. That also finds files that are missing in the index,
+// because another program has fetched them or this one was killed.
 CSystemFid* CSystemPackManager::FindCacheFile(const SSha256& checksum, std::u16string_view name)
 {
     const bool isByContent =
@@ -114,7 +116,8 @@ static u64 SumSizes(const auto& fids)
     return sum;
 }
 
-// Thousands of files: they are asked once, and again when what has come since may be too much.
+// There may be thousands of files. Their sizes are summed up once, and again when the files that have come since may be
+// too much.
 u64 CSystemPackManager::GetCacheSize()
 {
     if (!m_CacheFolder) return 0;
@@ -149,7 +152,7 @@ void CSystemPackManager::LoadCache()
     if (result == Done) return;
     ClearPackDescs();
     if (result != OtherVersion) return;
-    DeleteFolder(m_CacheFolder->GetFullDirName(), false, false); // nobody knows what its files hold
+    DeleteFolder(m_CacheFolder->GetFullDirName(), false, false); // the index does not tell what its files hold
     m_CacheFolder->CreateOnDisk();
     m_CacheFolder->Browse(true);
 }
@@ -175,7 +178,7 @@ CSystemPackManager::ERead CSystemPackManager::ReadCacheIndex(bool isNewsOnly)
 
 void CSystemPackManager::ReadCacheEntry(const TiXmlElement& entry, u64 indexTime, bool isNewsOnly)
 {
-    const bool wasChanged = std::exchange(IsChanged, true); // unless the entry is taken as it stands
+    const bool wasChanged = std::exchange(IsChanged, true); // stays true unless the entry is taken as it stands
     const CFastStringInt name = FromUtf8(ChildText(entry, "name")), path = FromUtf8(ChildText(entry, "file"));
     SSha256 checksum = ChecksumFromText(ChildText(entry, "checksum"));
     CFastString url = ChildText(entry, "url");
@@ -188,7 +191,7 @@ void CSystemPackManager::ReadCacheEntry(const TiXmlElement& entry, u64 indexTime
     ParseNatural(ChildText(entry, "size"), &size);
     if (!IsLightMapName(fid->FileName) && (size != u32(fid->GetSize()) || IsNewerThan(*fid, indexTime))) {
         checksum = ComputeFidChecksum(*fid);
-        if (checksum == SSha256()) return; // perhaps only for now
+        if (checksum == SSha256()) return; // unreadable, perhaps only for now
         isSame = false;
     }
     if (fid->Folder == m_CacheFolder.Get() && !EqualsNoCase(ToAscii(fid->FileName).substr(0, 64), HexOf(checksum))) {
@@ -216,7 +219,7 @@ void CSystemPackManager::ReadCacheEntry(const TiXmlElement& entry, u64 indexTime
     IsChanged = wasChanged || !isSame;
 }
 
-// Another program may use the same folder: what it has fetched stays known.
+// Adds what another program that uses the same folder has written into the index since, so that its files stay known.
 void CSystemPackManager::JoinCacheIndex()
 {
     const CSystemFid* const index = CSystemEngine::s_Instance->FindConfigFile(CacheFileName);
@@ -248,7 +251,7 @@ void CSystemPackManager::SaveCache()
             text += "</url>\n";
             if (desc->IsUrlOfNeighbour && !IsInCacheFolder(*desc)) text += "\t\t<neighbour/>\n";
         }
-        constexpr u64 kFirstDate = 0x01C3000100000000; // in 2003; before it nothing was ever used
+        constexpr u64 kFirstDate = 0x01C3000100000000; // in 2003; nothing was used before
         if (u64 time = 0; PackedTimeToFileTime(desc->LastUse, &time) && time >= kFirstDate)
             text += "\t\t<lastuse>" + FormatPackedTimeDmyHm(desc->LastUse) + "</lastuse>\n";
         text += "\t</packdesc>\n";
@@ -277,8 +280,8 @@ static bool IsYoungerThan(const CSystemFid& fid, u64 seconds)
     return GetFileUseTime(fid.GetFullFileName()) > CurrentFileTime() - seconds * 10'000'000;
 }
 
-// What the user's own files need stays as long as they do, and leaves the others their room. A little more goes than
-// has to: looking through all of them takes a while.
+// Files that the user's own files need stay as long as those do, and do not count for the limit. A little more is
+// removed than necessary, because looking through all files takes a while.
 void CSystemPackManager::TrimCache()
 {
     constexpr u64 kDay = 24 * 3600, kSpareParts = 16;
@@ -314,7 +317,7 @@ void CSystemPackManager::TrimCache()
         if (needed.contains(fid) || !MayTrim(*fid)) continue;
         const std::vector<CSystemPackDesc*> descs = CollectByFid(*fid);
         if (descs.empty()) {
-            if (!IsYoungerThan(*fid, kDay)) remove(*fid); // nobody knows what it is
+            if (!IsYoungerThan(*fid, kDay)) remove(*fid); // nothing tells what it is
         } else
             candidates.push_back({ fid, std::ranges::max(descs, isEarlier, &CSystemPackDesc::LastUse)->LastUse });
     }
@@ -323,8 +326,8 @@ void CSystemPackManager::TrimCache()
         if (used >= limit - m_CacheMaxBytes / kSpareParts) remove(*candidate.Fid);
 }
 
-// What an interrupted download leaves, and the locator of a file that is gone. Another program on this machine may be
-// at work on what is young.
+// Tells whether a file is the rest of an interrupted download, or the locator of a file that is gone. Files that were
+// used in the last ten minutes do not count, because another program on this machine may be at work on them.
 static bool IsStray(const CSystemFid& fid)
 {
     if (IsYoungerThan(fid, 600)) return false;
@@ -350,7 +353,7 @@ void CSystemPackManager::ScanFolder(CSystemFids& folder, bool zipsOnly)
         const CFastStringInt name = UrlDecode(stored.substr(std::min(stored.size(), kDigits + 1)));
         if (checksum != SSha256() && checksum != CSystemPackDesc::kByUrl)
             FindOrCreatePackDesc(checksum, name, fid, nullptr, true);
-        else if (isLightMap) // another file may be readable next time
+        else if (isLightMap) // files of other kinds stay, because they may be readable next time
             fid->DeleteOnDisk(false);
     }
 }

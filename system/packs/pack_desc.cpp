@@ -33,7 +33,8 @@ CSystemPackDesc::CSystemPackDesc(const SSha256& checksum, std::u16string_view na
     if (lastUse)
         LastUse = *lastUse;
     else if (u64 time = 0; fid && GetFileLastWriteTime(fid->GetFullFileName(), &time))
-        PackedTimeFromFileTime(LastUse, std::min(time, CurrentFileTime())); // its server may have dated it ahead
+        // The server of the file may have given it a date in the future.
+        PackedTimeFromFileTime(LastUse, std::min(time, CurrentFileTime()));
 }
 
 void CSystemPackDesc::SetFid(CSystemFid* fid)
@@ -102,7 +103,7 @@ static bool IsMedium(CSystemFid& fid)
 void CSystemPackDesc::RecomputeChecksum()
 {
     const SSha256 checksum = m_Fid ? ComputeFidChecksum(*m_Fid) : SSha256();
-    if (checksum == SSha256()) return; // perhaps only for now
+    if (checksum == SSha256()) return; // unreadable, perhaps only for now
     m_FileTime = GetFileChangeTime(m_Fid->GetFullFileName());
     const bool isNew = Checksum != kInContainer && Checksum != checksum;
     if (isNew && (m_Container || IsMedium(*m_Fid))) { // what is loaded has the former content
@@ -129,7 +130,7 @@ bool CSystemPackDesc::SetUrl(CFastString url)
     return true;
 }
 
-// Locators come with what strangers have packed, too.
+// Locators also come in packs of strangers, so SetUrl decides whether the folder may have an address.
 bool CSystemPackDesc::TakeLocator(CSystemFid& locator, const CFastString& url)
 {
     if (url.empty()) return false;
@@ -152,7 +153,7 @@ void CSystemPackDesc::ClearLocator()
     LocatorFid = nullptr;
     Url.clear();
     AutoUpdate = false;
-    IsValid = true; // nobody can be asked
+    IsValid = true; // without an address nobody can be asked
     NoteChange();
 }
 
@@ -161,8 +162,8 @@ CSystemFidContainer* CSystemPackDesc::GetContainer() const
     return dynamic_cast<CSystemFidContainer*>(m_Container.Get());
 }
 
-// What was made of a former content still holds its files. Found here again, they would pass for those of the new one,
-// and so would all that was made of them.
+// Renames the folder of a former content. Objects that were made of it still hold its files. If these were found here
+// again, they would pass for files of the new content, and so would all that was made of them.
 static void SetFormerContentAside(CSystemFids& place, std::u16string_view name)
 {
     CSystemFids* const former = place.GetFolderByPath(CFastStringInt(name) + u'\\', false);

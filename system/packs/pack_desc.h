@@ -18,27 +18,30 @@ class CSystemPackDesc : public CMwNod {
     bool IsReady() const { return m_Fid && IsValid; }
     void SetName(CFastStringInt name);
     void SetChecksum(const SSha256& checksum);
-    const SSha256& TakeChecksum(); // that others know it by. Of a file in an archive nobody has it before he asks
-    bool WasReplaced() const;      // its file, since the checksum was taken
+    // Returns the checksum that others know the content by. For a file in an archive it is computed when it is first
+    // asked for.
+    const SSha256& TakeChecksum();
+    bool WasReplaced() const; // whether the file was replaced since the checksum was taken
     void RecomputeChecksum();
-    bool CanTakeUrl() const; // not where files are never downloaded to
+    bool CanTakeUrl() const; // false where files are never downloaded to
     bool SetUrl(CFastString url);
-    bool TakeLocator(CSystemFid& locator, const CFastString& url); // where it tells something
-    bool WriteLocator(const CFastString& url); // beside the file, or where it belongs
+    bool TakeLocator(CSystemFid& locator, const CFastString& url); // does nothing if `url` is empty
+    bool WriteLocator(const CFastString& url); // writes it beside the file, or where the file belongs
     void ClearLocator();
     void MarkUsed();
     bool IsInUse(); // content that is found loaded counts as used now
 
-    // The files of an archive, which is installed for it, or else the file itself. Neither without a usable file.
+    // The folder with the files of an archive, which is installed for that, or else the file itself. Both are null
+    // without a usable file.
     struct SContent {
         CSystemFids* Folder = nullptr;
         CSystemFid* PlainFid = nullptr;
     };
     SContent GetContainerFolder();
 
-    // In place of a content's checksum: it is known by its address alone, or it lies in an archive.
+    // These stand in place of a checksum if a content is known by its address alone, or if it lies in an archive.
     static constexpr SSha256 kByUrl = { 1 }, kInContainer = { 2 };
-    bool IsKnownByPlace() const // there it counts, whatever its content is
+    bool IsKnownByPlace() const // the place counts, whatever the content is
     {
         return Checksum == kByUrl || Checksum == kInContainer || (m_Fid && m_Fid->IsInContainer());
     }
@@ -47,13 +50,15 @@ class CSystemPackDesc : public CMwNod {
     SPackedDateTime LastUse;
     CFastStringInt Name; // below the standard folders; changed by SetName
     CFastString Url;
-    bool IsUrlOfNeighbour = false;    // the user has typed it, or who is in his network: it may lie there
-    bool IsUrlOfContent = false;      // it came with the checksum, and serves for nothing newer
-    SSha256 Checksum = {};            // zeros: not known
-    bool IsChecksumNamed = false;     // by a file that was read: whoever made it has had the very content
+    // The address was typed by the user or comes from the user's own network, so it may lead into that network.
+    bool IsUrlOfNeighbour = false;
+    bool IsUrlOfContent = false; // the address came with the checksum, and serves for nothing newer
+    SSha256 Checksum = {};       // zeros: not known
+    // The checksum was named by a file that was read, so the author of that file had this very content.
+    bool IsChecksumNamed = false;
     CMwNodRef<CSystemFids> Folder;    // where the file is or belongs
-    CMwNodRef<CSystemFid> LocatorFid; // told the address
-    u32 Kind = 0;                     // what for: the places in CSystemConfig::ETransfer, from 1; 0: unknown
+    CMwNodRef<CSystemFid> LocatorFid; // the locator that told the address
+    u32 Kind = 0;                     // what it is for: a place in CSystemConfig::ETransfer, from 1; 0: unknown
     bool IsLocked = false;            // must not be removed
     bool IsPreferred = false;
     bool AutoUpdate = false;   // to be fetched again when it changes
@@ -72,11 +77,11 @@ private:
     CFastStringInt GetLocatorFileName() const { return LocatorFid ? LocatorFid->GetFullFileName() : CFastStringInt(); }
     CFastString GetSizeText() const;
 
-    void OnFidEnds(CMwNod*); // the content may come back
+    void OnFidEnds(CMwNod*); // the content stays listed, because it may come back
 
-    CSystemPackManager* m_Manager = nullptr; // that lists it
-    u32 m_Number = 0;                        // of those that it has ever listed
-    u64 m_FileTime = 0;                      // when the file of the checksum was written
+    CSystemPackManager* m_Manager = nullptr; // the manager that lists this content
+    u32 m_Number = 0;                        // its number among all that the manager has ever listed
+    u64 m_FileTime = 0;                      // change time of the file that the checksum was taken from
     CMwNodWatch<CSystemFid> m_Fid{ MwBind<&CSystemPackDesc::OnFidEnds, CMwNod*>(*this) };
     CMwNodRef<CMwNod> m_Container;
 };
@@ -85,5 +90,5 @@ SSha256 ChecksumFromText(std::string_view text);   // zeros when it is none
 SSha256 ComputeFidChecksum(const CSystemFid& fid); // zeros when it cannot be read
 SSha256 ComputeNodChecksum(CMwNod& nod);           // of what a file would hold; zeros when it cannot be saved
 
-// A light map belongs to what its name tells; its bytes differ from machine to machine.
+// Light maps are known by their names, because their bytes differ from machine to machine.
 bool IsLightMapName(std::u16string_view name);

@@ -17,7 +17,7 @@ MW_CLASS_TABLE(CSystemPackManager) = {
 
 constexpr u32 kNameFlags = kPathSeparators | kPathDrive | kPathQuestion | kPathLong;
 constexpr std::string_view kFileScheme = "file://";
-constexpr u32 kMostAlike = 100; // versions of a name: strangers make up any number
+constexpr u32 kMostAlike = 100; // the most versions of a name to look at, because strangers make up any number
 
 static SSha256 ComputeDescChecksum(const CSystemFid* fid)
 {
@@ -94,7 +94,8 @@ CSystemFid* CSystemPackManager::FileUrlToFid(std::string_view url) const
     return m_StdFolders->FindFid(m_StdFolderKind, path.substr(base.size()));
 }
 
-// Of several the preferred one; else one of the same address, or without any; of these the latest file.
+// Of several contents, returns one that is known by its place, else the preferred one, else the latest file of those
+// that have the same address, or of those without an address.
 CSystemPackDesc* CSystemPackManager::FindByName(std::u16string_view name, CFastString url, bool anyFile) const
 {
     if (name.empty()) return nullptr;
@@ -136,8 +137,9 @@ CSystemPackDesc& CSystemPackManager::FindOrCreatePackDesc(const SSha256& checksu
     return same ? *same : CreatePackDesc(checksum, name, fid, lastUse);
 }
 
-// While a file is to come, each of its names is for itself: a map may need it in two folders. What has no checksum of
-// its own is told by its name alone.
+// Finds the content that is the same as a wanted one. While a file is still to come, each of its names has a content of
+// its own, because a map may need the file in two folders. A content without a checksum of its own is recognised by its
+// name alone.
 CSystemPackDesc* CSystemPackManager::FindAlike(const SSha256& checksum, std::u16string_view name,
                                                const CSystemFid* fid) const
 {
@@ -159,7 +161,7 @@ CSystemPackDesc* CSystemPackManager::FindAlike(const SSha256& checksum, std::u16
     return same || !isByContent ? same : findMissing({});
 }
 
-// Whose content nobody has seen so far.
+// Finds a content of that name whose checksum is not known so far.
 CSystemPackDesc* CSystemPackManager::FindUnknown(std::u16string_view name) const
 {
     const auto [begin, end] = m_ByName.Find(name);
@@ -267,7 +269,7 @@ bool CSystemPackManager::LetGo(CSystemPackDesc& desc)
 {
     const u32 ownRefs = IsPackDescFetched && IsPackDescFetched(desc) ? 2 : 1;
     if (desc.IsInUse() || desc.GetRefCount() > ownRefs) return false;
-    if (OnPackDescRemoved) OnPackDescRemoved(desc); // which ends that
+    if (OnPackDescRemoved) OnPackDescRemoved(desc); // which also ends its download
     RemoveRequestsOf(desc);
     IsChanged = true;
     m_ByFid.Remove(desc);
@@ -306,7 +308,8 @@ void CSystemPackManager::ClearPackDescs()
     m_ByName = {};
 }
 
-// Unless its file was written anew since, or has gone: with a pack, or when somebody has emptied his cache.
+// Finds a content by its checksum. If its file was written anew since, or has gone with a pack or an emptied cache,
+// updates the content and looks again.
 static CSystemPackDesc* FindSame(const CSystemPackManager& packs, const SSha256& checksum, std::u16string_view name)
 {
     CSystemPackDesc* const known = packs.FindPackDescByChecksum(checksum, name);
@@ -316,7 +319,8 @@ static CSystemPackDesc* FindSame(const CSystemPackManager& packs, const SSha256&
     return packs.FindPackDescByChecksum(checksum, name);
 }
 
-// The same content, or what its address has now. Of others with its name only one that nothing tells apart from it.
+// Returns the same content if its file is here, or else what its address has now. Another content of that name is only
+// returned if nothing tells it apart from the wanted one.
 static CSystemPackDesc* FindReferred(const CSystemPackManager& packs, const SSha256& checksum, std::u16string_view name,
                                      const CFastString& url)
 {
@@ -328,8 +332,9 @@ static CSystemPackDesc* FindReferred(const CSystemPackManager& packs, const SSha
     return isOther ? nullptr : named;
 }
 
-// What somebody has in a folder of his own may lie here at the same place: on the disk, or in a pack, whose files
-// nobody has asked for so far. Older programs do not tell which version of it they have.
+// Finds the file that lies here at the same place as in the author's folders: on the disk, or in a pack whose files
+// nobody has asked for so far. It must have the checksum. In a pack any version will do if the reference tells none, as
+// references of older programs do.
 static CSystemPackDesc* FindAtSamePlace(CSystemPackManager& packs, const SSystemStdFolders& folders,
                                         const SSha256& checksum, std::u16string_view name)
 {
@@ -350,9 +355,9 @@ CSystemPackDesc* CSystemPackManager::FindBytes(const SSha256& checksum, std::u16
 }
 
 // Which file counts, where a map, replay, macroblock, film, ghost or title names one that several may have:
-//   as long as somebody is a guest     what the host tells, and nothing else
-//   in files of the player himself     what stood there when he saved, until he changes the file that he has under that
-//                                      name: he goes on working at it
+//   in the game of another host        what the host tells, and nothing else
+//   in the player's own files          what stood there when the file was saved, until the player changes the file
+//                                      that has this name now: the player goes on working at it
 //   in files of others                 what they were made with, as it was noted when they were written (CMadeWith);
 //                                      then the bytes of the checksum, wherever they lie
 //   where nobody has these any more    the file of that name that lies here, beside the one that names it
@@ -361,13 +366,14 @@ CSystemPackDesc* CSystemPackManager::FindBytes(const SSha256& checksum, std::u16
 CSystemPackDesc* CSystemPackManager::GetMeantPackDesc(const SSha256& checksum, std::u16string_view name,
                                                       const CFastString& url)
 {
-    bool isForFile = false; // that is read here: its user may see what others do not get
+    // Whether the reference stands in a file that is read here: the user of that file may see what others do not get.
+    bool isForFile = false;
     const auto findByName = [&](CAuthorFiles::EUse use) {
         CSystemPackDesc* const found = url.empty() ? CAuthorFiles::Find(*m_StdFolders, checksum, name, use) : nullptr;
         isForFile = found;
         return found;
     };
-    // Whoever knows the name alone may not have the file.
+    // A file that is not shared by name is kept from those who know its name but not its checksum.
     const auto isKept = [&](CSystemPackDesc& known) {
         return known.Checksum != checksum && known.GetFid() && !IsInCacheFolder(known) &&
                (isForFile ? GetSharingOfName : GetSharing)(*known.GetFid()) != ESharing::ByName;
@@ -394,7 +400,7 @@ void CSystemPackManager::ArchivePackDescRef(CClassicArchive& archive, CMwNodRef<
         checksum = (*desc)->TakeChecksum();
         name = (*desc)->Name;
         url = (*desc)->Url;
-        if (s_Instance && s_Instance->IsInCacheFolder(**desc)) CMadeWith::Add(**desc); // where it may be trimmed
+        if (s_Instance && s_Instance->IsInCacheFolder(**desc)) CMadeWith::Add(**desc); // the cache may be trimmed
     }
     archive.DoNat8(&version);
     if (!archive.IsWriting && version == CCopiedContents::kMark && CCopiedContents::Read(archive, desc)) return;
@@ -416,7 +422,7 @@ void CSystemPackManager::ArchivePackDescRef(CClassicArchive& archive, CMwNodRef<
     if (!*desc) return;
     (*desc)->IsChecksumNamed |= (*desc)->Checksum == checksum;
     if ((*desc)->Checksum == SSha256()) (*desc)->SetChecksum(checksum);
-    // Of several that came with the checksum the latest may work.
+    // Of several addresses that came with the checksum the latest one is taken, because it may still work.
     const bool isWanted = (*desc)->Url.empty() || ((*desc)->IsUrlOfContent && !url.empty());
     if (isWanted && (*desc)->SetUrl(url)) (*desc)->IsUrlOfContent = checksum != SSha256() && !url.empty();
 }

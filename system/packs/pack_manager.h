@@ -23,25 +23,25 @@ class CSystemPackManager : public CMwNod {
     CSystemPackManager();
     ~CSystemPackManager() override;
 
-    // Names of old references and "file://" addresses lie below the folder of that kind.
+    // `kind` is the standard folder that names of old references and "file://" addresses start from.
     void SetStdFolders(const SSystemStdFolders& folders, s32 kind = SSystemStdFolders::kRoots);
 
-    // One whose file is here goes before the others, and one outside the cache before those within.
+    // Prefers a content whose file is here, and among these one outside the cache.
     CSystemPackDesc* FindPackDescByChecksum(const SSha256& checksum, std::u16string_view name = {}) const;
     CSystemPackDesc* FindByName(std::u16string_view name, CFastString url = {}, bool anyFile = true) const;
     CSystemPackDesc* FindByFid(const CSystemFid* fid) const;
     std::vector<CSystemPackDesc*> CollectByFid(const CSystemFid& fid) const;
-    std::vector<CSystemPackDesc*> CollectAutoUpdate() const; // that have an address, outside the cache
+    std::vector<CSystemPackDesc*> CollectAutoUpdate() const; // those that have an address and lie outside the cache
     bool IsInCacheFolder(const CSystemPackDesc& desc) const { return m_CacheFolder && desc.Folder == m_CacheFolder; }
     CSystemFid* FileUrlToFid(std::string_view url) const;
 
     CSystemPackDesc& FindOrCreatePackDesc(const SSha256& checksum, std::u16string_view name, CSystemFid* fid,
                                           const SPackedDateTime* lastUse = nullptr, bool byName = false);
-    CSystemPackDesc* GetOrCreatePackDesc(const SSha256& checksum, std::u16string_view name); // null for neither
-    // Which file is meant by a reference: that of its author, the same bytes, what its address has, or what was made of
-    // it since. Perhaps one that has still to come; null for no reference.
+    CSystemPackDesc* GetOrCreatePackDesc(const SSha256& checksum, std::u16string_view name); // null if both are empty
+    // Returns the file that a reference means: that of its author, one with the same bytes, what its address has, or
+    // what was made of it since. The file may still have to come. Returns null if the reference is empty.
     CSystemPackDesc* GetMeantPackDesc(const SSha256& checksum, std::u16string_view name, const CFastString& url);
-    CSystemPackDesc& GetPackDescForFid(CSystemFid& fid); // or for a locator; notices that the file was replaced
+    CSystemPackDesc& GetPackDescForFid(CSystemFid& fid); // `fid` may be a locator; notices that the file was replaced
     CSystemPackDesc& GetPackDescForNameAndUrl(std::u16string_view name, const CFastString& url,
                                               CSystemFids* folder = nullptr, bool searchStdFolders = false);
     CSystemPackDesc& GetPackDescForUrlAndFolder(const CFastString& url, std::u16string_view folderName,
@@ -50,52 +50,55 @@ class CSystemPackManager : public CMwNod {
 
     bool RemovePackDesc(CSystemPackDesc& desc); // false while it is in use or held
     bool RemovePackDescsOfFid(const CSystemFid& fid);
-    // Of those that came after so many others. Who is held stays.
+    // Removes the contents without a file, but not the first `after` ones that were created. Those in use or held stay.
     void RemovePackDescsWithoutFile(u32 after = 0);
-    u32 GetCreatedCount() const { return m_CreatedCount; } // ever
+    u32 GetCreatedCount() const { return m_CreatedCount; } // how many were ever created
     void ClearPackDescs();
 
-    // Names are separated by ';': the first that a content's archive holds, or without a content the file tree. After
-    // a leading '*', and for ".", a content that is a single file of the class will do too.
+    // Finds the first of `names`, which are separated by ';', in the archive of `desc`, or in the file tree if `desc`
+    // is null. If `names` begins with '*' or is ".", a content that is a single file of the class will do too.
     struct SResolved {
         CSystemFid* Fid = nullptr;
         bool IsMissing = false; // for good; else it may still come
     };
     SResolved ResolveFidFromNames(CSystemPackDesc* desc, std::string_view names, u32 classId, bool checkValid = true);
     CSystemFids* ResolveFolderInPack(CSystemPackDesc* desc, std::string_view path, CSystemFids* defaultFolder);
-    // While the file may still come, the fallback stands in; a listener, a CSystemFidListener, is told by an update.
+    // Returns the file, or `fallback` if it is not here. If there is a `fallback` and the file may still come,
+    // UpdateRequests tells `listener`, a CSystemFidListener, when it is here.
     CSystemFid* RequestFid(CSystemPackDesc* desc, std::string_view names, u32 classId, CSystemFid* fallback = nullptr,
                            CMwNod* listener = nullptr);
-    void UpdateRequests(bool releaseUnused); // released: the archives of which nothing is in use
+    void UpdateRequests(bool releaseUnused); // with `releaseUnused`, archives of which nothing is in use are released
     bool HasPendingRequest(const CSystemPackDesc& desc) const;
     void RemoveAllRequests();
 
-    // A reference to a content, as maps, replays and profiles hold it. Without a manager there is none to refer to.
+    // Reads or writes a reference to a content, as maps, replays and profiles store it. Without a manager it reads
+    // null.
     static void ArchivePackDescRef(CClassicArchive& archive, CMwNodRef<CSystemPackDesc>* desc, bool createFromName);
 
     void SetCacheFolder(CSystemFids* folder, u64 maxBytes);
     void SetCacheMaxBytes(u64 maxBytes) { m_CacheMaxBytes = maxBytes; }
     u64 GetCacheMaxBytes() const { return m_CacheMaxBytes; }
-    u32 GetMaxFileSize() const;                 // of others
-    u64 GetCacheSize();                         // in bytes: at least what its files take
-    u64 MeasureSpareFiles();                    // of that what counts for the limit
+    u32 GetMaxFileSize() const;                 // of files that come from others
+    u64 GetCacheSize();                         // in bytes; its files may take less
+    u64 MeasureSpareFiles();                    // the part of it that counts for the limit
     u64 GetFreeBytesOfCache() const;            // on its disk
-    void NoteCacheFile(const CSystemFid& file); // that has come; of other folders none counts
+    void NoteCacheFile(const CSystemFid& file); // adds a file that has come, if it lies in the cache
     void LoadCache();
     void SaveCache();
-    void TrimCache(); // what was not used for longest goes, until the rest is small enough
+    void TrimCache(); // removes what was not used for longest, until the rest is small enough
     void ScanFolder(CSystemFids& folder,
                     bool zipsOnly); // deletes stray files, and takes up archives that it does not know
     void RescanCache();
     static CFastStringInt MakeCacheFileName(const CFastStringInt& name, const SSha256& checksum);
 
-    // What a file was made with, see CMadeWith, as far as it is still here. In the user's own files that is what he has
-    // worked at since.
+    // The contents that a file was made with, see CMadeWith, as far as they are still here. With `isByUser` they are
+    // taken as the user has changed them since.
     using FContents = std::vector<CMwNodRef<CSystemPackDesc>>;
     void KeepContentsOfFile(const CSystemFid& file, const FContents& contents);
     FContents FindContentsOfFile(const CSystemFid& file, bool isByUser);
 
-    // Locators are small files that lie where a content belongs and tell its address; a list of them makes many.
+    // Locators are small files that lie where a content belongs and tell its address. A locator list creates many of
+    // them.
     CSystemPackDesc& GetPackDescForLocator(CSystemFid& locator);
     bool ReadLocatorList(CClassicBuffer& file, u64 timeLimit = 0);
     bool LoadLocatorList();
@@ -106,12 +109,12 @@ class CSystemPackManager : public CMwNod {
     bool RequireValidation = true; // content is not handed out before it was found valid
     bool RestrictRemoteOnly = false;
 
-    // For the application.
+    // Functions that other code sets, such as the file transfer.
     std::function<void(CSystemPackDesc&)> OnPackDescCreated, OnPackDescRemoved, OnPackDescUnused, OnContentMissing;
-    std::function<bool(const CSystemPackDesc&)> IsPackDescFetched; // it is held for that alone
+    std::function<bool(const CSystemPackDesc&)> IsPackDescFetched; // whether a download holds the content
     std::function<bool(CSystemFid&)> KeepCacheFile;
     std::function<CSystemFid*(CSystemPackDesc&, CMwNod* listener, CSystemFid* found)>
-        ContentHook; // known by address alone
+        ContentHook; // for contents that are known by address alone
     std::function<CSystemPackDesc*(std::string_view url)> FileAddressHook;
 
 private:
@@ -121,7 +124,7 @@ private:
     CSystemPackDesc* FindAlike(const SSha256& checksum, std::u16string_view name, const CSystemFid* fid) const;
     CSystemPackDesc* FindUnknown(std::u16string_view name) const;
     bool LetGo(CSystemPackDesc& desc);
-    // Strangers name any number of files that nobody has. What is here comes before these.
+    // Contents whose files are here come first, because strangers name any number of files that nobody has.
     struct SIndexKey {
         SSha256 Checksum;
         CFastStringInt Name;
@@ -145,7 +148,7 @@ private:
             if (a.Checksum != b.Checksum) return a.Checksum < b.Checksum;
             return a.IsMissing != b.IsMissing ? b.IsMissing : CompareNoCase(a.Name, b.Name) < 0;
         }
-        using FOfAnyName = std::pair<SSha256, bool>; // and whether it is missing
+        using FOfAnyName = std::pair<SSha256, bool>; // the checksum, and whether the file is missing
         bool operator()(const SIndexKey& a, const FOfAnyName& b) const
         {
             return FOfAnyName(a.Checksum, a.IsMissing) < b;
@@ -155,7 +158,7 @@ private:
             return a < FOfAnyName(b.Checksum, b.IsMissing);
         }
     };
-    void Index(CSystemPackDesc& desc); // whenever one of these has changed
+    void Index(CSystemPackDesc& desc); // to be called whenever the file, the checksum or the name has changed
     CPackDescIndex<const CSystemFid*> m_ByFid;
     CPackDescIndex<SIndexKey, SIsContentLess> m_ByContent;
     CPackDescIndex<SIndexKey, SIsNameLess> m_ByName;
@@ -167,7 +170,7 @@ private:
         u32 ClassId;
         CMwNodRef<CSystemFid> Result; // what the listener has so far
         CMwNodWatch<CMwNod> Listener;
-        bool Retried; // that is the file itself, not yet found valid
+        bool Retried; // `Result` is the file itself, not yet found valid
     };
     CSystemPackDesc& DropRequest(size_t index);
     void OnListenerEnds(CMwNod*);
@@ -178,14 +181,14 @@ private:
     CSystemPackDesc* FindBytes(const SSha256& checksum, std::u16string_view name, const CFastString& url);
 
     enum ERead { Done, Unreadable, OtherVersion };
-    ERead ReadCacheIndex(bool isNewsOnly = false); // what this program knows by itself stays
+    ERead ReadCacheIndex(bool isNewsOnly = false); // `isNewsOnly`: what this program knows by itself stays
     void JoinCacheIndex();
     void ReadCacheEntry(const TiXmlElement& entry, u64 indexTime, bool isNewsOnly);
     bool MayTrim(CSystemFid& fid) const;
     CSystemFid* FindCacheFile(const SSha256& checksum, std::u16string_view name);
     CSystemPackDesc* FindInCache(const SSha256& checksum, std::u16string_view name);
     void WriteInCache(const CFastStringInt& path, std::span<const u8> bytes);
-    CSystemPackDesc* FindOwn(std::u16string_view name); // the user's file at that place
+    CSystemPackDesc* FindOwn(std::u16string_view name); // the user's own file of that name
     std::unordered_set<const CSystemFid*> CollectNeededByFiles();
     void ForgetContentsWithoutFiles();
     void ReadLocator(const TiXmlElement& locator, u64 timeLimit);
@@ -196,7 +199,7 @@ private:
     CMwNodRef<CSystemFids> m_CacheFolder;
     u64 m_CacheMaxBytes = 0;
     std::optional<u64> m_CacheSize;
-    u64 m_NeededSize = 0; // of that what the user's files need when it was last trimmed
+    u64 m_NeededSize = 0; // the part that the user's files needed when it was last measured
     u64 m_IndexTime = 0;  // when the index was last read or written
 };
 

@@ -1,4 +1,4 @@
-// Files that are asked of a content, which may have to be downloaded first.
+// Requests for files of a content, which may have to be downloaded first.
 #include "core/class_registry.h"
 #include "system/engine.h"
 #include "system/file_kinds.h"
@@ -42,7 +42,7 @@ CSystemPackManager::SResolved CSystemPackManager::ResolveFidFromNames(CSystemPac
     if (folder) return answer(wanted.FindIn(*folder));
     if (plainFid) return answer(wanted.TakesSingleFile(plainFid->GetContentClassId()) ? plainFid : nullptr);
 
-    // Its name may tell that what is on its way will not do.
+    // The name may already tell that the file on its way is of the wrong class.
     constexpr u32 kAnyClass = SSystemWantedFile::kAnyClass;
     const u32 coming = ClassIdFromFileName(desc->Name);
     const bool isPlainFile = coming != kAnyClass && !IsClassIdKindOf(coming, ClassIdOf<CPlugFileFidContainer>);
@@ -81,7 +81,7 @@ CSystemFid* CSystemPackManager::RequestFid(CSystemPackDesc* desc, std::string_vi
 void CSystemPackManager::UpdateRequests(bool releaseUnused)
 {
     for (size_t i = 0; i < m_Requests.size();) {
-        const SPackRequest request = m_Requests[i]; // its listener may change the list
+        const SPackRequest request = m_Requests[i]; // a copy, because its listener may change the list
         auto [fid, isMissing] = ResolveFidFromNames(request.PackDesc, request.Names, request.ClassId);
         if (fid || isMissing)
             DropRequest(i);

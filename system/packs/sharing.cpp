@@ -27,7 +27,8 @@ static bool IsAmongSettings(const CFastStringInt& path)
            HasNameIn(path, CSystemEngine::s_Instance->GetUserFolder()->GetFullDirName() + u"Config\\");
 }
 
-// Links come with things from the web, too. A whole folder that its owner keeps elsewhere is his to give.
+// Links come with things from the web, too, so a file that is itself a link to elsewhere is never shared. A whole
+// folder that its owner keeps elsewhere may be shared.
 static ESharing GetSharingOfPlace(const CSystemFid& file, const CFastStringInt& root, std::u16string_view folder,
                                   bool followsLinks)
 {
@@ -86,7 +87,7 @@ bool IsPrivate(CSystemFid& file)
            });
 }
 
-// Where it leaves its folder. Empty for who stays there.
+// Returns the link, a file or a folder, that leads a file out of its folder. Returns an empty path if there is none.
 static CFastStringInt FindLinkTo(CSystemFid& file)
 {
     const CSystemFid& master = file.GetMaster();

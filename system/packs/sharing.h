@@ -4,20 +4,22 @@
 
 class CSystemFid;
 
-// What may leave this computer. A file is judged by where it lies and what it is: that something of others names it is
-// no reason to give it away.
+// Whether a file may leave this computer. That depends on where it lies and what it is. It is not given away just
+// because something of others names it.
 enum class ESharing {
-    Never,     // settings, profiles with their passwords, caches; and what a link leads to, out of its folder
-    IfChosen,  // maps, scripts, screenshots: their owner plays or packs them himself
+    Never,     // settings, profiles with their passwords, caches; and files outside their folder that a link leads to
+    IfChosen,  // maps, scripts, screenshots: only if their owner plays or packs them
     WithItems, // what blocks and items are made of
     ByName,    // signs, songs, films
 };
 ESharing GetSharing(CSystemFid& file);
-// By its name alone, wherever links lead: what its owner sees himself gives nothing away.
+// Judges a file without regard to where links lead. This is for what only its owner sees, which gives nothing away.
 ESharing GetSharingOfName(CSystemFid& file);
-// For its owner alone, whatever it is called and wherever links lead: settings, profiles, caches.
+// Tells whether a file is for its owner alone, whatever it is called and wherever links lead: settings, profiles,
+// caches.
 bool IsPrivate(CSystemFid& file);
-// Whoever gets the item gets this part of it. One who keeps all his items behind a link has their parts there, too.
+// Tells whether players who get `item` also get `part`. If an owner keeps all items behind a link, their parts lie
+// there, too.
 bool IsSharedWithItem(CSystemFid& part, CSystemFid& item);
-CFastString ExplainLinkTo(CSystemFid& file); // for the log, where nothing but that keeps it from others; else empty
+CFastString ExplainLinkTo(CSystemFid& file); // for the log, if only a link keeps the file from others; else empty
 void LogKeptFile(CSystemFid& file, const CFastString& namedBy); // once: hosts look again at each change of the map

@@ -3,9 +3,10 @@
 #include "core/text/text.h"
 #include "system/packs/pack_manager.h"
 
-// What is here is shown at once, also before it was found valid: a newer one takes its place once it has come. Null for
-// what is not here; then it is asked for.
+// Returns a file that is here, so that it can be shown at once, even before it was found valid. A newer one takes its
+// place once it has come. Returns null if the file is not here; then it is asked for.
 CSystemFid* FindShownFid(CSystemPackManager& packs, CSystemPackDesc& content, std::string_view names, u32 classId);
 
-// Of a file that the user has just made: no address replaces it any more.
+// Returns the content of a file that the user has just saved. Removes its address, so that no download replaces the
+// file.
 CSystemPackDesc& GetPackDescForSavedFid(CSystemPackManager& packs, CSystemFid& file);

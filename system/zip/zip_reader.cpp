@@ -44,7 +44,7 @@ static CFastStringInt DecodeName(const CFastString& bytes)
     return ToUtf8(name) == bytes ? name : WidenLatin1(bytes);
 }
 
-// All that there is of it is the end of its directory, where minizip does not look for it.
+// An empty archive is only the end of a directory, which minizip does not find there.
 static bool IsEmptyArchive(CClassicBuffer& stream)
 {
     CFastString bytes(22, '\0');
@@ -109,7 +109,7 @@ std::optional<std::vector<u8>> CZipReader::Unpack(const SEntry& entry)
 {
     const unz64_file_pos position = { entry.Place, entry.Number };
     if (unzGoToFilePos64(m_Zip, &position) != UNZ_OK || unzOpenCurrentFile(m_Zip) != UNZ_OK) return {};
-    // Grown as the bytes arrive: a size alone claims no memory.
+    // The buffer grows as the bytes arrive, so that a false size claims no memory.
     constexpr u32 kFirstPiece = 0x100000;
     std::vector<u8> bytes;
     bool isWhole = true;

@@ -14,29 +14,30 @@ public:
     struct SEntry {
         CFastStringInt Path; // leads down from the archive's folder
         u32 Size;
-        u64 Place, Number; // in the archive's directory
+        u64 Place, Number; // where the entry stands in the archive's directory
     };
 
     static std::shared_ptr<CZipReader> Open(std::unique_ptr<CClassicBuffer> stream); // null and a log line when refused
     ~CZipReader();
 
-    // The files, ordered by path. Left out: names that no file can have here, and all but the first of a name.
+    // The files, ordered by path. Names that no file can have here are left out, and so are all but the first of equal
+    // names.
     const std::vector<SEntry>& GetEntries() const { return m_Entries; }
     std::optional<std::vector<u8>> Unpack(const SEntry& entry); // nothing when it is damaged
     std::vector<u8> UnpackStart(const SEntry& entry, u32 size); // fewer bytes when it is damaged
-    // Null when damaged. What is made of the bytes has its part of the archive's budget.
+    // Returns null if the entry is damaged. What is made of its bytes takes from the archive's budget.
     std::unique_ptr<CClassicBuffer> OpenEntry(const SEntry& entry);
 
 private:
     CZipReader() = default;
-    CFastString ReadDirectory(); // answers what is wrong with it
+    CFastString ReadDirectory(); // returns what is wrong with it
 
     std::unique_ptr<CClassicBuffer> m_Stream;
     void* m_Zip = nullptr;
     std::vector<SEntry> m_Entries;
-    std::shared_ptr<CFileBudget> m_Budget; // a part of that of the archive that this one came in, if any
+    std::shared_ptr<CFileBudget> m_Budget; // part of the budget of the archive that this one came in, if any
 };
 
-// The name of an entry as a path of the engine. Empty for a folder, a device, or what no file can be called; nothing
-// when it is absolute, names a drive or climbs.
+// Returns the name of an entry as a path of the engine. The path is empty for a folder, a device, or what no file can
+// be called. Returns nothing if the name is absolute, has a drive or leads upwards.
 std::optional<CFastStringInt> ZipEntryPath(std::u16string_view name);

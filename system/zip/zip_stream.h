@@ -4,5 +4,5 @@
 
 #include <minizip/ioapi.h>
 
-// Lets minizip work on a stream in place of a file. The stream outlives the archive.
+// Lets minizip work on a stream in place of a file. The stream must outlive the archive.
 zlib_filefunc64_def ZipFunctionsOn(CClassicBuffer& stream);

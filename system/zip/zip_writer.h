@@ -4,7 +4,7 @@
 
 CFastString ToZipName(const CFastStringInt& path); // as archives name their entries
 
-// Makes a zip archive in memory, and no other than CZipReader reads.
+// Makes a zip archive in memory. It refuses what CZipReader would not read.
 class CZipWriter {
 public:
     CZipWriter();
@@ -12,7 +12,8 @@ public:
     CZipWriter(const CZipWriter&) = delete;
 
     bool AddFile(const CFastString& name, std::span<const u8> content, bool compress = true); // dated now
-    // Contents that other threads have compressed. Undated, the same files give the same archive, byte for byte.
+    // Adds contents that other threads have compressed. They have no date, so that the same files give the same
+    // archive, byte for byte.
     struct SPacked {
         std::vector<u8> Bytes;
         u32 Size = 0, Checksum = 0; // of the content

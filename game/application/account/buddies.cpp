@@ -100,7 +100,7 @@ CMwRoutineOf<bool> FavouriteAddOrRemove(CGameCtnApp& app, CFastString server, bo
     co_return true;
 }
 
-// From lists.
+// Changes that are made in lists.
 
 static CMwRoutine BuddySwitch(CGameCtnApp& app, CMwNodRef<CGameCtnNetServerInfo> player)
 {

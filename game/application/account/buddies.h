@@ -3,18 +3,21 @@
 #include "game/application/ctn_app.h"
 #include "game/drovalink/host.h"
 
-// The player's friends. The master server has the list; the profile follows what that confirms.
+// The player's friends. The master server keeps the list. The profile takes over the changes that the server has
+// confirmed.
 
-using EBuddyAction = SGameDrovalinkHost::EBuddyAction; // invited by an address
+using EBuddyAction = SGameDrovalinkHost::EBuddyAction; // for Invite, `login` is an e-mail address
 using SBuddyEnd = SGameDrovalinkHost::SBuddyResult;
 CMwRoutineOf<SBuddyEnd> BuddyDo(CGameCtnApp& app, CFastString login, EBuddyAction action, bool isSilent);
-// Buddies get a letter in the player's name. Without his word no page sends any; one question does for all of them.
+// Asks the player whether a page may invite `receivers`, because they get a letter in the player's name. One question
+// is asked for all of them.
 CMwRoutineOf<bool> AskToInvite(CGameCtnApp& app, std::vector<CFastString> receivers);
 CMwRoutineOf<bool> BuddyDoAndTell(CGameCtnApp& app, CFastString login, EBuddyAction action);
 CMwRoutine BuddyShowWarningsMessages(CGameCtnApp& app); // when there are too many
 
-CMwRoutineOf<bool> FavouriteAddOrRemove(CGameCtnApp& app, CFastString server, bool adds); // of the player's servers
+CMwRoutineOf<bool> FavouriteAddOrRemove(CGameCtnApp& app, CFastString server, bool adds);
 
-// In the background, one at a time: a player of a list becomes a friend, or is one no longer; likewise a server.
+// These make a player of a list a friend, or end the friendship, and likewise for a favourite server. They run in the
+// background, one at a time: a call while another one runs does nothing.
 void StartBuddySwitch(CGameCtnApp& app, CMwNodRef<CGameCtnNetServerInfo> player);
 void StartFavouriteSwitch(CGameCtnApp& app, CMwNodRef<CGameCtnNetServerInfo> server);

@@ -95,7 +95,8 @@ CMwRoutine CheckCacheSize(CMwNodRef<CGameCtnApp> app)
     if (config && config->FileTransferOption && limit != 0 && !app->Game.IsServer) {
         const u64 freeBytes = packs->GetFreeBytesOfCache();
         std::optional<u64> proposed = ProposeCacheLimit(limit, packs->GetCacheSize(), freeBytes);
-        if (proposed) proposed = ProposeCacheLimit(limit, packs->MeasureSpareFiles(), freeBytes); // it takes a while
+        // Measures the spare files only now, because that takes a while.
+        if (proposed) proposed = ProposeCacheLimit(limit, packs->MeasureSpareFiles(), freeBytes);
         if (proposed) {
             using enum CGameCtnApp::ELargerCache;
             const auto answer = co_await app->DialogAskIncreaseCacheSize(limit, freeBytes, *proposed);

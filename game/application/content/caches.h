@@ -8,13 +8,12 @@
 class CGameCtnApp;
 class CSystemFid;
 
-// What the program remembers of the disk.
+// Caches of what is on the disk.
 
-bool UpdateUserFidCache(const CGameCtnApp& app); // of the user's files; true when these have changed since
+bool UpdateUserFidCache(const CGameCtnApp& app); // returns true if the user's files have changed
 void ScanLightMapCache();
-void RegisterNewFiles(std::span<CSystemFid* const> files); // maps and replays that have come
+void RegisterNewFiles(std::span<CSystemFid* const> files); // adds new maps and replays to their lists
 
-// When downloaded files need nearly all the room that they may have, the player is asked for more. Then those that do
-// not fit go.
+// Asks the player for a larger cache if the downloaded files nearly fill it. Then deletes files that do not fit.
 CMwRoutine CheckCacheSize(CMwNodRef<CGameCtnApp> app);
 std::optional<u64> ProposeCacheLimit(u64 limit, u64 size, u64 freeBytes);

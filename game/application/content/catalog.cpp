@@ -19,7 +19,7 @@
 
 namespace {
 
-// Offers what lies in folders to the catalogue. Several chapters share folders: each is read from the disk once, and
+// Adds the articles of folders to the chapters. Chapters can share folders: each folder is read from the disk once, and
 // each file has one article, which is in one chapter at most.
 class CCollectorFolders {
 public:
@@ -47,7 +47,8 @@ bool IsHidden(CSystemFid& fid)
            ReadHeaderChunk(fid, 0x0301C001, mark) && mark > 0;
 }
 
-// Items and macroblocks stand in the catalogue as they lie in the folder of their collection.
+// Returns the page of the catalogue for `article`. For items and macroblocks, it is their folder below the one of their
+// collection.
 CFastString GetPageName(const CGameCtnArticle& article, CSystemFids& scanned)
 {
     const bool followsFolders = article.IsMacroBlock() || article.IsPlaceableItem();
@@ -144,7 +145,8 @@ void AddCollectors(CGameCtnApp& app, std::span<CSystemFid* const> files)
     }
 }
 
-// Meshes and pictures count, too: several models may have the same.
+// Returns true if a file of the user's models has changed. Meshes and pictures count too, because several models may
+// share them.
 static bool HaveModelFilesChanged()
 {
     bool haveChanged = false;
@@ -157,7 +159,7 @@ static bool HaveModelFilesChanged()
 void ReleaseFormerModels(const CGameCtnApp& app, const CGameCtnChallenge& next)
 {
     if (!HaveModelFilesChanged()) return;
-    if (!next.Grid) // it may have been played before
+    if (!next.Grid) // an earlier start of the map may have set its models
         for (const auto& item : next.AnchoredObjects) item->ObjectInfo = nullptr;
     for (const auto& chapter : app.GlobalCatalog->Chapters)
         for (const auto& article : chapter->GetArticles())

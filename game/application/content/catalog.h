@@ -8,14 +8,15 @@ class CGameCtnChallenge;
 class CGameCtnChapter;
 class CSystemFid;
 
-// The catalogue: a chapter for each collection that the application was given, or else for each that the data has, with
-// an article for every block and item in its folders.
+// Fills the catalogue: a chapter for each collection that the application was given, or else for each that the data
+// folder has, with articles for the blocks and items in its folders.
 void BuildCatalog(CGameCtnApp& app);
-void FillChapterArticles(CGameCtnApp& app, CGameCtnChapter& chapter);     // anew
-void AddCollectors(CGameCtnApp& app, std::span<CSystemFid* const> files); // those among them that have come
-void SetPageByFolder(CGameCtnArticle& article);                           // of the user's own blocks
-// Players export theirs anew beside the running game: all are read again before the next map when the file of any has
-// changed.
+void FillChapterArticles(CGameCtnApp& app, CGameCtnChapter& chapter);     // reads the chapter's folders again
+void AddCollectors(CGameCtnApp& app, std::span<CSystemFid* const> files); // adds the blocks and items among `files`
+void SetPageByFolder(CGameCtnArticle& article);                           // by its folder in the user's blocks
+// Releases all models of the user if one of their files has changed, so that they are read again for the `next` map.
+// Players can export their models anew while the game is running.
 void ReleaseFormerModels(const CGameCtnApp& app, const CGameCtnChallenge& next);
-// For titles, which bring collections of their own. Null when the file is none.
+// Adds the chapter of a collection that a title brings, or fills it again. Returns null if `collection` is no
+// collection.
 CGameCtnChapter* AddOrRefreshCollectionChapter(CGameCtnApp& app, CSystemFid* collection);

@@ -16,7 +16,7 @@ static CFastString GetAttribute(const TiXmlElement& element, const char* name)
     return text ? text : "";
 }
 
-// Null unless the element has the name, the checksum and what the master server made of it.
+// Returns null unless the element has the name, the checksum, and the checksum as the master server has signed it.
 static CMwNodRef<CSystemPackDesc> ReadPack(const TiXmlElement& element, const CFastString& prefix, u32 kind,
                                            CFastString* signedChecksum)
 {
@@ -44,7 +44,7 @@ static std::optional<SGameCountry::SSkin> ReadSkin(const TiXmlElement& element, 
     return skin;
 }
 
-// Of the same age: the first one.
+// Returns the newest file with this name. Among files of the same age, it is the first one.
 static CSystemFid* FindNewest(std::initializer_list<CSystemFids*> folders, std::u16string_view name)
 {
     CSystemFid* newest = nullptr;

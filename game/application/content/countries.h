@@ -6,7 +6,7 @@
 class CGameCtnApp;
 class CSystemPackDesc;
 
-// A country, or a part of one, with what its players show as long as they have not chosen anything themselves.
+// A country, or a part of one, with the avatar and the skins that its players show until they choose their own.
 struct SGameCountry {
     struct SSkin {
         SGameCtnIdentifier Model;
@@ -14,10 +14,10 @@ struct SGameCountry {
         SGameSkinRef Ref; // as the master server signed it
     };
 
-    CFastStringInt Path; // of its zone; the zones below belong to it
+    CFastStringInt Path; // of its zone; the zones below belong to the country
     CMwNodRef<CSystemPackDesc> Avatar;
     CFastString AvatarSignedChecksum;
-    u32 SignatureKey = 0; // of all its files
+    u32 SignatureKey = 0; // the key that signed all its files
     std::vector<SSkin> Skins;
 };
 
@@ -25,7 +25,7 @@ class CGameCountries {
 public:
     void Load(); // from "NationsList.xml", of the user or of the data, whichever is newer
 
-    // Null for none.
+    // These return null if there is none.
     const SGameCountry* FindCountry(std::u16string_view zonePath) const;
     const SGameSkinRef* FindCountrySkin(std::u16string_view zonePath, const SGameCtnIdentifier& model) const;
     const SGameSkinRef* FindSkinInCountries(std::u16string_view name, const SGameCtnIdentifier& model) const;

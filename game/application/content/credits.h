@@ -3,5 +3,6 @@
 #include "core/nod.h"
 #include "core/text/text.h"
 
-// The text that the credits roll, in that language or else in English. What the user has comes first. Null for none.
+// Loads the text of the credits, in `language` or else in English. A file of the user comes before the game's own.
+// Returns null if there is none.
 CMwNodRef<CPlugFileText> LoadCreditsText(const CFastString& language);

@@ -40,7 +40,7 @@ void Remove(CGameCtnCatalog& catalog, const CGameCtnArticle& article)
 
 bool CMapItems::IsPart(const CSystemPackDesc& file)
 {
-    constexpr std::u16string_view kWork = u"Work"; // what artists make their items of: some need it
+    constexpr std::u16string_view kWork = u"Work"; // "WorkBlocks\" has what artists make items from: some need it
     const std::u16string_view folder = UserFolders().GetPath(kBlocksFolder);
     const auto startsWith = [](std::u16string_view name, std::u16string_view start) {
         return EqualsNoCase(name.substr(0, start.size()), start);
@@ -88,12 +88,13 @@ CSystemPackDesc* CMapItems::FindContent(const CSystemFid& file) const
     return found == m_Files.end() ? nullptr : found->Content.Get();
 }
 
-// With all that lies beside it, such as its mesh.
+// Returns true if the user's `own` article has the same content as `file`, also in the files that it needs, such as its
+// mesh.
 bool CMapItems::IsSame(const SFile& file, const CGameCtnArticle& own) const
 {
     if (!own.CollectorFid) return false;
     const CSystemFid* const other = &own.CollectorFid->GetMaster();
-    if (other == file.Place.Get()) return true; // of the map that is played
+    if (other == file.Place.Get()) return true; // `own` is from the map that is being played
     if (other != &file.Content->GetFid()->GetMaster()) return false;
     std::unordered_set<const CSystemFid*> others;
     for (const SFile& each : m_Files)
@@ -104,7 +105,7 @@ bool CMapItems::IsSame(const SFile& file, const CGameCtnArticle& own) const
                                 [&](const auto& needed) { return others.contains(&needed->GetMaster()); });
 }
 
-// Nobody exchanges what the game itself has.
+// Returns true if `article` belongs to the game itself. Maps cannot replace such articles.
 static bool IsOfGame(const CGameCtnArticle& article)
 {
     const CSystemFid* const file = article.CollectorFid.Get();

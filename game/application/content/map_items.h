@@ -11,37 +11,38 @@ class CGameCtnArticle;
 class CSystemFid;
 class CSystemPackDesc;
 
-// Blocks and items that come with somebody else's map, whose file has only their names. The map's server tells which
-// files these are; when the user plays alone, it is what the map was made with. As long as this lives, they stand in
-// for those that the user has under the same names. What they refer to lies around them as it does where they were
-// made.
+// The blocks and items that come with a map of another player, because the map's file has only their names. The map's
+// server tells which files these are. If the user plays alone, the map itself does: CGameCtnChallenge::MadeWith. As
+// long as this object lives, they replace those that the user has under the same names. The files that they need lie
+// around them, as they did where they were made.
 class CMapItems {
 public:
     CMapItems(const CGameCtnApp& app, const CGameCtnChallenge& map);
     CMapItems(const CMapItems&) = delete;
     ~CMapItems();
 
-    // Of others, for what the user lacks: a macroblock brings its own along. False: nothing new came.
+    // Adds blocks and items that a macroblock was made with, where the user has none of the same name. Returns false if
+    // nothing new was added.
     bool Add(const std::vector<CMwNodRef<CSystemPackDesc>>& contents);
-    CSystemPackDesc* FindContent(const CSystemFid& file) const; // null for who is none of them
-    static bool IsPart(const CSystemPackDesc& file);            // by its name
-    // That the map has here: who saves it notes them.
+    CSystemPackDesc* FindContent(const CSystemFid& file) const; // null if it is none of them
+    static bool IsPart(const CSystemPackDesc& file);            // decided by its name
+    // The files that the map has here. They are noted when the map is saved.
     const std::vector<CMwNodRef<CSystemPackDesc>>& GetContents() const { return m_Contents; }
 
 private:
     struct SExchange {
-        CMwNodRef<CGameCtnArticle> Guest, Own; // null: the user has none
+        CMwNodRef<CGameCtnArticle> Guest, Own; // `Own` is null if the user has none
     };
     struct SFile {
         CMwNodRef<CSystemFid> Place;
         CMwNodRef<CSystemPackDesc> Content;
-        bool IsOfUser;     // he has the same at the same place
-        bool IsForGaps;    // of a macroblock
-        bool IsPlacedHere; // else by the map that is played meanwhile
+        bool IsOfUser;     // the user has the same file at the same place
+        bool IsForGaps;    // added with a macroblock: used where the user has none
+        bool IsPlacedHere; // false: the map that is being played has placed it
     };
     void Place(const CMwNodRef<CSystemPackDesc>& content, bool isForGaps);
     bool IsSame(const SFile& file, const CGameCtnArticle& own) const;
-    bool Offer(const SFile& file); // false: what the user has counts
+    bool Offer(const SFile& file); // false: the map does not get it
 
     const CMwNodLink<CGameCtnCatalog> m_Catalog;
     std::vector<CMwNodRef<CSystemPackDesc>> m_Contents;

@@ -32,7 +32,7 @@ void CMediaList::Clear()
     m_Known.clear();
 }
 
-// What a content is for.
+// Values of CSystemPackDesc::Kind.
 constexpr u32 kAvatarKind = CSystemConfig::Avatar + 1, kMediaKind = CSystemConfig::MapSkin + 1;
 
 static bool Refuse(CFastStringInt* error, const CFastStringInt& reason)
@@ -134,7 +134,7 @@ bool AddMenuMusic(CGameCtnApp& app, const SNewMedia& media, CFastStringInt* erro
     return true;
 }
 
-// All of them.
+// Whole folders.
 
 void ScanAvatars(CGameCtnApp& app)
 {

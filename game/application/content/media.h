@@ -6,13 +6,15 @@ class CGameCtnApp;
 class CSystemFid;
 class CSystemPackDesc;
 
-// The media of the user: pictures of himself, and what he hears and sees in menus and puts into maps.
+// The user's media: avatars, and the music, images and sounds for menus and maps.
 
-void ScanUserMedia(CGameCtnApp& app); // all lists, and the skins and musics of every chapter
+// Scans the skins and music of every chapter, and all lists except that of the avatars.
+void ScanUserMedia(CGameCtnApp& app);
 void ScanAvatars(CGameCtnApp& app);
 
-// A file that has come, with its content if that is known. False, with the reason if there is one to tell, when it is
-// not taken; a second time it is only taken if that is allowed.
+// A new file for one of the lists, with its content if that is known. The functions return false if they do not take
+// it, with the reason in `error` if there is one to tell. A file that is already in the list counts as taken only with
+// `IsAllowedTwice`.
 struct SNewMedia {
     CSystemFid& File;
     CSystemPackDesc* Desc = nullptr;
@@ -24,13 +26,16 @@ bool AddImage(CGameCtnApp& app, const SNewMedia& media, CFastStringInt* error);
 bool AddSound(CGameCtnApp& app, const SNewMedia& media, CFastStringInt* error);
 bool AddMenuMusic(CGameCtnApp& app, const SNewMedia& media, CFastStringInt* error);
 
-// A locator beside the file tells the content's address. Null for one whose file is here: that one counts.
+// Returns the content of `file`, with the address that a locator beside it tells. Returns null for a locator whose own
+// file is here, because that file is used instead.
 CSystemPackDesc* GetMediaPackDesc(CSystemFid& file, CSystemPackDesc* known = nullptr);
-void KeepAddress(CSystemPackDesc& desc, const CFastString& url); // in a small file where its own is or belongs
-// The same content, or one for what the address has where the player has a file of his own under that name.
+// Writes the address into a locator, where the content's own file is or belongs.
+void KeepAddress(CSystemPackDesc& desc, const CFastString& url);
+// Returns `named`. If that is a file of the player's own, it returns another content of the same name, for the file at
+// `url`.
 CSystemPackDesc& GetThatOfAddress(const CGameCtnApp& app, CSystemPackDesc& named, const CFastString& url);
 bool IsLocatorOfPresentFile(const CSystemFid& file);
 
-// What choosers of skins offer, by the end of its name.
+// Which files choosers of skins offer, by their extension.
 bool IsMediaFileExtension(std::u16string_view extension);
 bool IsZipExtension(std::u16string_view extension);

@@ -13,7 +13,7 @@ CMwRoutine RemoveSkin(CGameCtnApp& app, CMwNodRef<CGameCtnArticle> article, u32 
     const CMwNodRef<CSystemPackDesc> skin =
         index < article->SkinPackDescs.size() ? article->SkinPackDescs[index].Get() : nullptr;
     const CMwNodRef<CSystemFid> file = skin ? skin->GetFid() : nullptr;
-    const CMwNodRef<CSystemFid> listed = file || !skin ? file : skin->LocatorFid.Get(); // or what tells its address
+    const CMwNodRef<CSystemFid> listed = file || !skin ? file : skin->LocatorFid.Get(); // the skin's file or locator
     CFastStringInt reason;
     if (!skin || index == article->FindDefaultSkinIndex())
         reason = Translated(u"The default skin cannot be deleted.");
@@ -24,13 +24,13 @@ CMwRoutine RemoveSkin(CGameCtnApp& app, CMwNodRef<CGameCtnArticle> article, u32 
     const CFastStringInt question = FormatArgs(Translated(u"Do you really want to delete\n\"$<%1$>\"?"), { name });
     if (!isQuiet && !co_await AskConsent(app.BasicDialogs, { question })) co_return;
     article->RemoveSkin(*skin);
-    for (int frame = 0; frame < 2; ++frame) co_await NextFrame(); // whoever shows it lets go
+    for (int frame = 0; frame < 2; ++frame) co_await NextFrame(); // menus that show the skin release it
     app.UpdatePacksAvailabilityAndUse(true);
     if (file && !DeleteFileAndForget(*file)) {
         article->AddSkin(*skin);
         co_return;
     }
-    // What tells its address would list it again.
+    // Removes the locator as well, because it would list the skin again.
     if (!skin->LocatorFid && file && file->Folder)
         skin->LocatorFid = file->Folder->GetFidByPath(file->FileName + u".loc");
     skin->ClearLocator();

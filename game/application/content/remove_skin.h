@@ -6,6 +6,7 @@
 class CGameCtnApp;
 class CGameCtnArticle;
 
-// Deletes its file. Without questions nobody is told why it stays, either.
+// Removes a skin and its file. With `isQuiet`, the player is asked nothing, and is not told why a skin stays.
 CMwRoutine RemoveSkin(CGameCtnApp& app, CMwNodRef<CGameCtnArticle> article, u32 index, bool isQuiet);
-void LaunchRemoveSkin(CGameCtnApp& app, CMwNodRef<CGameCtnArticle> article, u32 index, bool isQuiet); // one at a time
+// Does nothing while another skin is being removed.
+void LaunchRemoveSkin(CGameCtnApp& app, CMwNodRef<CGameCtnArticle> article, u32 index, bool isQuiet);

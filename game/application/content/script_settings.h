@@ -5,5 +5,6 @@
 
 #include <optional>
 
-// What the player has changed of that which the mode of his server can be told. Nothing when he cancels it.
+// Lets the player change the settings of the mode on the server that the player is on. Returns the changed ones, or
+// nothing if the player cancels.
 CMwRoutineOf<std::optional<CGameCtnApp::CSettings>> EditScriptSettings(CMwNodRef<CGameCtnApp> app);

@@ -7,20 +7,22 @@
 
 class CGameCtnApp;
 
-// Scripts that modes, plug-ins and pages name in short: as seen from the whole folder of the user or of the data, from
-// "Scripts\", from the folder of their context there, or from that of the title in it.
+// Scripts that modes, plug-ins and pages call by a short name. It is looked up from the root folder of the user and of
+// the data, from "Scripts\", from the folder of the context in there, such as "Modes", and from the title's folder in
+// that one.
 
 struct SScriptFolders {
     CFastStringInt OfContext, OfTitle; // below "Scripts\"
 };
 SScriptFolders GetScriptSearchFolders(const CGameCtnApp& app, std::u16string_view context);
 
-// Null for none.
+// These return null if there is no such script.
 CSystemFid* FindScriptFile(const CGameCtnApp& app, std::u16string_view context, std::u16string_view name);
 CMwNodRef<CPlugFileTextScript> LoadScriptFile(const CGameCtnApp& app, std::u16string_view context,
                                               std::u16string_view name);
-// The shortest name that leads there. Nothing for one that is not there, or not of the title.
+// Returns the name of a script as seen from the folder of the context, or else from "Scripts\". Returns nothing if
+// there is no such script, or if it must be of the title and is not.
 std::optional<CFastStringInt> GetScriptRelativeName(const CGameCtnApp& app, std::u16string_view context,
                                                     std::u16string_view name, bool mustBeOfTitle);
-// Those of the context and of its title, not of the folders below.
+// Lists the scripts in the folder of the context and in the title's folder in there, but not in other folders below.
 std::vector<CMwNodRef<CPlugFileTextScript>> ListScriptsOfContext(const CGameCtnApp& app, std::u16string_view context);

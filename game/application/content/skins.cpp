@@ -18,14 +18,15 @@
 
 namespace {
 
-// As skins name it: without regard to case, below "Skins\". Empty for none, and for one that leads elsewhere.
+// Returns the folder that `name` stands for, below "Skins\" and with folded case. Returns an empty text if there is no
+// name, or if it leads elsewhere.
 CFastStringInt GetSkinFolder(const CFastString& name)
 {
     const CFastStringInt folder = FoldCase(PathCanonical(Widen(name), true));
     return LeadsDown(folder) ? folder : CFastStringInt();
 }
 
-// That of its skins, and the one where it takes others from.
+// Returns the folder of the skins themselves, and the alternative folder that `skin` names.
 std::vector<CFastStringInt> GetSkinFolders(const CPlugGameSkin* skin)
 {
     std::vector<CFastStringInt> folders;
@@ -50,10 +51,10 @@ struct SSkinClass {
 struct SSkinFile {
     CSystemPackDesc& Desc;
     CFastStringInt Folder;     // below "Skins\"
-    SSkinClass Class, Located; // of the file, and of that which a locator names
+    SSkinClass Class, Located; // of the file; of the file that a locator names
 };
 
-// Where the file lies, or, when it is in the cache, where its name says that it belongs.
+// Returns the folder in which the file lies. For a file in the cache, it is the folder that the content's name tells.
 CFastStringInt GetFolderOfFile(const CSystemFid& file, const CSystemPackDesc& desc)
 {
     CFastStringInt path;
@@ -64,7 +65,7 @@ CFastStringInt GetFolderOfFile(const CSystemFid& file, const CSystemPackDesc& de
     return FoldCase(PathGetFolder(path));
 }
 
-// The articles of a chapter by the folders of their skins: there may be thousands of both.
+// Finds the articles of a chapter by the folders of their skins, because there may be thousands of both.
 class CSkinnedArticles {
 public:
     CSkinnedArticles(const CGameCtnChapter& chapter, bool hasVehicles) : m_Chapter(chapter), m_HasVehicles(hasVehicles)
@@ -89,7 +90,7 @@ public:
     }
 
 private:
-    // In the order of the articles.
+    // Returns the articles whose skin folder is `folder` or one above it, in their order.
     std::vector<u32> FindIndices(std::u16string_view folder) const
     {
         std::vector<u32> indices;
@@ -134,7 +135,8 @@ bool Install(CSystemFid& file, CSystemPackDesc* known, std::span<const CSkinnedA
     return true;
 }
 
-// The game's own files come before the user's. Packs that are closed leave the names of their files behind.
+// Calls `take` for each file in the folder `path`: first for the game's own files, then for the user's. Closed packs
+// leave the names of their files behind, which are left out.
 void ForEachFile(s32 kind, const CFastStringInt& path, auto take)
 {
     for (const auto place : { SSystemStdFolders::kInData, SSystemStdFolders::kOfUser }) {
@@ -173,7 +175,7 @@ void ScanMusics(CGameCtnChapter& chapter, const CFastStringInt& collection)
 
 bool IsSkinGone(const CSystemPackDesc& skin) { return skin.Url.empty() && !(skin.GetFid() && skin.GetFid()->Exists()); }
 
-// They came with a pack that is closed, or were deleted.
+// Removes the skins whose pack has been closed or whose file has been deleted.
 static void RemoveGoneSkins(CGameCtnArticle& article)
 {
     for (size_t i = article.SkinPackDescs.size(); i-- != 0;)
@@ -209,7 +211,7 @@ void ScanSkinsAndMusics(CGameCtnApp& app)
     for (const CFastStringInt& folder : shared) InstallFolder(folder, chapters);
 }
 
-// Of one chapter, or of all.
+// Lists the articles of `chapter`, or those of all chapters if it is null.
 static std::vector<CSkinnedArticles> ListChapters(const CGameCtnApp& app, const CGameCtnChapter* chapter)
 {
     std::vector<CSkinnedArticles> chapters;

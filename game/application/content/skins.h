@@ -6,15 +6,15 @@ class CGameCtnChapter;
 class CSystemFid;
 class CSystemPackDesc;
 
-// Skins belong to whatever names the folder that they lie in. Chapters have one of their own, in which there is also
-// their music, for races, the editor and replays, by the time of day.
+// Finds the skins of all articles and the music of all chapters. A skin belongs to the articles that name its folder.
+// Each chapter has a skin folder of its own, and music for races, the editor and replays, by the time of day.
 void ScanSkinsAndMusics(CGameCtnApp& app);
 
-// Those of one article: its folder may have changed since.
+// Looks for the skins of one article again, because its folder may have changed.
 void RefreshSkins(CGameCtnApp& app, CGameCtnArticle& article);
-bool IsSkinGone(const CSystemPackDesc& skin); // with its file; what has an address may still come
+bool IsSkinGone(const CSystemPackDesc& skin); // its file is gone, and no address is known to get it from
 
-// A file that has come, with its content if that is known; for one chapter or for all. False for a locator whose file
-// is here: that one counts.
+// Adds a new skin file, with its content if that is known, to one chapter or to all. Returns false for a locator whose
+// own file is here, because that file is used instead.
 bool InstallSkinFile(CGameCtnApp& app, CSystemFid& file, CSystemPackDesc* desc = nullptr,
                      CGameCtnChapter* chapter = nullptr);

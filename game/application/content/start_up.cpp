@@ -43,7 +43,7 @@ static void ShowProgress(CGameCtnApp& app, float progress, const char16_t* text)
 
 CMwRoutine InstallPacksAfterProfiles(CMwNodRef<CGameCtnApp> app)
 {
-    app->Countries->Load(); // it may have come anew with the player's online profile
+    app->Countries->Load(); // the list may have been renewed with the player's online profile
     if (app->Viewport) ConfigureMenuShadowGroups(*app->Viewport);
     ShowProgress(*app, 0, u"|LoadingProgress|(scanning titles)");
     co_await NextFrame();
@@ -93,7 +93,7 @@ static void PreparePages(CGameCtnApp&)
 CMwRoutine ScanContent(CMwNodRef<CGameCtnApp> app)
 {
     constexpr struct {
-        float Progress; // before it
+        float Progress; // shown before the step
         const char16_t* Text;
         void (*Scan)(CGameCtnApp&) = nullptr;
     } kSteps[] = {

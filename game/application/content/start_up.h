@@ -8,14 +8,15 @@
 class CGameCtnApp;
 class CSystemFid;
 
-// What is looked up before a profile is chosen: the pictures and countries that it may name.
+// Loads what is needed before a profile is chosen: the avatars and countries that a profile may name.
 CMwRoutine LoadStartUpData(CMwNodRef<CGameCtnApp> app);
 
-// What is looked through once it is chosen, a step in each frame. The wait message tells which.
+// These scan the content after a profile has been chosen, one step in each frame. The wait message names the step.
 CMwRoutine InstallPacksAfterProfiles(CMwNodRef<CGameCtnApp> app);
 CMwRoutine ScanContent(CMwNodRef<CGameCtnApp> app);
 
-// Files come and go with packs and titles, at any time: then all lists that the player chooses from know it.
+// These tell all lists that the player chooses from, because files can come and go with packs and titles at any time.
 void AddContent(CGameCtnApp& app, std::span<CSystemFid* const> files);
-void WithdrawContent(CGameCtnApp& app, std::span<CSystemFid* const> files); // others stand in their place now
-void DropGoneContent(CGameCtnApp& app); // ScanUserMedia has to follow, once all is there that comes instead
+void WithdrawContent(CGameCtnApp& app, std::span<CSystemFid* const> files); // other files have replaced them
+// ScanUserMedia has to follow, as soon as the files that replace the former ones are there.
+void DropGoneContent(CGameCtnApp& app);

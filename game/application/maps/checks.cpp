@@ -18,7 +18,7 @@ namespace {
 
 CFastStringInt GetCollectionTitle(CMwId id) { return FromUtf8(GetCollectionName(id)); }
 
-// Behind its name a vehicle may tell its version.
+// The id of a vehicle: its name, which may be followed by a line with its version.
 struct SVehicleName {
     explicit SVehicleName(CMwId id)
     {
@@ -64,7 +64,7 @@ CFastStringInt CheckChallengeContent(const CGameCtnApp& app, const CGameCtnChall
                                   { GetCollectionTitle(map.Identifier.Collection) });
     CFastStringInt text;
     std::vector<SGameCtnIdentifier> missing = map.CollectMissingModels();
-    if (!missing.empty()) { // while it is played others' may stand in for them
+    if (!missing.empty()) { // items of other players may replace them during the game
         const CMapItems items(app, map);
         missing = map.CollectMissingModels();
     }
@@ -92,7 +92,7 @@ CFastStringInt CGameCtnApp::CheckChallengePlayable(const CGameCtnChallenge& map)
     };
     CFastStringInt text;
     for (const auto& [isBroken, message] : rules)
-        if (isBroken) text = message; // users read one at a time: the last
+        if (isBroken) text = message; // users read one message at a time: the last one
     return text;
 }
 

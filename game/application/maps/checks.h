@@ -6,14 +6,15 @@ class CGameCtnApp;
 class CGameCtnChallenge;
 struct SGameCtnIdentifier;
 
-// Names all that the map needs and this machine lacks; empty when nothing is missing. The user's own blocks count in
-// every title, alone and among others, who get them with the map.
+// Returns a text that names all that the map needs and this machine lacks. It is empty if nothing is missing. The
+// user's own blocks count in every title, also in networked games, where the other players get them with the map.
 CFastStringInt CheckChallengeContent(const CGameCtnApp& app, const CGameCtnChallenge& map);
 
-CFastStringInt CheckVehicle(const CGameCtnApp& app, const SGameCtnIdentifier& vehicle); // the same for one
+CFastStringInt CheckVehicle(const CGameCtnApp& app, const SGameCtnIdentifier& vehicle); // the same for a vehicle
 CFastStringInt DescribeMissingModel(const SGameCtnIdentifier& model);                   // a line of a list
 
 void ForgetValidation(CGameCtnChallenge& map); // and its medals
 
-// After each change of the current map: what somebody has driven on it may not be possible any more.
+// Call it after each change of the current map. Unless the editor keeps it, the map loses its validation, because the
+// run that validated it may not be possible any more.
 void OnChallengeModified(CGameCtnApp& app);

@@ -5,11 +5,12 @@
 
 class CGameCtnApp;
 
-// What is asked before a map is made or edited.
+// Questions that are asked before a map is made or edited.
 
 CMwRoutineOf<bool> AskChallengePassword(CGameCtnApp& app,
-                                        CMwNodRef<CGameCtnChallenge> map); // true: it was the right one
+                                        CMwNodRef<CGameCtnChallenge> map); // true: the password was right
 CMwRoutineOf<CMwNodRef<CGameCtnChapter>> ChooseCollectionForNewChallenge(CGameCtnApp& app); // null: cancelled
-// With which editor the map that is selected in the menus: the application keeps the choice. False: cancelled.
+// Asks with which editor to edit the map that is selected in the menus, if it was made with the simple one. The
+// application keeps the choice. Returns false if the player cancels.
 CMwRoutineOf<bool> ChooseEditorForChallenge(CGameCtnApp& app);
 CMwRoutineOf<bool> ChooseChallengeMood(CGameCtnApp& app, CMwNodRef<CGameCtnChallenge> map); // false: cancelled

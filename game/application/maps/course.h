@@ -6,7 +6,7 @@
 #include "game/map/document/challenge.h"
 #include "game/map/medals.h"
 
-// What a map asks beside all that stands on it. Its editor changes this without a step of undo.
+// The rules of a map, beside all that is placed on it. Editors change them without a step of undo.
 struct SCourseRules {
     SCourseRules() = default;
     explicit SCourseRules(const CGameCtnChallenge& map);
@@ -17,7 +17,8 @@ struct SCourseRules {
     CFastBuffer<CGameCtnCollectorList::SStock> Blocks; // that its players may use
 };
 
-// Players' records know a map by it. Another course gets another one: see SetNewIdentity.
+// What a map is known by, for example in players' records. A map with another course gets another identity: see
+// SetNewIdentity.
 struct SMapIdentity {
     explicit SMapIdentity(const CGameCtnChallenge& map);
     void GiveTo(CGameCtnChallenge& map) const;
@@ -27,11 +28,11 @@ struct SMapIdentity {
     SGameCtnAuthorInfo Author;
 };
 
-// What has been reached on a course, by each set of rules, and who it was then.
+// The results on a course for each set of rules, such as its medals, and the identity that the map had with them.
 class CCourseResults {
 public:
     void Keep(const CGameCtnChallenge& map, const SCourseRules& rules);
-    void GiveBack(CGameCtnChallenge& map) const; // to the same course: what was reached by its present rules
+    void GiveBack(CGameCtnChallenge& map) const; // for the same course: restores the results for its present rules
 
 private:
     struct SReached {
@@ -45,7 +46,7 @@ private:
         SMapIdentity Identity;
         CMwNodLink<CSystemFid> File;
         std::vector<CGameCtnChallenge::SCopy> Copies;
-        bool IsModified; // since it was saved with them: it gets others
+        bool IsModified; // changed since it was saved: its identity is not restored
     };
     std::vector<SReached> m_Reached;
 };

@@ -5,10 +5,10 @@
 
 class CGameCtnChallenge;
 
-// The media tracker keeps the ghosts that a map's cut scenes show in a file beside it. While a map has not been saved,
-// they go by an internal name.
+// Returns the name of the file in which the media tracker keeps the ghosts that a map's cut scenes show. With
+// `isInternal`, it is the file that is used as long as the map has not been saved.
 CFastStringInt GetDefaultGhostFileName(std::u16string_view mapName, bool isInternal);
-// Marks the ghosts in a file as those of this map: the author's time, which a change of the course takes away.
+// Returns the mark for ghosts of this map in their file. It is the author's time, which a change of the course deletes.
 CMwId GetCourseTag(const CGameCtnChallenge& map);
 void KeepDefaultGhosts(std::u16string_view mapName, std::u16string_view newName); // after the map was saved
 void DeleteInternalDefaultGhosts();                                               // before another map is edited

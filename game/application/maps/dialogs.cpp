@@ -3,14 +3,14 @@
 #include "game/menus/editing/map_dialogs.h"
 #include "game/menus/menu_answers.h"
 
-// What the application asks about maps. The menus may be replaced while the player thinks.
+// Dialogs about maps. Each holds the menus, because they may be replaced while the player thinks.
 
 CMwRoutineOf<std::optional<CFastStringInt>> CGameCtnApp::DialogAskPassword()
 {
     const CMwNodRef<CGameCtnMenus> menus = Menus;
     if (!menus) co_return std::nullopt;
     const u32 answer = co_await WaitForAnswer(menus, menus->Part<CMapDialogs>().DialogAskPassword({}));
-    const CFastStringInt password = std::exchange(menus->LastString, {}); // other dialogs show it
+    const CFastStringInt password = std::exchange(menus->LastString, {}); // removed, because other dialogs show it
     if (answer != CDialogLayer::kOk) co_return std::nullopt;
     co_return password;
 }

@@ -27,7 +27,8 @@ SHmsLightMapCacheKey MakeCacheKey(CGameCtnChallenge& map, const CHmsLightMap& li
              lightMap.Param.SkipTyTz };
 }
 
-// What only computes gives way meanwhile, and comes back however the computation ends.
+// Switches off the scene's effects and keeps the dialogs from being hidden during the computation. Both are restored
+// however it ends.
 class CWhileComputing {
 public:
     CWhileComputing(CGameDialogs& dialogs, CScene3d* scene)
@@ -100,7 +101,7 @@ CMwRoutine Compute(CGameCtnApp& app, CMwNodRef<CHmsLightMap> lightMap, CMwNodRef
         co_await ShowMessage(dialogs, Translated(u"Shadow computation disabled") + u" (" + out.ErrorText + u")");
 }
 
-// They are lit like what they lie on.
+// Renews the decals after a change of the light map, because they are lit like the surfaces that they lie on.
 CMwRoutine RenewDecals(CGameCtnApp& app, CMwNodRef<CSceneDecalsManager> decals)
 {
     const CMwNodRef<CGameDialogs> dialogs = app.BasicDialogs;
@@ -112,7 +113,7 @@ CMwRoutine RenewDecals(CGameCtnApp& app, CMwNodRef<CSceneDecalsManager> decals)
     co_await decals->OnLightmapChange();
 }
 
-// The generation of devices that its light map is made for.
+// The header chunk of a decoration with the generation of devices that its light map is made for.
 struct SLightMapHeader {
     void Archive(CClassicArchive& archive) { DoFields(archive, u8(), Level); }
     u32 Level = 0;

@@ -9,22 +9,24 @@
 class CGameCtnApp;
 struct SGameCtnIdentifier;
 
-// Whether maps with that decoration can share what was computed for them. Its file tells; an unknown one may.
+// Returns whether maps with this decoration can share the light maps that were computed for them. The decoration's file
+// tells. For an unknown decoration, it returns true.
 bool IsMapLightMapUsable(const SGameCtnIdentifier& decoration);
 
-// The light map of the map's decoration, if it is loaded, knows from now on where the map's results are kept.
+// Tells the light map of the map's decoration where the results for this map are kept. Returns this light map, or null
+// if it is not loaded.
 CMwNodRef<CHmsLightMap> AttachLightMapCache(const CGameCtnApp& app, CGameCtnChallenge& map);
-// The same, but null unless a renderer can show it.
+// Does the same, but returns null unless a renderer can show the light map.
 CMwNodRef<CHmsLightMap> PrepareChallengeLightMap(const CGameCtnApp& app, CGameCtnChallenge& map);
 
 struct SLightMapRequest {
     std::optional<EHmsLightMapQuality> Quality = {}; // none: as the player has chosen
-    bool AcceptsSmallCache = true;                   // what came with the map's file will do
-    bool ChecksSolids = false;                       // results older than one of them will not
-    bool MayCompute = true;                          // else only what is stored is shown
-    bool KeepsBounces = false;                       // for whoever looks into them
+    bool AcceptsSmallCache = true;                   // the small results in the map's file are good enough
+    bool ChecksSolids = false;                       // results older than one of the solids are not used
+    bool MayCompute = true;                          // false: only stored results are shown
+    bool KeepsBounces = false;                       // stores each bounce of the light, to be looked at
 };
-// Lights the scene of the map. The player sees how far it is, and may cancel: then there are no shadows.
+// Lights the scene of the map. The player sees the progress and may cancel, which leaves the map without shadows.
 CMwRoutine HmsLightMapCompute(CGameCtnApp& app, CMwNodRef<CGameScene> scene, CMwNodRef<CGameCtnChallenge> map,
                               SLightMapRequest request);
 CMwRoutine HmsLightMapComputeCurrent(CGameCtnApp& app, SLightMapRequest request = {});

@@ -24,7 +24,8 @@ CFastStringInt GetFamilyName(u32 family)
     return Widen(family < kFirstOther ? Format("SKc.%u", family) : Format("QORc.%u", family - kFirstOther + 1));
 }
 
-// Empty for a map that this program understands. Files of other kinds do not say.
+// Returns an error if this program does not understand the map's version, else an empty text. Files without a version
+// are accepted.
 CFastStringInt CheckFamily(CSystemFid& file)
 {
     u32 family = kMapFamily;
@@ -34,20 +35,20 @@ CFastStringInt CheckFamily(CSystemFid& file)
                       { GetFamilyName(family), GetFamilyName(kMapFamily) });
 }
 
-// Also when an older state of it is still in use.
+// Loads the map from its file, even if an older state of it is still in use.
 CMwNodRef<CGameCtnChallenge> LoadAnew(CSystemFid& file)
 {
     const CSystemFidParameters::CPush none;
-    // Whoever draws his sign anew still has it on his maps, which name it as it was.
+    // Players who draw a sign anew still have it on their maps, although these name its former content.
     const CAuthorFiles files = FollowFilesOfMap(file);
     const CMwNodRef<CMwNod> inUse = file.GetNod(CSystemFidParameters::GetCurrent());
     while (CMwNod* former = file.GetNod(CSystemFidParameters::GetCurrent())) former->Fid->UnlinkNod();
     const auto map = LoadNodRefFromFid<CGameCtnChallenge>(file);
-    if (!map && inUse) file.AttachNod(*inUse); // it can still be saved there
+    if (!map && inUse) file.AttachNod(*inUse); // so that the older state can still be saved there
     return map;
 }
 
-// Maps that were made with the simple editor keep their stock of blocks as long as that edits them.
+// Maps that were made with the simple editor keep their stock of blocks only as long as that editor edits them.
 void ReleaseUnusedStock(CGameCtnApp& app, CGameCtnChallenge& map)
 {
     if (!map.BlockStock) app.IsEditorSimple = map.CreatedWithEditorSimple = false;
@@ -118,7 +119,7 @@ void StartNewChallengeFrom(const CGameCtnApp& app, CGameCtnChallenge& map)
     map.MapName = Translated(u"|Map|Unnamed");
     map.TitleId = app.GetCurrentTitleId();
     map.SetAuthorInfo(GetAuthorIdentity(app));
-    map.HashedPassword = {}; // nobody would know it
+    map.HashedPassword = {}; // because nobody would know it
     if (!map.ChallengeParameters) map.ChallengeParameters = app.NewChallengeParameters();
     ForgetValidation(map);
 }
@@ -144,7 +145,7 @@ CAuthorFiles FollowFilesOfMap(CSystemFid& map)
     const auto pack = map.IsInContainer() ? LoadNodRefFromFid<CPlugFilePack>(map.GetFidOnDisk()) : nullptr;
     const bool isByOwner = pack ? author == pack->Header.AuthorLogin : IsOwnLogin(CurrentGame(), author);
     CSystemPackManager* const packs = CSystemPackManager::s_Instance;
-    const bool isAlone = packs && !map.IsInContainer(); // a title's own maps follow it from version to version
+    const bool isAlone = packs && !map.IsInContainer(); // maps of a title follow its newer versions
     return { &map, !author.empty() && isByOwner && (pack || !map.IsInContainer()),
              isAlone ? packs->FindContentsOfFile(map, isByOwner) : CAuthorFiles::FContents() };
 }

@@ -8,25 +8,27 @@
 class CGameCtnApp;
 
 struct SLoadedChallenge {
-    CMwNodRef<CGameCtnChallenge> Map; // null when the file gives none
-    CFastStringInt Error;             // also when the map lacks content here
+    CMwNodRef<CGameCtnChallenge> Map; // null if the file could not be loaded as a map
+    CFastStringInt Error;             // also set if the map needs content that is missing here
 };
-// For whoever tells the player in a way of his own. A map with an error is not to be played.
+// Loads a map without messages, for callers that tell the player themselves. A map with an error should not be played.
 SLoadedChallenge LoadChallengeQuietly(CGameCtnApp& app, CSystemFid* file);
 
-// Null after a message. The player may take a map whose content is missing; a server refuses it.
+// Loads a map. Returns null, after a message, if that fails. A player may take a map whose content is missing; a server
+// refuses it.
 CMwRoutineOf<CMwNodRef<CGameCtnChallenge>> LoadChallenge(CGameCtnApp& app, CMwNodRef<CSystemFid> file);
 
 CMwNodRef<CGameCtnChallenge> CreateNewChallenge(const CGameCtnApp& app, CMwId collection);
-// A map that was loaded becomes a new one of the player's, with the same blocks.
+// Makes a loaded map a new one of the player's, with the same blocks.
 void StartNewChallengeFrom(const CGameCtnApp& app, CGameCtnChallenge& map);
 
 SSha256 ComputeFileDigest(const CSystemFid& file); // zeros when it cannot be read
 
-// Of what the player makes.
+// Returns the author for what the player makes.
 SGameCtnAuthorInfo GetAuthorIdentity(const CGameCtnApp& app);
-bool IsOwnLogin(const CGameCtnApp& app, std::string_view login); // the player has made what goes by it
-// To be held while the map is read. It is by whoever has the files around it: the player, or the author of its pack.
+bool IsOwnLogin(const CGameCtnApp& app, std::string_view login); // true: the player is the author with this login
+// Hold the result while the map is read. It tells whether the author of the map also owns the files around it: as the
+// player, or as the author of the pack.
 CAuthorFiles FollowFilesOfMap(CSystemFid& map);
-// Makes the map another one than all before.
+// Gives the map an identity that no map had before.
 void SetNewIdentity(const CGameCtnApp& app, CGameCtnChallenge& map);

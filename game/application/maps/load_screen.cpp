@@ -30,7 +30,7 @@
 
 namespace {
 
-// What loading a map reads, roughly.
+// Returns roughly how many bytes are read when a map is loaded.
 u64 GetExpectedBytes(CMwId collection)
 {
     constexpr u64 kMebi = 1 << 20;
@@ -41,7 +41,7 @@ u64 GetExpectedBytes(CMwId collection)
     return 150 * kMebi;
 }
 
-// The textures that are others in the decoration's mood.
+// The header chunk of a decoration with the textures that are different in its mood.
 struct SRemapping {
     void Archive(CClassicArchive& archive)
     {
@@ -104,7 +104,7 @@ void CGameCtnLoadProgress::SetBackgroundImage(CMwNod& image)
     m_Background = CreateScene2dImageMobil(*Overlay, image);
 }
 
-// Each advice is given a few times; then pages take its place.
+// Shows tips. Each frame of tips is shown to a player `kMostTimes` times; then pages take its place.
 void CGameCtnLoadProgress::ShowTips(ETips tips, const CFastString& suffix)
 {
     constexpr u32 kMostTimes = 5;
@@ -123,7 +123,7 @@ void CGameCtnLoadProgress::ShowTips(ETips tips, const CFastString& suffix)
     SetControlVisible(frame, true);
 }
 
-// The next one of a series that begins anew after its last.
+// Shows the next page of a series, which begins again after the last one.
 void CGameCtnLoadProgress::ShowDrovalinkPage()
 {
     auto* const container = FindNamed<CControlFrame>(GetCard(), "FrameDrovalinkPageContainer");

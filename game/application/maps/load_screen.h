@@ -12,7 +12,8 @@ public:
     ~CGameCtnLoadProgress() override { Finish(); }
 
     enum class ETips : u32 { Solo, Editor, OnlyPages, Multi, None };
-    // With that picture, or the environment's. The name of the advice ends with the suffix.
+    // Shows `background`, or the environment's picture if it is null. For Solo and Multi, the name of the tips' frame
+    // ends with `suffix`.
     void ShowForMap(const CGameCtnChallenge& map, ETips tips, CMwNod* background = nullptr,
                     const CFastString& suffix = {});
     void Finish() override;

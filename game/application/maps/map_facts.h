@@ -7,9 +7,10 @@ class CGameCtnApp;
 class CGameCtnChallenge;
 class CGameCtnChallengeInfo;
 
-// The file of the player's last drive on the map of that name.
+// Returns the file name for the player's last run on the map with this name.
 CFastStringInt GetDefaultReplayName(const CGameCtnApp& app, std::u16string_view mapName);
 
-// Among those of the title. The map may have other files than the campaign's.
+// These search the campaigns of the current title. They compare identifiers, because the map may have other files than
+// the campaign's.
 CMwNodRef<CGameCtnCampaign> FindCampaignWithMap(const CGameCtnApp& app, const SGameCtnIdentifier& map);
 bool IsChallengeInCampaigns(const CGameCtnApp& app, const CGameCtnChallengeInfo* map);

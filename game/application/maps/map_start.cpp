@@ -44,12 +44,12 @@ void CGameCtnApp::UnloadChallenge()
     const CAudioSound* const music = Sounds->GetMenuMusic().Get();
     if (hadMap && music && music->PlugSound.Get() == hadMap->CustomMusic.Get()) Sounds->StopMenuMusic();
     SetChallenge(nullptr);
-    if (hadMap) malloc_trim(0); // else the process keeps what a large one took
+    if (hadMap) malloc_trim(0); // else the process keeps the memory of a large map
 }
 
 void SetChallengeToEdit(CGameCtnApp& app, CGameCtnChallenge& map)
 {
-    app.SetChallenge(nullptr); // first, for both may want one decoration
+    app.SetChallenge(nullptr); // first, because both maps may need the same decoration
     app.SetChallenge(&map, true);
 }
 
@@ -65,7 +65,7 @@ void StartChallenge(CGameCtnApp& app, CGameCtnChallenge& map, bool isEdited, CGa
 
 namespace {
 
-// A start that is given up leaves nothing behind, and none leaves its load screen.
+// Unloads the map if its start is given up, and ends the load screen in any case.
 class CMapStart {
 public:
     explicit CMapStart(CGameCtnApp& app) : m_App(app) {}
@@ -94,7 +94,7 @@ CMwRoutine AnnounceStart(CGameCtnApp& app)
 
 enum class EUse { Shown, Played, Edited };
 
-// With a load screen when there are tips.
+// Shows a load screen if there are `tips`.
 CMwRoutine StartMap(CGameCtnApp& app, CMwNodRef<CGameCtnChallenge> map, EUse use,
                     std::optional<CGameCtnLoadProgress::ETips> tips, SLightMapRequest lightMap)
 {
@@ -115,8 +115,8 @@ CMwRoutine StartMap(CGameCtnApp& app, CMwNodRef<CGameCtnChallenge> map, EUse use
     use == EUse::Shown ? app.CreateChallengeScene() : app.OnChallengeEntered();
     if (!app.GameScene) co_return;
     co_await HmsLightMapComputeCurrent(app, lightMap);
-    app.GlobalCatalog->ApplyArticleAvailability({}); // only editors limit it
-    if (app.Viewport && app.GameCamera)              // for its textures
+    app.GlobalCatalog->ApplyArticleAvailability({}); // because only editors limit it
+    if (app.Viewport && app.GameCamera)              // renders once, to load the scene's textures
         app.Viewport->RenderCameraAlone(app.GameCamera->SceneCamera->GetHmsCamera());
     start.Succeed();
 }

@@ -3,23 +3,23 @@
 #include "game/application/maps/light_maps.h"
 #include "game/application/maps/load_screen.h"
 
-// Makes the map the current one and puts it on stage, with its light. One that still stands leaves first. Destroyed at
-// one of its waits, it takes back all that it has done; later CGameCtnApp::UnloadChallenge does so. There is no current
-// map afterwards when this one has no scene here.
+// Makes `map` the current map and creates its scene, with its light. The former map is unloaded first. If the routine
+// is destroyed while it waits, it undoes all that it has done. Later, CGameCtnApp::UnloadChallenge does so. If the map
+// has no scene here, there is no current map afterwards.
 CMwRoutine StartChallengeMinimal(CGameCtnApp& app, CMwNodRef<CGameCtnChallenge> map, bool showsLoadScreen,
                                  SLightMapRequest lightMap = {});
 
-// The current map, with its terrain and clips as they follow from its blocks: they change with them from now on. Else
-// its file has them ready.
+// Makes `map` the current map for an editor. Its terrain and clips are made from its blocks, and change with them from
+// now on. For players, they come ready from the map's file.
 void SetChallengeToEdit(CGameCtnApp& app, CGameCtnChallenge& map);
 
-// The same for an editor or a playground, which is next.
+// Does the same as StartChallengeMinimal for an editor or a playground, which begins next. `tips` are only for players.
 CMwRoutine StartChallengeToPlay(CGameCtnApp& app, CMwNodRef<CGameCtnChallenge> map, bool isEdited,
-                                CGameCtnLoadProgress::ETips tips = CGameCtnLoadProgress::ETips::Solo); // for players
+                                CGameCtnLoadProgress::ETips tips = CGameCtnLoadProgress::ETips::Solo);
 
-// Its first step, for whoever does something between them: the map becomes the current one behind the load screen.
-// Whoever shows that ends it, by Finish of the application's LoadProgress.
+// The first step of StartChallengeToPlay, for code that does something between the steps: makes the map the current one
+// behind the load screen. The caller has to end this screen, by Finish of the application's LoadProgress.
 void StartChallenge(CGameCtnApp& app, CGameCtnChallenge& map, bool isEdited, CGameCtnLoadProgress::ETips tips,
                     CMwNod* background = nullptr);
 
-void PlayChallengeMusic(CGameCtnApp& app, u32 slot, bool force); // its own, or the slot's: see CGameMenuSounds
+void PlayChallengeMusic(CGameCtnApp& app, u32 slot, bool force); // the map's own, or the slot's: see CGameMenuSounds

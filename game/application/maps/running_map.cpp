@@ -52,10 +52,10 @@ CRunningMap::CRunningMap(CGameCtnApp& app, CGameCtnChallenge& map, bool isEdited
     ForEachShownContent(map, GetMapOverrides(app), [this](CSystemPackDesc* content) { HasChanged(content); });
 }
 
-// The map is then what its file would hold, and may be started again.
+// Leaves the map as its file would hold it, so that it can be started again.
 CRunningMap::~CRunningMap()
 {
-    if (const auto viewer = std::exchange(m_App.ClipViewer, {})) viewer->Release(); // it plays in the scene
+    if (const auto viewer = std::exchange(m_App.ClipViewer, {})) viewer->Release(); // because it plays in the scene
     if (m_App.GameScene) m_App.DestroyChallengeScene();
     ReleaseVariables();
     m_App.Game.Map = {};
@@ -81,7 +81,7 @@ bool CRunningMap::HasChanged(CSystemPackDesc* content)
 
 void CRunningMap::ShowNewContent()
 {
-    constexpr u32 kPeriod = 2000; // ms: many may come one after the other
+    constexpr u32 kPeriod = 2000; // ms, because many contents may arrive one after the other
     CMapStage* const stage = m_App.GameScene ? m_App.GameScene->Stage.get() : nullptr;
     const u32 now = MwGetTime(EMwClock::Computer);
     if (!stage || !Map->Grid || now - m_UpdateTime < kPeriod) return;
@@ -93,7 +93,7 @@ void CRunningMap::ShowNewContent()
         if (HasChanged(content)) changed.insert(content);
     });
     if (changed.empty()) return;
-    // The decoration itself wears it when the map is started again.
+    // The decoration itself shows a new mod when the map is started again.
     CSystemPackDesc* const mod = Map->GetModPack(overrides);
     const CGameCtnCatalog* const catalog = CurrentGame().Catalog.Get();
     const CMwNodRef<CGameCtnArticle> decoration =
@@ -109,7 +109,7 @@ void CRunningMap::ShowNewContent()
         for (const auto& block : *blocks)
             if (wearsNew(*block)) Map->Grid->Scene.QueueBlockToRebuild(block.Get());
     stage->UpdateChallengeBlockMobils();
-    if (const auto lightMap = PrepareChallengeLightMap(m_App, *Map)) // what has been computed holds for them, too
+    if (const auto lightMap = PrepareChallengeLightMap(m_App, *Map)) // the stored light holds for the new blocks
         lightMap->ComputeLightingFromCache(false, CHmsLightMap::QualityFromConfig(), true, false);
 }
 
@@ -123,14 +123,15 @@ CMwNodRef<CScriptTraitsPersistent> GetPlayerVariables(const CGamePlayerProfile* 
 
 void CRunningMap::TieVariables()
 {
-    ReleaseVariables(); // those of the former player stay with him
+    ReleaseVariables(); // the variables of the former player stay with that player
     m_PlayerVariables = GetPlayerVariables(CurrentGame().Profile.Get());
     m_Id = Map->Identifier.Id.GetText();
     if (m_PlayerVariables) Map->GetScriptTraits()->Persistent = &m_PlayerVariables->GetContainer(m_Id);
 }
 
-// They follow the map when it was saved as another one, and are gone with one that has no id. A file that has the
-// former id is a map of its own.
+// Takes the player's variables from the map. If the map was saved as another one, it gets a copy of them. If it has
+// another id now, or none, the former ones are deleted, unless another file still has the former id, because that is a
+// map of its own.
 void CRunningMap::ReleaseVariables()
 {
     CScriptTraitStorage* const variables = std::exchange(Map->GetScriptTraits()->Persistent, nullptr);

@@ -14,29 +14,29 @@ class CMapItems;
 class CSystemPackDesc;
 struct SGameCtnMapOverrides;
 
-// What maps wear here: as the server wants it, else as the title does.
+// Returns what maps show here instead of their own content: what the server wants, or else the mods of the title.
 SGameCtnMapOverrides GetMapOverrides(const CGameCtnApp& app);
 
-// What scripts keep with the player here: each title has its own. Null without a profile.
+// Returns the variables that scripts keep with the player. Each title has its own. Null without a profile.
 CMwNodRef<CScriptTraitsPersistent> GetPlayerVariables(const CGamePlayerProfile* profile);
 
-// The map that is played or edited, from its start to its end: CGameCtnApp::SetChallenge makes it and lets it go. For
-// as long it is the current one, and has its grid, its models and the variables that scripts keep for it with the
-// player. Its scene goes before it.
+// The map that is played or edited. CGameCtnApp::SetChallenge creates and destroys this object. As long as it lives,
+// the map is the current one, and has its grid, its models and the variables that scripts keep for it with the player.
+// The scene of the map is destroyed before it.
 class CRunningMap {
 public:
     CRunningMap(CGameCtnApp& app, CGameCtnChallenge& map, bool isEdited);
     CRunningMap(const CRunningMap&) = delete;
     ~CRunningMap();
 
-    // Blocks and items of others that a macroblock was made with: the map has them from now on, where the user has
-    // none.
+    // Adds the blocks and items of other players that a macroblock was made with, where the user has none of the same
+    // name.
     void TakeContents(const std::vector<CMwNodRef<CSystemPackDesc>>& contents);
 
-    // Signs and the mod of the map may come, or be exchanged, while it is shown: what wears them is built anew.
+    // Rebuilds the blocks whose signs or mod have arrived or been exchanged while the map is shown.
     void ShowNewContent();
 
-    void TieVariables(); // to who sits here now
+    void TieVariables(); // gives the map the script variables of the current player
 
     const CMwNodRef<CGameCtnChallenge> Map;
 
@@ -45,12 +45,12 @@ private:
     bool HasChanged(CSystemPackDesc* content);
 
     CGameCtnApp& m_App;
-    const std::unique_ptr<CMapItems> m_Items; // that others have made
+    const std::unique_ptr<CMapItems> m_Items; // made by other players
     CMwNodRef<CScriptTraitsPersistent> m_PlayerVariables;
-    CFastString m_Id; // under which the player has them
+    CFastString m_Id; // under which the player's variables are kept
     struct SShown {
-        CMwNodLink<CSystemPackDesc> Content; // a later one may get its place in memory
-        SSha256 Checksum = {};               // zeros: it was not here yet
+        CMwNodLink<CSystemPackDesc> Content; // another content may later have the same address in memory
+        SSha256 Checksum = {};               // zeros: the file was not here yet
     };
     std::unordered_map<const CSystemPackDesc*, SShown> m_Shown;
     u32 m_UpdateTime = 0;

@@ -26,7 +26,8 @@ namespace {
 
 constexpr const char16_t *kFailed = u"Could not save the map!", *kEnding = u".Map.Kvz";
 
-// What a save changes in the map, until that has a file.
+// Gives the map its former name and identity back, unless Forget is called. A save changes them before the map is in
+// its file.
 class CFormerIdentity {
 public:
     explicit CFormerIdentity(CGameCtnChallenge& map)
@@ -51,7 +52,7 @@ private:
     bool m_IsForgotten = false;
 };
 
-// Files that go by the name of the map do so from now on.
+// Copies the files that are named after the map, so that they exist under its new name.
 void FollowNewName(const CGameCtnApp& app, const CFastStringInt& formerName, const CFastStringInt& name)
 {
     KeepDefaultGhosts(formerName, name);
@@ -61,7 +62,7 @@ void FollowNewName(const CGameCtnApp& app, const CFastStringInt& formerName, con
     if (FileExists(driven)) CopyFileEnsuringFolder(driven, path + GetDefaultReplayName(app, name), true);
 }
 
-// Lists of maps show it as it is now, with what has been reached on it.
+// Updates the lists of maps, which show the map with the results that were reached on it.
 void NoteSaved(const CGameCtnApp& app, CGameCtnChallenge& map, CSystemFid& file)
 {
     map.IsCourseModified = false;
@@ -70,7 +71,8 @@ void NoteSaved(const CGameCtnApp& app, CGameCtnChallenge& map, CSystemFid& file)
     GetChallengeInfoForFile(app, file);
 }
 
-// Whoever goes back to a file that holds the same course has the map that players know from there.
+// A map gets a new identity if it is renamed, if its course has changed, or if it is not validated. If a map returns to
+// a file that holds the same course, it gets the id that players know from there.
 void ChooseIdentity(const CGameCtnApp& app, CGameCtnChallenge& map, const CSystemFid& file, bool isRenamed)
 {
     const bool isSame = map.Identifier.Id.IsAssigned() && map.IsValidated() && !map.IsCourseModified;
@@ -88,7 +90,7 @@ bool WriteMap(CGameCtnApp& app, CGameCtnChallenge& map, CSystemFid& file, const 
     CFormerIdentity former(map);
     const bool isRenamed = !formerName.empty() && formerName != save.Name;
     map.MapName = save.Name;
-    map.CreatedWithEditorSimple = app.IsEditorSimple; // it opens there the next time
+    map.CreatedWithEditorSimple = app.IsEditorSimple; // then the player can choose this editor again
     ChooseIdentity(app, map, file, isRenamed);
     if (!CSystemArchiveNod::SaveNodToFid(file, map)) return false;
     former.Forget();
@@ -158,7 +160,7 @@ CMwRoutine RemindOfWhatIsMissing(CGameCtnApp& app, CMwNodRef<CGameCtnChallenge> 
         co_await HmsLightMapComputeCurrent(app, { .Quality = quality, .AcceptsSmallCache = false });
 }
 
-// Where the map is, or was when the list of maps was made.
+// Returns the folder of the map's file, or else the one where the list of maps has found the map.
 CFastStringInt GetDefaultFolder(const CGameCtnChallenge& map)
 {
     CFastStringInt path;

@@ -7,13 +7,15 @@
 class CGameCtnApp;
 
 struct SMapSave {
-    CFastStringInt Name;   // the map's from now on, and that of its file
+    CFastStringInt Name;   // the new name of the map and of its file
     CFastStringInt Folder; // below "Maps\"
     bool IsSilent = false; // nobody is asked or told anything, and the map still counts as modified
 };
-// True when the map is in its file. Otherwise all is as it was before, the map's name and identity too.
+// Saves the map. Returns false if it is not in its file. Then all is as it was before, also the map's name and
+// identity.
 CMwRoutineOf<bool> SaveChallenge(CGameCtnApp& app, CMwNodRef<CGameCtnChallenge> map, SMapSave save);
 
-// The current map, as its editor saves it.
+// These save the current map for its editor.
 CMwRoutineOf<bool> SaveEditorChallenge(CGameCtnApp& app, bool reminds); // asks for a name
-CMwRoutineOf<bool> SaveInOwnFile(CGameCtnApp& app);                     // still the same map to its replays and records
+// Keeps the map's identity, so that its replays and records still belong to it.
+CMwRoutineOf<bool> SaveInOwnFile(CGameCtnApp& app);

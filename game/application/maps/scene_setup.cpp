@@ -1,4 +1,4 @@
-// The scene of the current map, from its decoration's file to the camera in it, and back.
+// Creates and destroys the scene of the current map, from its decoration's file to the camera in it.
 #include "audio/port.h"
 #include "audio/sound.h"
 #include "core/log.h"
@@ -43,7 +43,7 @@ static void SetUpView(CHmsViewport& viewport, const CScene3d& scene, const CGame
                       const CHmsLightMap* lightMap, u32 shadowMode)
 {
     const CGameCtnDecorationMood& mood = *map.Decoration->DecoMood;
-    viewport.HmsAmbientOcc = nullptr; // light maps have it, but for the newest
+    viewport.HmsAmbientOcc = nullptr; // light maps contain it, except those of level 3
     if (!lightMap)
         viewport.HmsAmbientOcc = mood.HmsAmbientOcc ? mood.HmsAmbientOcc : new CHmsAmbientOcc;
     else if (lightMap->GetLevel() == 3) {
@@ -55,7 +55,7 @@ static void SetUpView(CHmsViewport& viewport, const CScene3d& scene, const CGame
     SetupMapShadows(viewport, map, lightMap, SMapShadows::EMode(shadowMode));
 }
 
-// Above a corner of the map, from where it looks at the middle of one side. It hears as well.
+// Adds a camera above a corner of the map, which looks at the middle of the ground. It is the listener as well.
 static CMwNodRef<CGameCamera> AddCamera(CScene3d& scene, const CGameCtnChallenge& map, CHmsViewport* viewport,
                                         CAudioPort* port)
 {
@@ -102,7 +102,7 @@ static CAudioSound* GetAmbientSound(const CGameCtnChallenge& map)
 bool CGameCtnApp::ApplyStereoscopySettings(bool isForcedOff)
 {
     using enum CSceneFxStereoscopy::EOutput;
-    constexpr u32 kLowScreen = 767; // whose lines are too few for two pictures
+    constexpr u32 kLowScreen = 767; // a screen with so few lines cannot show two pictures by lines
     CSceneFxNod* const root = Resources ? Resources->SceneFxNodRoot.GetOrLoad() : nullptr;
     CSceneFxNod* const node = root ? root->FindNodOfClass(ClassIdOf<CSceneFxStereoscopy>) : nullptr;
     if (!node || !Viewport) return false;
@@ -121,12 +121,12 @@ bool CGameCtnApp::ApplyStereoscopySettings(bool isForcedOff)
     auto& effect = static_cast<CSceneFxStereoscopy&>(*node->GetFx());
     if (size_t(mode) < std::size(outputs)) effect.SetOutputAndSplit(outputs[mode].Output, outputs[mode].Split);
     effect.SetAnaglyph(CSceneFxStereoscopy::Optimized, Stereoscopy.ColorFactor, 0);
-    effect.ExternalControl = Stereoscopy.Option != 0; // by where his head is
+    effect.ExternalControl = Stereoscopy.Option != 0; // the position of the player's head controls it
     node->SetIsActive(Stereoscopy.IsEnabled && !isForcedOff);
     return true;
 }
 
-// As often as the player wants to hear them.
+// Horns sound as often as the player wants to hear them.
 static void SetUpHorns(CGamePlayerProfile* profile)
 {
     if (profile) SVehicleVis::s_IsHornUnlimited = profile->GetGameSettings().EnableUnlimitedHorns;
@@ -161,7 +161,7 @@ void CGameCtnApp::CreateChallengeScene()
     stage.LoadChallengeDecals();
     stage.OffZoneMesh = BuildChallengeOffZone(*GameScene, *map, Resources.Get());
     SetUpMovingDecals(*scene, *map, stage);
-    if (!Game.IsServer) // its looks, before somebody drives it
+    if (!Game.IsServer) // loads the vehicle's looks before somebody drives it
         if (const auto vehicle = Mobils->GetVehicleObjectInfo(map->GetEffectiveVehicle()))
             PreloadVisModels(Mobils->Looks, *vehicle);
     ApplyStereoscopySettings();
@@ -189,7 +189,7 @@ void CGameCtnApp::DestroyChallengeScene()
     SetAdvertisingContext(*this, nullptr);
     if (game->MarksMobil) game->MarksMobil->RemoveFromScene();
     game->MarksMobil = nullptr;
-    scene->GetDefaultZone()->DeleteVertexPacker(); // first, for it would follow each block that goes
+    scene->GetDefaultZone()->DeleteVertexPacker(); // first, because it would follow each block that is removed
     game->Stage = nullptr;
     scene->DeleteManager(ClassIdOf<CSceneDecalsManager>);
     game->EnvironmentManager = nullptr;

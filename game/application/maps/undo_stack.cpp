@@ -13,7 +13,7 @@
 
 namespace {
 
-// What undo gives back. Nobody asks a state for all else, such as films, which may be large.
+// Reads or writes what undo restores. All else is left out, such as films, which may be large.
 void ArchiveState(CGameCtnChallenge& state, CClassicArchive& archive)
 {
     ArchiveMapBlocks(state, archive, true);
@@ -28,7 +28,7 @@ CMwNodRef<CGameCtnChallenge> TakeState(const CGameCtnChallenge& map)
     state->Identifier = map.Identifier;
     std::ranges::copy_if(map.Blocks, std::back_inserter(state->Blocks),
                          [&](const auto& block) { return map.IsBlockKeptWhenBaked(*block); });
-    for (const auto& column : map.TerrainCells) { // most are like the one before, and stored once
+    for (const auto& column : map.TerrainCells) { // most are like the one before, and are stored once
         const CMwNodRef<CGameCtnZoneGenealogy> last = state->TerrainCells.empty() ? column : state->TerrainCells.back();
         state->TerrainCells.push_back(column->HasZones() && IsSameGenealogy(*last, *column) ? last : column);
     }
@@ -137,7 +137,7 @@ void SGameCtnChallengeUndoStack::LeaveCourse()
 {
     if (!m_Map || m_App.GetChallenge() != m_Map.Get()) return;
     SCourseRules rules(*m_Map);
-    if (rules == m_Rules) KeepCourse(); // else nobody knows by which ones it was reached
+    if (rules == m_Rules) KeepCourse(); // else it is unknown by which rules the results were reached
     m_Rules = std::move(rules);
     if (m_Place == EPlace::Here) m_Place = EPlace::Away;
 }

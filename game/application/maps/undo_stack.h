@@ -7,28 +7,31 @@
 class CGameCtnApp;
 struct SLooseChange; // game/map_editor/tools/loose_parts.h
 
-// The states of the map that is edited, with all that undo gives back of it. Its editor pushes one when it begins and
-// after each change, and puts a restored map in the place of its own.
+// The states of the edited map, with all that undo restores. The map's editor pushes a state when it begins and after
+// each change. For undo and redo, it changes its map into the restored state.
 class SGameCtnChallengeUndoStack {
 public:
-    static constexpr size_t kMaxStates = 100; // the oldest goes
+    static constexpr size_t kMaxStates = 100; // beyond this, the oldest is dropped
 
     explicit SGameCtnChallengeUndoStack(const CGameCtnApp& app) : m_App(app) {}
 
-    void Reset();       // for the current map: states of another one go
-    void ResetCounts(); // another editor begins; until it changes something, it can redo all that there is
+    void Reset(); // for the current map; drops the states of another one
+    // Another editor begins. It cannot undo the former steps, but can redo them until it changes something.
+    void ResetCounts();
     void Clear();
 
     using FChanges = std::vector<std::shared_ptr<const SLooseChange>>; // of a step, in their order
-    bool PushState(FChanges changes = {});                             // in the place of all that could be redone
-    const FChanges& GetChanges(bool back) const;                       // of the step that comes next that way
-    CMwNodRef<CGameCtnChallenge> RestoreState(bool back);              // null, and nothing changes, when there is none
-    void OnRestored();                                                 // the map is as that state by now
+    bool PushState(FChanges changes = {});                             // replaces all states that could be redone
+    const FChanges& GetChanges(bool back) const;                       // of the next step in this direction
+    CMwNodRef<CGameCtnChallenge> RestoreState(bool back);              // null, and nothing changes, if there is none
+    void OnRestored(); // call it when the map is like the restored state
 
-    // What has been reached on a course stays with its state, and comes back with it.
-    void LeaveCourse();    // the map is about to forget that
-    void ChangeRules();    // likewise, but it stands as it stood: until OnRestored it returns by other rules
-    void ReturnToCourse(); // it has, but for what the restored state knows
+    // The results on a course, such as medals, are kept with its state, and restored with it.
+    void LeaveCourse(); // call it before the map forgets them
+    // Call it when only the rules of the map have changed, before it forgets the results. OnRestored has to follow.
+    void ChangeRules();
+    // Call it after the map has forgotten its results: gives back those that the restored state knows.
+    void ReturnToCourse();
 
     CMwNodRef<CGameCtnChallenge> LoadState(size_t index) const; // the oldest first; null when that fails
 
@@ -40,18 +43,19 @@ public:
 
 private:
     const CGameCtnApp& m_App;
-    CMwNodLink<CGameCtnChallenge> m_Map; // of the states
+    CMwNodLink<CGameCtnChallenge> m_Map; // that the states belong to
     struct SState {
         std::vector<u8> Bytes;
-        std::vector<CMwNodRef<CSystemPackDesc>> Contents; // that it names
-        FChanges Changes;                                 // that led to it
-        std::shared_ptr<CCourseResults> Course;           // also of other states that differ in their looks alone
+        std::vector<CMwNodRef<CSystemPackDesc>> Contents; // that the state names
+        FChanges Changes;                                 // that led to the state
+        std::shared_ptr<CCourseResults> Course;           // shared by states that differ only in their looks
     };
     SState* GetPresent();
     void KeepCourse();
 
     std::deque<SState> m_States;
-    size_t m_Position = 0, m_DroppedCount = 0; // states since the last reset: up to the present one, and those gone
-    enum class EPlace { Here, Returning, Away } m_Place = EPlace::Away; // the map, seen from the present state
-    SCourseRules m_Rules;                                               // by which the map has its results
+    // The numbers of states since the last reset: up to the present one, and of those that were dropped.
+    size_t m_Position = 0, m_DroppedCount = 0;
+    enum class EPlace { Here, Returning, Away } m_Place = EPlace::Away; // whether the map is like the present state
+    SCourseRules m_Rules;                                               // under which the map has got its results
 };

@@ -2,7 +2,8 @@
 
 #include "game/application/ctn_app.h"
 
-// Who plays? Without an answer there is no profile. New ones are saved at once.
+// Dialogs in which a player chooses or creates a profile. If the player cancels, they return none. New profiles are
+// saved at once.
 
 struct SChosenProfile {
     CMwNodRef<CGamePlayerProfile> Profile = {};
@@ -12,5 +13,5 @@ CMwRoutineOf<SChosenProfile> ChooseOrCreateProfileDialog(CGameCtnApp& app, CGame
 
 CMwRoutineOf<CMwNodRef<CGamePlayerProfile>> CreateProfileDialog(CGameCtnApp& app);
 
-// Makes him the current player. True: he wants a new profile first.
+// Makes the chosen profile the current one. Returns true if the player wants to create a new profile first.
 CMwRoutineOf<bool> ChooseOrCreateCurrentProfile(CGameCtnApp& app, bool chooses);

@@ -64,7 +64,7 @@ FSet GetInputBindingsConfig(const CGameCtnApp& app, const CFastString& name)
     return profile->GetInputBindings(name, true);
 }
 
-// The player's keys know the new ones, too, and so does the game that he plays.
+// Adds default bindings for new devices to the current profile, and tells the game that is being played.
 void BindNewInputDevices(const CGameCtnApp& app)
 {
     if (app.Game.Profile) EnsureProfileInputBindings(app, *app.Game.Profile);

@@ -6,13 +6,13 @@
 class CGameCtnApp;
 class CInputBindingsConfig;
 
-// The keys of a player. They come in sets, which begin with defaults for the devices that are there, and do so again
-// when the game has changed its own.
+// The input bindings of a player. They come in sets. Each set begins with defaults for the connected devices, and does
+// so again when the game has changed these defaults.
 
-// Kinds of games add theirs, with what moves their players: game/application/title_core.h
+// Kinds of games add their own sets, with the actions of their players: game/application/title_core.h
 struct SInputBindingSet {
-    const char *Name, *Parent; // which stands before it: its actions are there, too
-    u32 Version;               // another one: the game has changed its defaults
+    const char *Name, *Parent; // `Parent` is registered first; its actions are available, too
+    u32 Version;               // a new number: the game has changed its defaults
     void (*AddActions)(CInputBindingsConfig&);
     void (*BindDefaults)(CInputBindingsConfig&, const CInputDevice&);
 };
@@ -20,8 +20,8 @@ const SInputBindingSet& RegisterInputBindingSet(CGameCtnApp& app, const SInputBi
 const SInputBindingSet* FindInputBindingSet(const CGameCtnApp& app, std::string_view name);
 
 void EnsureProfileInputBindings(const CGameCtnApp& app, CGamePlayerProfile& profile);
-void BindNewInputDevices(const CGameCtnApp& app); // that came meanwhile
+void BindNewInputDevices(const CGameCtnApp& app); // called when new devices are connected
 
-// Of the current profile. Null without one.
+// Returns a set of the current profile. Null without a profile.
 CMwNodRef<CInputBindingsConfig> GetInputBindingsConfig(const CGameCtnApp& app, const CFastString& name);
 void ResetInputBindings(const CGameCtnApp& app, std::string_view name, bool withParents); // no name: all sets

@@ -22,10 +22,11 @@ static void UpdateRecords(const CGameCtnApp& app, CGameCtnChallengeInfo& map)
 {
     if (map.IsFolder()) return;
     map.SetPlayerRecord(nullptr);
-    std::erase_if(map.SoloScores, [&](const auto& score) { // he is gone, or has driven it in another title
+    std::erase_if(map.SoloScores, [&](const auto& score) { // the player is gone, or has driven it in another title
         return !FindLocalScore(FindPlayerProfile(app, score->Login), map);
     });
-    // Whoever has gold also sees the author's time, unless he plays here himself: then his record stands for it.
+    // Players with a gold medal also see the author's time. If the author has a profile here, the author's own record
+    // replaces it.
     if (const SGamePlayerMapScore* const own = FindLocalScore(app.Game.Profile.Get(), map)) map.SetPlayerRecord(own);
     if (const SGamePlayerMapScore* const official = FindLocalScore(GetOwnProfile(), map))
         map.SetFromScoreRecord(*official);
@@ -55,7 +56,7 @@ void UpdateChallengeInfoLocalScores(const CGameCtnApp& app, CGameCtnChallengeInf
         CountMedals(app, &info);
     };
     update(map);
-    for (const auto& item : MapInfoCache().GetInfos()) { // campaigns count their own copy
+    for (const auto& item : MapInfoCache().GetInfos()) { // campaigns count the medals of their own copy
         auto& other = static_cast<CGameCtnChallengeInfo&>(*item);
         if (&other != &map && !other.IsFolder() && other.MapIdent.Id == map.MapIdent.Id) update(other);
     }

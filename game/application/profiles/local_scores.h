@@ -5,17 +5,17 @@
 class CGameCtnApp;
 class CGameCtnChallengeInfo;
 
-// What the players of this machine have reached on the maps that the game lists.
-void UpdateChallengeInfoLocalScores(const CGameCtnApp& app, CGameCtnChallengeInfo& map); // and in its other files
+// The results of this machine's players on the maps that the game lists.
+void UpdateChallengeInfoLocalScores(const CGameCtnApp& app, CGameCtnChallengeInfo& map); // in all files of the map
 void RefreshChallengeInfos(const CGameCtnApp& app);
-// What follows from the medals of maps: the sums of their campaigns, and the player's rank by them. Of all campaigns, or
-// only of those that a map belongs to.
+// Updates what follows from the medals of maps: the sums of the campaigns, and the player's ranks by them. With `map`,
+// it does so only for the campaigns with this map.
 void CountMedals(const CGameCtnApp& app, const CGameCtnChallengeInfo* map = nullptr);
 
-// The entry of a file that has just come; null for what is no map.
+// Returns the entry of a file in the list of maps, and adds it if it is new. Returns null if the file is no map.
 CGameCtnChallengeInfo* GetChallengeInfoForFile(const CGameCtnApp& app, CSystemFid& file);
 
 CGameCtnCampaign* FindCampaign(const CGameCtnApp& app, CMwId campaign, bool ofUserToo);
-// Menus and scores go by those of the game, unless the title has one of its own.
+// Sets the campaigns that menus and scores use: those of the game, or instead the one of the title if it has its own.
 void OfferCampaigns(CGameCtnApp& app, CGameCtnCampaign* ofTitle);
 void RefreshCampaigns(const CGameCtnApp& app); // with the maps that are there now

@@ -59,7 +59,7 @@ template <class T> static CMwNodRef<T> Read(std::unique_ptr<CClassicBuffer> cont
     return nod && nod->IsKindOf(ClassIdOf<T>) ? static_cast<T*>(nod.Get()) : nullptr;
 }
 
-// What scripts keep with the player lies in a file beside.
+// Loads the variables that scripts keep with the player. They are in a file beside the profile.
 static void LoadScriptTraits(CGamePlayerProfile& profile)
 {
     CSystemFid* const file = FindFile(profile.ProfileName, kScriptEnding, false);
@@ -75,11 +75,11 @@ static FProfile LoadProfile(const CGameCtnApp& app, CSystemFid& file)
     const CFastString fileName = ToUtf8(file.FileName);
     const size_t length = fileName.size() - std::min(fileName.size(), std::string_view(kEnding).size());
     const CFastString name = fileName.substr(0, length);
-    // One that lies elsewhere, perhaps as a backup, would be saved over that of the player.
+    // Ignores a file in another place, such as a backup: it would be saved over the player's own profile.
     if (!EqualsNoCase(fileName.substr(length), kEnding) || FindFile(name, kEnding, false) != &file) return {};
     const FProfile profile = LoadNodRefFromFid<CGamePlayerProfile>(file);
-    if (!profile || file.HoldsMoreThan(*profile)) return {}; // a newer program's could not be saved
-    profile->ProfileName = name;                             // not what a copy says
+    if (!profile || file.HoldsMoreThan(*profile)) return {}; // a newer program's profile could not be saved
+    profile->ProfileName = name;                             // a copied file may contain another name
     profile->FileDate = GetFileStatus(file.GetFullFileName()).LastWriteTime;
     CGamePlayerProfileChunk_AccountSettings& account = profile->EnsureAccountSettings();
     account.TakeLoginsOfOlderPrograms(name);
@@ -110,13 +110,14 @@ static bool SavePrivately(const CFastString& name, const char* ending, CMwNod& o
     if (!file || !file->CanWrite()) return false;
     const CFastStringInt path = file->GetFullFileName();
     const bool isNew = !file->Exists();
-    MakePrivate(path); // later saves keep the rights
+    MakePrivate(path); // later saves keep the access rights
     if (CSystemArchiveNod::SaveNodToFid(*file, object, kSaveCompressed | kSaveForReading)) return true;
     if (isNew) RemoveFile(path);
     return false;
 }
 
-// What has not changed here may have changed there.
+// Saves the script variables. If they have not changed here, the file stays as it is, because another program may have
+// changed it.
 static bool SaveScriptTraits(CGamePlayerProfile& profile)
 {
     if (!profile.ScriptPersistentTraits_NoTitle) profile.ScriptPersistentTraits_NoTitle = new CScriptTraitsPersistent;
@@ -134,7 +135,8 @@ static bool SaveScriptTraits(CGamePlayerProfile& profile)
     return true;
 }
 
-// The same player may sit at another program, too, or his file may come from another computer.
+// Takes over changes from the file, because the same player may use another program too, or the file may come from
+// another computer.
 static void TakeChangesOfOthers(CGamePlayerProfile& profile)
 {
     const CSystemFid* const file = FindFile(profile.ProfileName, kEnding, false);
@@ -159,7 +161,7 @@ bool SavePlayerProfile(CGamePlayerProfile& profile)
     return !profile.NeedsSave;
 }
 
-// The current one last: the next start lists him first.
+// Saves the current profile last, because the next start lists the newest one first.
 bool SaveChangedProfiles(const CGameCtnApp& app)
 {
     const FProfile current = app.Game.Profile.Get();
@@ -170,14 +172,16 @@ bool SaveChangedProfiles(const CGameCtnApp& app)
     return (!current || SavePlayerProfile(*current)) && areSaved;
 }
 
-// Another program has made him since this one has started, or is newer.
+// Returns true if there is a readable profile with this name. Another program has created it since this one has
+// started, or it belongs to a newer program.
 static bool IsOfAnotherProgram(const CFastString& profileName)
 {
     CSystemFid* const file = FindFile(profileName, kEnding, false);
     return file && file->Exists() && LoadNodRefFromFid<CGamePlayerProfile>(*file);
 }
 
-// A file that cannot be read now may still be mended: it makes room for the new player of its name.
+// Renames an unreadable profile, which makes room for a new one with its name. The file is kept, because it may still
+// be repaired.
 static void SetUnreadableAside(const CFastString& profileName)
 {
     CSystemFid* const file = FindFile(profileName, kEnding, false);
@@ -188,7 +192,7 @@ static void SetUnreadableAside(const CFastString& profileName)
 
 // The list.
 
-// What he reaches is kept by title.
+// Tells the profile the current title, because results are kept for each title.
 static void BindToCurrentTitle(const CGameCtnApp& app, CGamePlayerProfile& profile)
 {
     const CMwId title = app.GetCurrentTitleId();
@@ -204,8 +208,9 @@ CGamePlayerProfile* FindPlayerProfile(const CGameCtnApp& app, std::string_view n
     return found == app.PlayerProfiles.end() ? nullptr : found->Get();
 }
 
-// Else the one whose file has its letters. Nothing is left of "***", and of a long name only the beginning, which
-// others may share.
+// Returns the profile with this nickname, or else the one whose file name is made from its letters. Only the nickname
+// counts if it has no such letters, as "***", or if it is so long that the file name only has its beginning, which
+// other nicknames may share.
 CGamePlayerProfile* FindProfileOfNickName(const CGameCtnApp& app, const CFastStringInt& nickName)
 {
     const auto found = std::ranges::find_if(app.PlayerProfiles, [&](const FProfile& profile) {
@@ -266,7 +271,7 @@ void RemoveUnsavedProfiles(CGameCtnApp& app)
     std::erase_if(app.PlayerProfiles, [](const FProfile& profile) { return profile->NoSave; });
 }
 
-// What he has chosen.
+// What the player has chosen.
 
 void RandomizeMissingVehicleSkins(const CGameCtnApp& app, CGamePlayerProfile& profile)
 {
@@ -299,9 +304,10 @@ static void ApplySettings(CGameCtnApp& app, CGamePlayerProfile& profile)
     SVehicleVis::s_IsHornUnlimited = settings.EnableUnlimitedHorns;
 }
 
-// The current one.
+// The current profile.
 
-// What only the master server knows of a player comes anew for another one.
+// Shows the profile as the local player. If this is another player than before, the data that only the master server
+// knows is requested again.
 static void ShowAsLocalPlayer(const CGameCtnApp& app, CGamePlayerInfo& player, CGamePlayerProfile& profile)
 {
     CGameMasterServer* const server = app.Game.MasterServer.Get();
@@ -350,17 +356,17 @@ CFastStringInt GetWishedNickName(const CGameCtnApp& app)
     return profile.empty() ? app.CommandLine.GetOptionText("/login") : profile;
 }
 
-// Only a name that was asked for may be that of a player who is here already.
+// Uses an existing profile only if the command line asks for its name.
 void CreateDefaultCurrentProfile(CGameCtnApp& app)
 {
     const CFastStringInt wished = GetWishedNickName(app);
     CGamePlayerProfile* const known = wished.empty() ? nullptr : FindProfileOfNickName(app, wished);
     if (known) return SelectProfile(app, *known);
-    const CFastStringInt user = GetHostLoginName(); // not all have one
+    const CFastStringInt user = GetHostLoginName(); // not every user has one
     const FProfile profile = CreatePlayerProfile(app, !wished.empty() ? wished : !user.empty() ? user : u"Player");
     profile->NoSave = true;
-    profile->AccountSettings->Logins->Unsent.NickName = !wished.empty(); // else he has not chosen it
-    if (app.Game.IsServer) profile->AccountSettings->MakeLogin(false);   // tools know it by that
+    profile->AccountSettings->Logins->Unsent.NickName = !wished.empty(); // else the player has not chosen it
+    if (app.Game.IsServer) profile->AccountSettings->MakeLogin(false);   // tools know the server by this login
     SelectProfile(app, *profile);
 }
 
@@ -373,7 +379,7 @@ void DisconnectAccount(CGamePlayerProfile& profile)
     account.SetValidationCode({});
     account.SetSessionId({});
     account.LoginValidated = false;
-    account.LastProfileUpdate = account.Logins->AccountDate = account.Logins->SentDate = {}; // those of that account
+    account.LastProfileUpdate = account.Logins->AccountDate = account.Logins->SentDate = {}; // of the former account
     account.Logins->Unsent = {};
     account.AskForAccountConversion = true;
 }

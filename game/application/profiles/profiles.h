@@ -5,31 +5,33 @@
 
 class CGameCtnApp;
 
-// The players of this machine. Each has a file, which only its owner can read, and goes by its name.
+// The profiles of this machine's players. Each has a file that only its owner can read, and has the name of that file.
 
 void LoadPlayerProfiles(CGameCtnApp& app); // the one that was used last comes first
 std::vector<CFastString> ListUnreadableProfiles(const CGameCtnApp& app);
 CGamePlayerProfile* FindPlayerProfile(const CGameCtnApp& app, std::string_view name);
 CGamePlayerProfile* FindProfileOfNickName(const CGameCtnApp& app, const CFastStringInt& nickName);
 
-// Named after the nickname, perhaps with a number. It is not saved yet.
+// Creates a profile that is named after the nickname, if needed with a number. It is not saved yet.
 CMwNodRef<CGamePlayerProfile> CreatePlayerProfile(CGameCtnApp& app, const CFastStringInt& nickName,
                                                   const CFastStringInt& avatarName = {});
-bool SavePlayerProfile(CGamePlayerProfile& profile);                     // true also for one that is not to be kept
-bool SaveChangedProfiles(const CGameCtnApp& app);                        // also of those who sat here before
+bool SavePlayerProfile(CGamePlayerProfile& profile); // also true for a profile that is not to be kept
+bool SaveChangedProfiles(const CGameCtnApp& app);    // also those of former players
 void DeletePlayerProfile(CGameCtnApp& app, CGamePlayerProfile& profile); // with its file; not the current one
 void RemoveUnsavedProfiles(CGameCtnApp& app);
 
-// The player who sits here now, by the menus or in his turn. The former one is saved.
+// Makes `profile` the current one, because its player was chosen in the menus or has the next turn. Saves the former
+// one.
 void SetCurrentProfile(CGameCtnApp& app, CGamePlayerProfile* profile);
-// All that the game takes from him is his from now on, also in a game that runs: keys, settings, variables, scores,
-// campaigns, ranks, and how others see him. To be called whenever somebody else is here, or his profile has become
-// another one: by a sign-in, a title, or what he has done at another computer.
+// Applies the current profile everywhere, also in a running game: input bindings, settings, script variables, scores,
+// campaigns, ranks, and how other players see this one. Call it when another profile becomes the current one, or when
+// the profile has changed: by a sign-in, a title, or what the player has done at another computer.
 void TieToCurrentProfile(CGameCtnApp& app);
-void SelectProfile(CGameCtnApp& app, CGamePlayerProfile& profile); // also at the next start
-void CreateDefaultCurrentProfile(CGameCtnApp& app);                // a new one is not kept until he is somebody
-CFastStringInt GetWishedNickName(const CGameCtnApp& app);          // by the command line; empty: none
+void SelectProfile(CGameCtnApp& app, CGamePlayerProfile& profile); // makes it the current one, also at the next start
+void CreateDefaultCurrentProfile(CGameCtnApp& app);                // a new one is not saved at first
+CFastStringInt GetWishedNickName(const CGameCtnApp& app);          // from the command line; empty: none
 
-void DisconnectAccount(CGamePlayerProfile& profile); // he may sign in with another one. It is not destroyed
+// Lets the player sign in with another account. The former account is not deleted.
+void DisconnectAccount(CGamePlayerProfile& profile);
 
 void RandomizeMissingVehicleSkins(const CGameCtnApp& app, CGamePlayerProfile& profile);

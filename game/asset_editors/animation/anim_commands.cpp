@@ -33,10 +33,10 @@ enum ECondition : u32 {
 struct SCommand {
     const char* Name;
     const char16_t* ToolTip;
-    u32 Shown;     // when its button is there,
-    u32 Available; // and what it needs besides
+    u32 Shown;     // the conditions for its button to be shown,
+    u32 Available; // and those for its use besides
     void (*Run)(Editor&);
-    u32 Text = 0; // that runs it, as _TextChar says it; 0: none
+    u32 Text = 0; // the key that runs it, as a value of _TextChar; 0: none
 };
 consteval u32 Key(SInputKey key) { return key << 16; }
 
@@ -180,7 +180,8 @@ bool CGameEditorAnim::OnInputEvent(const SInputValue& input)
     }
     const SInputValue event = AsClick(input);
     if (m_Triggers && m_Triggers->OnInput(event)) return true;
-    // A click poses nobody while triggers are edited. Whatever turns the camera ends with its button, though.
+    // While triggers are edited, clicks do not change the pose. The clip editor still gets released buttons and clicks
+    // with Alt, because they turn the camera.
     const bool isClick = event.Input == Input("_MouseButLeft") || event.Input == Input("_MouseButRight");
     const bool isForClip =
         !m_Triggers || !isClick || !event.Value || GetInputPort()->GetInputState(Input("_LMenu")).Value;

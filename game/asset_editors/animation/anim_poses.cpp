@@ -1,4 +1,4 @@
-// Poses that the user keeps: the last one that he copied, and a list in the file.
+// Poses that the user keeps: the one that was copied last, and a list in the file.
 #include "game/asset_editors/animation/anim_screen.h"
 #include "game/asset_editors/animation/clip_keys.h"
 #include "game/asset_editors/animation/editor_anim.h"
@@ -14,7 +14,8 @@ void CGameEditorAnim::CopyPose()
     Notice(u"Pose copied.", White);
 }
 
-// Of the joints that were selected, only they. A limb whose end is among them holds it.
+// Pastes only the joints that were selected. The ends of the limbs that they belong to then reach for their places in
+// `pose.Globals`.
 static void PasteJoints(SPlugAnimPose& pose, const SPlugAnimPose& copied, std::span<const u32> joints,
                         const CPlugSkel& skel)
 {

@@ -48,7 +48,7 @@ CAnimScreen::CAnimScreen(CGameEditorAnim& editor)
     SetControlVisible(FindControlByName(timeFrame, "FrameKinect"), false);
     SetControlVisible(ForClips.FrameParamTemplate.Get(), false);
     SetControlVisible(FindControlByName(frame, "ListTrack"), false);
-    SetShown(true); // what is hidden has no size, and who had it before has hidden it
+    SetShown(true); // hidden controls have no size, and the screen that had the frame before has hidden it
     editor.SetViewRectFromCard(FindControlByName(frame, "QuadDrawRect"), *m_Scene);
 
     for (u32 command = 0; command < editor.kCommandCount; ++command) {

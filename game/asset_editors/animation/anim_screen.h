@@ -6,12 +6,13 @@
 
 class CGameEditorAnim;
 
-// There is a row for each name; the items say how they are called. New rows are shown with the selected one.
+// Shows a row for each name; `items` hold the texts. If the number of names has changed, the rows are made anew, and
+// `selected` is selected.
 void FillNames(CControlListCard* list, CControlListItems& items, const std::vector<CFastString>& names, u32 selected,
                const CRowCall& select);
 
-// The buttons and lists of the editor of animations, and what its clip editor needs of them. They come from a file;
-// what that lacks is left out.
+// The buttons and lists of CGameEditorAnim, and those that its clip editor needs. They come from a file. Controls that
+// are missing in the file are left out.
 class CAnimScreen {
 public:
     explicit CAnimScreen(CGameEditorAnim& editor);
@@ -25,12 +26,12 @@ public:
 
     CGameEditorAnimClip::SScreen ForClips;
 
-    CMwNodLink<CControlListCard> Clips, Spots, Poses; // the first shows the phases of a spot, once there is one
+    CMwNodLink<CControlListCard> Clips, Spots, Poses; // `Clips` may show the phases of a spot instead
 
 private:
     const CGameEditorAnim& m_Editor;
     const CMwNodLink<CSceneCamera> m_Camera;
     CMwNodRef<CScene2d> m_Scene;
     CMwNodRef<CControlContainer> m_Root;
-    std::vector<CMwNodLink<CControlBase>> m_Buttons; // by their commands
+    std::vector<CMwNodLink<CControlBase>> m_Buttons; // in the order of the commands
 };

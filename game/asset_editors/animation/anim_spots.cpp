@@ -1,4 +1,4 @@
-// Spots of an item, and where on it they begin.
+// The spots of an item, and the triggers that say where on it they begin.
 #include "game/application/ctn_app.h"
 #include "game/asset_editors/animation/anim_screen.h"
 #include "game/asset_editors/animation/anim_tasks.h"
@@ -33,7 +33,8 @@ void CGameEditorAnim::SelectSpot(u32 spot)
     if (m_Screen && m_Screen->Spots) m_Screen->Spots->SelectCard(spot);
 }
 
-// Others would take the places of its clips.
+// Changes the selected spot. The clip editor is closed first, because other clips may take the places of the spot's
+// clips.
 void CGameEditorAnim::ChangeSpot(void (*change)(CPlugAnimFile& file, u32 spot))
 {
     if (!HasSpot()) return;
@@ -45,7 +46,7 @@ void CGameEditorAnim::ChangeSpot(void (*change)(CPlugAnimFile& file, u32 spot))
 void CGameEditorAnim::AddSpot()
 {
     CloseClipEditor();
-    const CFastString name = CMwId(ToUtf8(m_ItemName)).GetText(); // a map's own animations have none
+    const CFastString name = CMwId(ToUtf8(m_ItemName)).GetText(); // the animations of a map have no item name
     const u32 spot = AnimFile->AddPhasedClip(AnimFile->MakeUniquePhasedClipName(name));
     if (spot == kNoAnimIndex) return;
     SelectSpot(spot);
@@ -100,7 +101,7 @@ void CGameEditorAnim::ImportItem(const CMwNodRef<CGameCtnObjectInfo>& item, CSys
 {
     const CPlugAnimFile* const character = m_Character.Animations.Get();
     const CPlugSkel* const skel = character && !character->Skels.empty() ? character->Skels[0].Get() : nullptr;
-    if (!skel) return; // nobody could use it
+    if (!skel) return; // without a skeleton, the item cannot be animated
     CloseClipEditor();
     m_ShownItem = nullptr;
     m_Item = item;
@@ -148,7 +149,7 @@ void CGameEditorAnim::AddTrigger()
     if (m_Triggers) m_Triggers->SetTriggers(triggers);
 }
 
-// The item has them as they are edited, and the character stands at the one that was selected last.
+// Gives the edited triggers to the item, and puts the character at the trigger that was selected last.
 void CGameEditorAnim::UpdateTriggers(const SEditorHelperDrawContext& context)
 {
     m_Triggers->Update();

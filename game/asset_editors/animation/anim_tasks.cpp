@@ -23,7 +23,7 @@ using enum SGameEditorNotices::EColor;
 void CGameEditorAnim::PostTask(FTask task)
 {
     SetStatus(EEditorStatus::NeverRun);
-    m_Task = GetStatus() == EEditorStatus::Running ? nullptr : task; // a recording asks nobody
+    m_Task = GetStatus() == EEditorStatus::Running ? nullptr : task; // no questions while a recording plays
 }
 
 CMwRoutineOf<EEditorStatus> CGameEditorAnim::RunEditor()
@@ -49,7 +49,8 @@ FEnd SAnimTasks::ReturnToMenu(FEditor editor)
     co_return co_await IsSure(editor, u"Return to menu?") ? EEditorStatus::Quit : EEditorStatus::Running;
 }
 
-// Characters would stand still, or see nothing, on the way to a spot without these tracks.
+// Warns if a clip has no root motion or no camera track: on the way to its spot, characters would stand still or see
+// nothing.
 static const char16_t* GetReturnQuestion(CGameEditorAnim& editor)
 {
     CPlugAnimFile* const file = editor.AnimFile.Get();
@@ -98,7 +99,8 @@ CMwRoutineOf<bool> SAnimTasks::MayOpenOthers(FEditor editor)
         editor, u"You have modified these animations.\nDo you really want to open others without saving?");
 }
 
-// As the file has it now, for the editor alone: whoever shows what was loaded before keeps that.
+// Loads the object that the file contains now, for the editor alone. An object that was loaded before stays attached to
+// the file for the code that shows it.
 template <class T> static CMwNodRef<T> LoadOwn(CSystemFid& file)
 {
     const CMwNodRef<CMwNod> shown = file.Nod;
@@ -112,7 +114,8 @@ template <class T> static CMwNodRef<T> LoadOwn(CSystemFid& file)
     return own;
 }
 
-// A file that is protected may be freed for it. In an archive, that is the file.
+// Saves `nod`. If the file is read-only, the user may make it writable. For a file in an archive, that is the archive
+// itself.
 CMwRoutineOf<bool> SAnimTasks::Save(FEditor editor, CMwNodRef<CSystemFid> file, CMwNodRef<CMwNod> nod)
 {
     if (IsWriteProtected(*file) && file->Exists()) {
@@ -128,7 +131,7 @@ CMwRoutineOf<bool> SAnimTasks::Save(FEditor editor, CMwNodRef<CSystemFid> file, 
         }
     }
     const bool isSaved = CSystemArchiveNod::SaveNodToFid(*file, *nod);
-    if (isSaved) file->UnlinkNod(); // it may go on to change, and whoever opens the file wants what that has
+    if (isSaved) file->UnlinkNod(); // the editor may change `nod` further, but other code wants what is in the file
     isSaved ? editor->Notice(u"Saved", Green) : editor->Notice(u"Could not save file.", Red);
     co_return isSaved;
 }

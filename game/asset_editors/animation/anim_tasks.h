@@ -4,7 +4,8 @@
 
 class CGameEditorAnim;
 
-// What the editor of animations asks its user while it rests. Each answers why the editor ends; Running: it goes on.
+// Tasks in which CGameEditorAnim asks its user something, while the editor itself pauses. Each returns why the editor
+// ends, or Running if it goes on.
 struct SAnimTasks {
     using FEditor = CMwNodRef<CGameEditorAnim>;
     using FEnd = CMwRoutineOf<EEditorStatus>;
@@ -23,7 +24,7 @@ struct SAnimTasks {
 
 private:
     static CMwRoutineOf<bool> IsSure(FEditor editor, const char16_t* question);
-    static CMwRoutineOf<bool> MayOpenOthers(FEditor editor); // in place of what is edited
+    static CMwRoutineOf<bool> MayOpenOthers(FEditor editor); // asks whether unsaved changes may be lost
     static CMwRoutineOf<CMwNodRef<CSystemFid>> ChooseFile(FEditor editor, s32 kind, u32 classId, const char16_t* title,
                                                           const char16_t* name);
     static CMwRoutineOf<bool> Save(FEditor editor, CMwNodRef<CSystemFid> file, CMwNodRef<CMwNod> nod);

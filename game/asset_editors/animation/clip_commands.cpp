@@ -1,4 +1,4 @@
-// What the user does to the keys of the clip, and to the pose that may become one.
+// The user's commands for the keys of the clip, and for the pose that may become a key.
 #include "control/editors/time_line.h"
 #include "core/text/i18n.h"
 #include "game/asset_editors/animation/clip_keys.h"
@@ -11,7 +11,8 @@
 
 #include <algorithm>
 
-// Root motion and camera are as the user wants them once he has touched them.
+// Once the user has changed the keys of the root motion or the camera, this track is not made from the poses until
+// these change, unless no key is left.
 void CGameEditorAnimClip::OnKeysChanged(ELayer layer)
 {
     if (layer <= ELayer::EffectorLayer)
@@ -73,7 +74,7 @@ void CGameEditorAnimClip::KeysRemoveAll()
     AddNotice("Keys removed.");
 }
 
-// Joints that are selected are copied alone, and always as poses.
+// Copies the keys at the time `from` to `to`. If joints are selected, only these are copied, and always as poses.
 void CGameEditorAnimClip::CopyKey(float from, float to)
 {
     SPlugAnimEditionClip* const clip = GetClip();
@@ -194,7 +195,7 @@ void CGameEditorAnimClip::MakeMissingTracks()
     if (m_IsCameraOld || clip->GetKeyTimes(clip->CameraLayer).empty()) FillCamera();
 }
 
-// The whole clip is replaced in one step.
+// Replaces the whole clip in one step for undo.
 bool CGameEditorAnimClip::RetargetImportedClip(const SPlugAnimBakedClip& source, const CPlugSkel& sourceSkel)
 {
     SPlugAnimEditionClip* const clip = GetClip();
@@ -206,11 +207,11 @@ bool CGameEditorAnimClip::RetargetImportedClip(const SPlugAnimBakedClip& source,
     imported.Skel = clip->Skel;
     imported.CreateCurves(*skel);
     imported.JointWeights.assign(skel->GetJointCount(), 1);
-    imported.Looping = clip->Looping; // files of motions do not say it
+    imported.Looping = clip->Looping; // motion files do not tell this
     imported.Params = source.Params;
     const auto getTime = [&](u32 frame) { return float(frame) * float(source.Timing.PeriodMs) / 1000; };
     const u32 frameCount = retargeting.GetFrameCount();
-    imported.Duration = getTime(std::max(frameCount - 1, 1u)); // a single pose is shown, too
+    imported.Duration = getTime(std::max(frameCount - 1, 1u)); // so that a single pose is shown, too
     for (u32 frame = 0; frame < frameCount; ++frame) {
         SPlugAnimPose pose = retargeting.GetPose(frame);
         pose.Iks.assign(pose.Iks.size(), {});
@@ -221,7 +222,7 @@ bool CGameEditorAnimClip::RetargetImportedClip(const SPlugAnimBakedClip& source,
     MarkPosesChanged();
     SetLayer(ELayer::JointLayer);
     SetTime(0);
-    m_IsFirstFrame = true; // time and layer belong to the same step
+    m_IsFirstFrame = true; // the new time and layer belong to the same step
     UpdateKeyTimes();
     if (m_Screen.TimeLine) m_Screen.TimeLine->FitTimeRange();
     return true;
@@ -234,7 +235,7 @@ u16 CGameEditorAnimClip::GetStdJoint(u32 stdJoint) const
     return GetSkel() ? ::GetStdJoint(*GetSkel(), stdJoint) : kNoJoint;
 }
 
-// The joints that a click would take.
+// Selects the joints that a click would select.
 void CGameEditorAnimClip::SelectRuleJoints(bool alsoOfRightClick)
 {
     const u32 hovered = m_Gizmos ? m_Gizmos->GetHoveredIndex() : kNothingPicked;
@@ -269,7 +270,7 @@ void CGameEditorAnimClip::ResetAllJointsRotLocal()
     pose.UpdateGlobals(*GetSkel());
 }
 
-// Each joint after those that it hangs on.
+// Handles parents before their children.
 void CGameEditorAnimClip::ResetJointRotGlobal()
 {
     CPlugSkel* const skel = GetSkel();

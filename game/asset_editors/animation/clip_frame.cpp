@@ -14,7 +14,7 @@
 
 void CGameEditorAnimClip::Update(u32 timeMs, float period)
 {
-    constexpr float kLimitsInAFrame = 0.15f; // so far a joint comes back into its limits
+    constexpr float kLimitsInAFrame = 0.15f; // how far a joint returns into its limits
     if (!GetClip() || !GetSkel()) return;
     if (!m_IsListChoice && !IsHeld("_MouseButLeft") && !IsHeld("_MouseButRight")) {
         State.SelectedJoints.clear();
@@ -40,7 +40,8 @@ void CGameEditorAnimClip::Update(u32 timeMs, float period)
     if (!m_IsPosing && State.Options.JointLimits) State.Edited.Pose.ApplyJointLimits(*GetSkel(), kLimitsInAFrame);
 }
 
-// Options and times are changed in many places, by buttons, members and the time line: it shows afterwards.
+// Takes the undo states for changes of options and time. They are only noticed afterwards, because many places change
+// them: buttons, members and the time line.
 void CGameEditorAnimClip::UpdateUndo()
 {
     if (m_Screen.TimeLine && m_Screen.TimeLine->IsDragging()) return BeginTimeLineDrag();
@@ -68,7 +69,8 @@ void CGameEditorAnimClip::PlayFromStart(bool isPreview)
     SetWithoutUndo(&SGameEditorAnimClipOptions::IsPreviewed, isPreview);
 }
 
-// Clips of no length, clips that are gone and clips that the user has stopped have nothing more to show.
+// Clips that have no length, are gone or were stopped by the user count as played through, because they have nothing
+// more to show.
 bool CGameEditorAnimClip::WasPlayedThrough() const { return m_IsOver || !(State.PlayRate > 0) || !GetClip(); }
 
 static float WrapClipTime(float time, float duration)
@@ -109,14 +111,15 @@ SAnimClipMoment CGameEditorAnimClip::Sample() const
     return now;
 }
 
-// What the user has made of a pose or a key stays until the clip says something else.
+// Takes over what the clip has at the present time. What the user has made of a pose or a key stays until the clip has
+// another value there.
 void CGameEditorAnimClip::TakeSample()
 {
     if (!GetClip() || !GetSkel()) return;
     SAnimClipMoment now = Sample();
     SAnimClipMoment& edited = State.Edited;
     if (!now.Pose.Equals(m_Sample.Pose))
-        GetClip()->EvalPose(*GetSkel(), State.Time, &edited.Pose); // which keeps its pins
+        GetClip()->EvalPose(*GetSkel(), State.Time, &edited.Pose); // keeps the pins of the pose
     if (!(now.RootMotion == m_Sample.RootMotion)) edited.RootMotion = now.RootMotion;
     if (!(now.Auxiliary == m_Sample.Auxiliary)) edited.Auxiliary = now.Auxiliary;
     if (!(now.Camera == m_Sample.Camera)) edited.Camera = now.Camera;

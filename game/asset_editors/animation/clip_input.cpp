@@ -64,7 +64,8 @@ bool CGameEditorAnimClip::OnInput(const SInputValue& event)
         return true;
     }
 
-    // With Control a letter is another key: X would reset a joint first, and take a second step to undo.
+    // With Control, a letter only runs the actions for Control: else Control+X would first reset single joints as well,
+    // and undo would need a second step.
     const bool isControl = IsHeld("_LControl"), isShift = IsHeld("_LShift");
     const bool isWith[] = { true, isControl, !isControl && isShift, !isControl && !isShift, IsHeld("_Capital"), false };
     const size_t before = m_ActionQueue.size();
@@ -74,7 +75,7 @@ bool CGameEditorAnimClip::OnInput(const SInputValue& event)
     return m_ActionQueue.size() != before;
 }
 
-// No further than the clip lets the player.
+// Turns the first-person preview with the mouse, no further than the clip allows players to look.
 void CGameEditorAnimClip::LookAside(const SInputValue& event)
 {
     GmVec2 pointer;
@@ -87,7 +88,7 @@ void CGameEditorAnimClip::LookAside(const SInputValue& event)
 void CGameEditorAnimClip::ReleaseInputs()
 {
     m_IsCameraHeld = false;
-    if (m_Gizmos) m_Gizmos->SetEnabled(false); // which ends a drag
+    if (m_Gizmos) m_Gizmos->SetEnabled(false); // also ends a drag
     if (!OrbitalCamera) return;
     for (const SInputName button : { SInputName("_MouseButLeft"), SInputName("_MouseButRight") })
         OrbitalCamera->OnInputEvent({ Input(button), 0 });
@@ -123,7 +124,7 @@ void CGameEditorAnimClip::UpdateSelectables()
     }
 }
 
-// There is one for each joint that a biped has, without the tips of its fingers.
+// Returns the rule for a click on the joint, or null. There are rules for all standard joints except tips.
 const SPlugSkelBoneRule* CGameEditorAnimClip::FindRule(u32 joint, bool isRightClick) const
 {
     const CPlugSkelSetup* const setup = GetSkel() ? GetSkel()->Setup.Get() : nullptr;
@@ -199,7 +200,8 @@ void CGameEditorAnimClip::CenterCameraOnSelection()
     OrbitalCamera->SetTargetedPositionAndUpdate(target.MultIso4(m_Character.Location));
 }
 
-// Free, then held in its place, then there but free to turn.
+// Changes how the end of a limb is pinned: first it is free, then held in its place and rotation, then only in its
+// place.
 void CGameEditorAnimClip::PinJoint()
 {
     const u32 joint = m_Gizmos && State.Options.HasJointLayer() ? m_Gizmos->Selection.PickObject() : kNothingPicked;
@@ -220,7 +222,7 @@ void CGameEditorAnimClip::OnJointListSelect(u32 joint)
     OnSelectionChanged();
 }
 
-// Dragging. A drag is one step, and none when it is cancelled.
+// Dragging. A drag is one step for undo, or none if it is cancelled.
 
 bool CGameEditorAnimClip::TrackDrag(EGameControlDrag phase)
 {
@@ -309,7 +311,8 @@ void CGameEditorAnimClip::OnRotateDrag(EGameControlDrag phase, const GmVec3& dra
     if (isFollowing) TurnJoints(drag);
 }
 
-// Either about its own upright axis or about that of the character, whichever way the pointer went further.
+// Tilts the key up and down about its own axis, or turns it about the upright axis of the character, whichever way the
+// pointer went further.
 void CGameEditorAnimClip::TurnSpecialKey(const GmVec3& drag)
 {
     const bool isCamera = State.Options.GetLayer() == ELayer::CameraLayer;

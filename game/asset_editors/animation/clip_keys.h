@@ -4,12 +4,13 @@
 
 #include <functional>
 
-// What the clip editor does with the keys of a clip. The skeleton is the one that the clip names; joints are found by
-// the tables of its set-up, so without one they are not found.
+// Functions of the clip editor for the keys of a clip. `skel` is the skeleton that the clip names. Joints are found by
+// the tables of its Setup, so they are not found without one.
 
-inline constexpr float kKeyGap = 0.002f; // between neighbours, when one is moved
+inline constexpr float kKeyGap = 0.002f; // in seconds, between a moved key and its neighbours
 
-// Moves the keys that lie at a time, in all of the curves, as far as the others let them. Answers where they are now.
+// Moves the keys at the time `from` in all curves to the time `to`, or as far as their neighbours allow. Returns their
+// new time.
 float MoveKeys(std::span<CFastBufferKeyBase* const> curves, float from, float to);
 
 // Swaps left and right. Doing it twice changes nothing.
@@ -19,11 +20,11 @@ void MirrorKeys(SPlugAnimEditionClip& clip, const CPlugSkel& skel);
 void AddEffectorKeys(SPlugAnimEditionClip& clip, const CPlugSkel& skel, float time, const SPlugAnimPose& pose);
 void CopyEffectorKeys(SPlugAnimEditionClip& clip, float from, float to);
 
-// Every 0.1 s there is a key on the ground below the hips, which the function finds in the space of the character.
-// Whole hours get none: such a duration comes from a damaged file.
+// Makes a key every 0.1 s, on the ground below the hips. `findGround` finds it in the space of the character. A clip of
+// more than an hour gets no keys, because such a duration comes from a damaged file.
 void MakeRootMotionKeys(SPlugAnimEditionClip& clip, const CPlugSkel& skel,
                         const std::function<GmVec3(const GmVec3& hips)>& findGround);
-// Where the poses have keys, the camera looks where the head does.
+// Makes a key wherever the poses have one. The camera looks where the head does.
 void MakeCameraKeys(SPlugAnimEditionClip& clip, const CPlugSkel& skel);
 
 inline u16 GetStdJoint(const CPlugSkel& skel, u32 stdJoint)

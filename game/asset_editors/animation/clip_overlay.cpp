@@ -17,7 +17,7 @@ namespace {
 
 constexpr GmVec4 kWhite{ 1, 1, 1, 1 }, kPink{ 1, 0.5f, 1, 1 }, kYellow{ 1, 1, 0, 1 };
 
-// By whether the handle is selected, and whether the pointer is on it.
+// The first index is whether the handle is selected, the second whether the pointer is on it.
 using CHandleColors = GmVec4[2][2];
 constexpr CHandleColors kTrackColors = { { { 1, 1, 0, 0.05f }, { 1, 1, 0, 0.1f } },
                                          { { 0, 1, 0, 0.1f }, { 0, 1, 0, 0.1f } } };
@@ -28,7 +28,7 @@ CFastString FormatPair(const char* name, const char* value) { return Format("%23
 
 const char* ToText(bool value) { return value ? "True" : "False"; }
 
-// An arrow on the ground for each foot, and so for the place between them.
+// Draws an arrow on the ground for each foot, which marks the place between them.
 void DrawFrameMark(CPlugVisualIndexedTriangles& triangles, const GmIso4& place, float size, const GmVec4& color)
 {
     for (const float side : { 0.2f, -0.2f }) {
@@ -105,7 +105,7 @@ void CGameEditorAnimClip::DrawHandle(const SSceneHelperDrawSet& set, const GmVec
     set.Lines0->AddFrustum({ false, -half.x, -half.y, 0.2f, half.x, half.y, 1 }, handle.Location, color);
 }
 
-// The parts of the skin that a joint moves are marked.
+// Marks the parts of the skin that belong to weighted joints, or to the joint DbgJoint.
 void CGameEditorAnimClip::DrawSkin(const SSceneHelperDrawSet& set) const
 {
     constexpr GmVec4 kWeighted{ 1, 1, 0, 0.1f }, kMarked{ 1, 0, 0, 0.1f }, kNone{ 1, 1, 0, 0 };

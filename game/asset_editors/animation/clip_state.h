@@ -3,12 +3,12 @@
 #include "core/buffer.h"
 #include "plug/anim/anim_edition_clip.h"
 
-// What the user has switched on. The editor of animations keeps it from one clip to the next.
+// The options of the clip editor. CGameEditorAnim keeps them from one clip to the next.
 struct SGameEditorAnimClipOptions {
     using ELayer = SPlugAnimEditionClip::ELayer;
     enum class EGizmoMode : u32 { Auto, MoveGlobal, Rotate };
 
-    // Which keys are shown and changed. Root motion can be switched on over any other layer.
+    // Returns the layer whose keys are shown and changed. Root motion can be switched on over any other layer.
     ELayer GetLayer() const
     {
         if (IsRootMotionOn) return ELayer::RootMotionLayer;
@@ -23,7 +23,7 @@ struct SGameEditorAnimClipOptions {
     bool BlockOnConstraint = false, PickModeClassic = false;
     bool PreviewLoop = false, RemoveRootMotion = false;
     bool Collisions = true, JointLimits = true; // while posing
-    bool IsPreviewed = false;                   // by the editor of animations, until the clip has been played through
+    bool IsPreviewed = false;                   // CGameEditorAnim previews the clip, until it has been played through
     bool IsRootMotionOn = false, FirstPersonCameraPreview = false;
     bool GlobalMode = true; // the gizmos stand along the hips, not along the joint
     bool SnapOnFrame = false;
@@ -50,8 +50,8 @@ struct SAnimClipMoment {
 
 struct SGameEditorAnimClipState {
     SGameEditorAnimClipOptions Options;
-    float Time = 0, PlayRate = 0; // in seconds; a rate of 0: it stands still
+    float Time = 0, PlayRate = 0; // in seconds; a rate of 0: the clip stands still
     SAnimClipMoment Edited;
     CFastBuffer<u32> SelectedJoints;
-    bool IsHandleSelected = false; // that of the root motion, the camera or the auxiliary track
+    bool IsHandleSelected = false; // the handle of the root motion, the camera or the auxiliary track
 };

@@ -47,7 +47,7 @@ void CGameEditorAnimClip::CreateTimeLineIo()
     m_TimeLineIo = std::make_shared<CTimeLineIo>(*this);
     m_TimeLineIo->SnapRate = State.Options.SnapOnFrame ? kSnapRate : 0;
     timeLine->SetIo(m_TimeLineIo.get());
-    timeLine->SetShowBlocks(false); // its rows are keys alone
+    timeLine->SetShowBlocks(false); // its rows only have keys
     const u32 count = u32(m_KeyTimes.size());
     if (count == 1)
         timeLine->SetTrackLook(count, 0.04f, { 0.03f, 0.03f }, { 0.04f, 0.04f });
@@ -62,7 +62,7 @@ void CGameEditorAnimClip::UpdateKeyTimes()
     const bool hasChannels = layer == ELayer::EffectorLayer && clip;
     m_KeyTimes.assign(hasChannels ? std::max<size_t>(clip->Effectors.List.size(), 1) : 1, {});
     if (!clip) return;
-    if (layer == ELayer::AuxLayer && !clip->Auxiliary.PosX) { // a clip of the time before that track
+    if (layer == ELayer::AuxLayer && !clip->Auxiliary.PosX) { // a clip from before this track existed
         constexpr GmTransQuat kFirst{ {}, { 1, 0, 0 } };
         clip->Auxiliary.CreateCurves(kFirst);
         clip->AddAuxKey(0, kFirst);
@@ -79,7 +79,7 @@ static s32 FindKeyAt(std::span<const float> times, float time)
 
 bool CGameEditorAnimClip::IsAtRest() const { return State.PlayRate == 0 && !State.Options.RemoveRootMotion; }
 
-// Of several effectors with a key at this time the control marks one.
+// If several effectors have a key at this time, the control marks only one of them.
 void CGameEditorAnimClip::ShowTimeLine() const
 {
     CControlTimeLine2* const timeLine = m_Screen.TimeLine.Get();
@@ -92,7 +92,7 @@ void CGameEditorAnimClip::ShowTimeLine() const
     timeLine->SetTime(State.Time);
 }
 
-// One drag is one step.
+// Takes the undo state when a drag begins, so that the whole drag is one step.
 void CGameEditorAnimClip::BeginTimeLineDrag()
 {
     if (m_TimeLineDrag) return;
@@ -113,7 +113,7 @@ void CGameEditorAnimClip::MoveKey(u32 track, float from, float to)
     }
     const bool isChannel = layer == ELayer::EffectorLayer;
     SetTime(MoveKeys(isChannel ? clip->GetChannelCurves(layer, track) : clip->GetCurves(layer), from, to));
-    m_Before.Time = State.Time; // it belongs to the same step
+    m_Before.Time = State.Time; // the new time belongs to the same step
     OnKeysChanged(layer);
     UpdateKeyTimes();
 }

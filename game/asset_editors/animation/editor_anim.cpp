@@ -74,7 +74,7 @@ void CGameEditorAnim::InitEditor(CGameCtnApp& app)
 void CGameEditorAnim::UninitEditor()
 {
     CloseClipEditor();
-    SetFullScreen(true); // the next one sets the view as it wants it
+    SetFullScreen(true); // the next editor sets a view of its own
     m_Body = nullptr;
     m_ShownItem = nullptr;
     FrameRoot = nullptr;
@@ -112,7 +112,7 @@ void CGameEditorAnim::Notice(std::u16string_view text, SGameEditorNotices::EColo
 
 // The character.
 
-// High above a corner of the map, unless somebody has said where.
+// Returns a place high above a corner of the map, unless `m_Start` gives another one.
 GmIso4 CGameEditorAnim::GetStartLocation() const
 {
     const GmVec3& given = m_Start.Location.Transl;
@@ -135,7 +135,7 @@ void CGameEditorAnim::WearSkin(CSystemFid* skin)
     m_Character = std::move(character);
     m_RefBox = { { 0, 0.1f, 0 }, { 0.1f, 0.1f, 0.1f } };
     if (!m_HasOwnFile) {
-        // Players go on to move as they do.
+        // Edits a copy, so that players keep their animations.
         AnimFile = m_Character.Animations ? CloneNodViaArchive(*m_Character.Animations) : nullptr;
         ClipIndex = AnimFile ? 0 : kNoAnimIndex;
         ConvertClip();
@@ -150,7 +150,7 @@ EMwParamResult CGameEditorAnim::ModelOpenFromName(const CFastStringInt& name)
     return kParamDone;
 }
 
-// Its clips.
+// Clips.
 
 EMwParamResult CGameEditorAnim::ClipSelect(const CFastString& name)
 {
@@ -158,7 +158,7 @@ EMwParamResult CGameEditorAnim::ClipSelect(const CFastString& name)
     return kParamDone;
 }
 
-// That of a spot is one of its phases.
+// If the clip belongs to a spot, selects this spot and the phase with the clip.
 void CGameEditorAnim::SelectClip(u32 clip)
 {
     for (u32 spot = 0; clip != kNoAnimIndex && spot < AnimFile->PhasedClips.size(); ++spot)
@@ -173,7 +173,7 @@ void CGameEditorAnim::SelectClip(u32 clip)
     ConvertClip();
 }
 
-// Files that were made elsewhere have others besides.
+// Files from elsewhere can have more clips than those of their spots. Then all clips are listed.
 bool CGameEditorAnim::ListsPhases() const
 {
     return HasSpot() && AnimFile->Clips.size() <= AnimFile->PhasedClips.size() * SPlugAnimPhasedClip::kPhaseCount;
@@ -223,7 +223,8 @@ void CGameEditorAnim::CloseClipEditor()
     m_UndoStack = nullptr;
 }
 
-// Whatever else is to be edited now gets a new one. The user goes on as he was.
+// Opens a new clip editor if another clip, file or model is to be edited. It keeps the options and the view of the
+// former one.
 void CGameEditorAnim::UpdateClipEditor()
 {
     if (HasSpot()) ClipIndex = AnimFile->FindPhasedClipPhase(m_Spot, m_Phase);
@@ -248,7 +249,7 @@ void CGameEditorAnim::UpdateClipEditor()
                         .RefBox = m_RefBox },
                       *AnimFile, ClipIndex);
     ClipEditor->State.Options = m_ClipOptions;
-    ClipEditor->CreateTimeLineIo(); // which snaps as before
+    ClipEditor->CreateTimeLineIo(); // for the snapping in these options
     if (m_View) ClipEditor->OrbitalCamera->SetFromOrbitKey(*m_View);
     if (m_Item) SwitchTriggers();
 }
@@ -264,7 +265,7 @@ void CGameEditorAnim::ArchiveState(CClassicArchive& archive)
     if (!archive.IsWriting) SetFullScreen(m_IsFullScreen);
 }
 
-// A frame.
+// The work of each frame.
 
 bool CGameEditorAnim::IsBusy() const
 {

@@ -14,16 +14,16 @@ class CPlugMapObjectPhyModel;
 class CShownItem;
 class SUndoStack;
 
-// Edits an animation file on a character, clip by clip, in a clip editor of its own. For an item these are the clips of
-// its spots, and triggers say where on it they begin. What the user does is one of 59 commands: buttons and keys queue
-// them, and the next frame runs them. Those that ask him something end the run for a moment.
+// Edits an animation file on a character, one clip at a time, in a CGameEditorAnimClip. For an item, these are the
+// clips of its spots, and triggers say where on the item they begin. Buttons and keys queue commands, which run in the
+// next frame. Commands that ask the user something end the run of the editor for a moment.
 class CGameEditorAnim : public CGameCtnEditor {
     MW_CLASS(CGameEditorAnim, CGameCtnEditor)
 
     struct SStart {
         CMwNodRef<CPlugAnimFile> AnimFile = {}; // null: that of the character
         u32 Spot = kNoAnimIndex;
-        GmIso4 Location = {}; // at the origin: above the map
+        GmIso4 Location = {}; // of the character; the origin stands for a place above the map
         bool IsFromMapEditor = false;
     };
     CGameEditorAnim() : CGameEditorAnim(SStart()) {}
@@ -40,7 +40,7 @@ class CGameEditorAnim : public CGameCtnEditor {
     void ReleaseInputs() override;
     void DrawHelpers(const SEditorHelperDrawContext& context) override;
 
-    // By its place in the table, as members from 0x03157003 on have it: anim_commands.cpp
+    // Commands are known by their places in the table of anim_commands.cpp. They are also members, from 0x03157003 on.
     static constexpr u32 kCommandCount = 59;
     struct SCommandState {
         bool IsShown, IsAvailable;
@@ -57,12 +57,12 @@ class CGameEditorAnim : public CGameCtnEditor {
     void SelectPhase(u32 phase);
     u32 GetSpot() const { return m_Spot; }
     bool HasSpot() const { return AnimFile && m_Spot < AnimFile->PhasedClips.size(); }
-    CPlugAnimFile* GetOwnFile() const { return m_HasOwnFile ? AnimFile.Get() : nullptr; } // null: the character's
+    CPlugAnimFile* GetOwnFile() const { return m_HasOwnFile ? AnimFile.Get() : nullptr; } // null: it is the character's
     CPlugMapObjectPhyModel* GetItemModel() const;
 
-    void WearSkin(CSystemFid* skin); // null: as the character comes
+    void WearSkin(CSystemFid* skin); // null: the character's usual look
     void OpenAnimations(const CMwNodRef<CPlugAnimFile>& file, CFastStringInt name);
-    void ImportItem(const CMwNodRef<CGameCtnObjectInfo>& item, CSystemFid& file); // which it is saved in
+    void ImportItem(const CMwNodRef<CGameCtnObjectInfo>& item, CSystemFid& file); // the item is saved in `file`
 
     CMwNodRef<CPlugAnimFile> AnimFile;
     CMwNodRef<CGameEditorAnimClip> ClipEditor; // null while there is no clip to edit
@@ -81,14 +81,14 @@ private:
     EMwParamResult ClipSelect(const CFastString& name);
 
     void FillLists();
-    bool ListsPhases() const; // of the spot, in place of all clips
+    bool ListsPhases() const; // true: the list shows the phases of the spot, not all clips
     void OnClipRow(u32 row) { ListsPhases() ? SelectPhase(row) : SelectClip(row); }
     void ShowSelectedClip();
     void SelectFirst();
 
     // The character and its clip.
     GmIso4 GetStartLocation() const;
-    void ConvertClip(); // so that there is something to edit
+    void ConvertClip(); // so that the selected clip can be edited
     void CloseClipEditor();
     void UpdateClipEditor();
     void ArchiveState(CClassicArchive& archive);
@@ -97,7 +97,7 @@ private:
     // Spots: anim_spots.cpp
     void AddSpot();
     void RemoveSelectedSpot();
-    void ChangeSpot(void (*change)(CPlugAnimFile& file, u32 spot)); // the selected one, and so its clips
+    void ChangeSpot(void (*change)(CPlugAnimFile& file, u32 spot)); // changes the selected spot, and so its clips
     void SwitchSpotType();
     void JoinSelectedPhase();
     void StartSpotPreview();
@@ -136,20 +136,20 @@ private:
         CPlugSolid2Model* Model = nullptr;
         u32 Clip = kNoAnimIndex;
         bool operator==(const SOpened&) const = default;
-    } m_Opened; // in the clip editor
+    } m_Opened; // what is open in the clip editor
     SGameEditorAnimClipOptions m_ClipOptions;
     std::shared_ptr<SUndoStack> m_UndoStack;
-    std::optional<SCameraOrbitalKey> m_View; // of the clip before
+    std::optional<SCameraOrbitalKey> m_View; // the camera's orbit when the last clip was closed
     std::unique_ptr<CAnimScreen> m_Screen;
     CFastBuffer<CMwNodRef<CControlListItem>> m_PoseItems;
 
     CMwNodRef<CGameCtnObjectInfo> m_Item;
     CMwNodRef<CSystemFid> m_ItemFile;
     u64 m_StoredDigest = 0;
-    u64 m_ItemTime = 0;        // of that file, when it was last read or written
-    CFastStringInt m_ItemName; // or that of the file
+    u64 m_ItemTime = 0;        // the time of m_ItemFile when it was last read or written
+    CFastStringInt m_ItemName; // or the name of the animation file
     std::unique_ptr<CShownItem> m_ShownItem;
-    CMwNodRef<CGameEditorTrigger> m_Triggers; // while they are edited, in place of poses
+    CMwNodRef<CGameEditorTrigger> m_Triggers; // null unless triggers are edited, in place of poses
     std::optional<u32> m_PreviewedPhase;
 
     struct SCopiedPose {

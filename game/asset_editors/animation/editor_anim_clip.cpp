@@ -77,7 +77,7 @@ static void RenameClip(CPlugAnimFile& file, u32 clip, CMwId name)
 void CGameEditorAnimClip::SetClipName(CMwId name)
 {
     if (!GetClip() || name == GetClipName()) return;
-    MwIsValueRefused = m_File->FindClip(name) != kNoAnimIndex; // spots could not tell the two apart
+    MwIsValueRefused = m_File->FindClip(name) != kNoAnimIndex; // spots could not tell two clips of one name apart
     if (MwIsValueRefused) return;
     TakeUndoState();
     RenameClip(*m_File, m_Clip, name);
@@ -201,7 +201,7 @@ void CGameEditorAnimClip::SetUpScreen()
 
 void CGameEditorAnimClip::Release()
 {
-    m_Gizmos = nullptr; // first, since it ends a drag
+    m_Gizmos = nullptr; // first, because this ends a drag
     if (m_IsRootMotionOld) FillRootMotion();
     if (m_IsCameraOld) FillCamera();
     if (m_JointList) FillStr1Rows(*m_JointList, {}, {});
@@ -275,8 +275,8 @@ void CGameEditorAnimClip::DropUndoState()
     AddNotice("RemoveUndoState");
 }
 
-// What the user sees is noticed only when it has changed, so a state has it from before the change. The clip comes
-// last: the stack keeps it once for all steps that do not touch it.
+// Changes of selection, options and time are only noticed afterwards, so a state contains them as they were before the
+// change: `m_Before`. The clip comes last, because the stack can then keep it once for all steps that do not change it.
 void CGameEditorAnimClip::ArchiveState(CClassicArchive& archive)
 {
     constexpr u32 kClipVersion = 8, kParamsVersion = 5;
@@ -302,7 +302,7 @@ void CGameEditorAnimClip::ArchiveState(CClassicArchive& archive)
     if (name != GetClipName()) RenameClip(*m_File, m_Clip, name);
     clip->IsBaked = false;
     State.PlayRate = 0;
-    m_Sample = Sample(); // what the user had made of it stays
+    m_Sample = Sample(); // so that what the user had made of the pose stays
     m_Before = State;
     CreateTimeLineIo();
     if (!m_Gizmos) return;

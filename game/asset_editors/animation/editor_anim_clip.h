@@ -15,9 +15,9 @@ enum class EGameControlDrag : u32;
 struct SEditorHelperDrawContext;
 struct SSceneHelperDrawSet;
 
-// Edits one clip of an animation file on a character: the user poses the character with gizmos, and sets what he made
-// as keys. The editor of animations opens it anew for each clip. Whatever is missing of scene, screen and character is
-// left out.
+// Edits one clip of an animation file on a character: the user poses the character with gizmos, and sets the poses as
+// keys. CGameEditorAnim creates a new one for each clip. Parts of the scene, the screen and the character may be
+// missing, and are then left out.
 class CGameEditorAnimClip : public CMwNod {
     MW_CLASS(CGameEditorAnimClip, CMwNod)
 
@@ -45,13 +45,13 @@ class CGameEditorAnimClip : public CMwNod {
     CGameEditorAnimClip();
     ~CGameEditorAnimClip() override;
     void Setup(const SHost& host, const SScreen& screen, const SCharacter& character, CPlugAnimFile& file, u32 clip);
-    void Release(); // before the file's clips change their places, or another one is opened
+    void Release(); // call it before the clips of the file change their places, or another clip is opened
 
     // Once a frame, in this order.
     void Update(u32 timeMs, float period);
     void Draw(const SEditorHelperDrawContext& context) const;
     bool OnInput(const SInputValue& event); // true: it was meant for the clip
-    void ReleaseInputs();                   // somebody else gets them now
+    void ReleaseInputs();                   // other code gets them now
     bool IsBusy() const;                    // the user drags something, or a preview runs
 
     static constexpr u32 kActionCount = 21;
@@ -65,10 +65,10 @@ class CGameEditorAnimClip : public CMwNod {
     void SetLocation(const GmIso4& location) { m_Character.Location = location; }
 
     // Time.
-    void SetTime(float time);                   // and stops
+    void SetTime(float time);                   // also stops playing
     void PlayFromStart(bool isPreview = false); // the user cannot do anything else while a preview runs
-    bool WasPlayedThrough() const;              // since then, even if it goes on from the start
-    void CreateTimeLineIo();                    // after the snapping has changed
+    bool WasPlayedThrough() const;              // since PlayFromStart, even if the clip goes on from its start
+    void CreateTimeLineIo();                    // call it after the snapping has changed
 
     // Layers.
     void SetLayer(ELayer layer);
@@ -82,17 +82,18 @@ class CGameEditorAnimClip : public CMwNod {
     void RootMotionAutoCreate();
     void FirstPersonCameraAutoCreate();
     void MirrorClip();
-    // False, and nothing changed, for a skeleton that is not built like a human being. All its joints are in the clip.
+    // Replaces the clip by the motion of another skeleton. Returns false, and changes nothing, if one of the two
+    // skeletons is not built like a human being, or if `source` has no frames or another number of joints than `skel`.
     bool RetargetImportedClip(const SPlugAnimBakedClip& source, const CPlugSkel& skel);
 
-    // Root motion and camera follow the poses, unless they were set by hand since the poses changed. Whoever changes
-    // keys of the clip himself says so; before a file is saved, what is missing is made.
+    // Root motion and camera are made from the poses, unless they were set by hand since the poses changed. Code that
+    // changes keys of the clip calls MarkPosesChanged. Before a file is saved, MakeMissingTracks makes what is missing.
     void MarkPosesChanged() { m_IsRootMotionOld = m_IsCameraOld = true; }
     void MakeMissingTracks();
 
     // Undo.
     void TakeUndoState(); // before a change
-    void DropUndoState(); // when nothing came of it
+    void DropUndoState(); // if the change did not happen
     void ArchiveState(CClassicArchive& archive);
 
     SGameEditorAnimClipState State;
@@ -120,7 +121,7 @@ private:
         State.Options.*Option = !(State.Options.*Option);
     }
     template <SGameEditorAnimClipOptions::EGizmoMode Mode> void SetGizmoMode() { State.Options.GizmoMode = Mode; }
-    void SetWithoutUndo(bool SGameEditorAnimClipOptions::*option, bool value); // no choice of the user
+    void SetWithoutUndo(bool SGameEditorAnimClipOptions::*option, bool value); // for changes by the editor itself
 
     // clip_frame.cpp
     void UpdateUndo();
@@ -129,11 +130,11 @@ private:
     SAnimClipMoment Sample() const;
     void UpdateBody();
     void UpdateCamera(u32 timeMs, float period);
-    GmIso4 GetFirstPersonPlace() const; // without what the user looks aside
+    GmIso4 GetFirstPersonPlace() const; // without m_LookAside
     void UpdateJointList();
 
     // clip_time_line.cpp
-    bool IsAtRest() const; // so that there is a present key
+    bool IsAtRest() const; // returns false while the clip plays, or is shown without root motion
     void UpdateKeyTimes();
     void ShowTimeLine() const;
     void MoveKey(u32 track, float from, float to);
@@ -186,9 +187,9 @@ private:
     CMwNodRef<CPlugAnimFile> m_File;
     u32 m_Clip = kNoAnimIndex;
     SGameEditorAnimClipState m_Before;                     // as it was after the last frame
-    SAnimClipMoment m_Sample;                              // what the clip says now
-    bool m_IsFirstFrame = true;                            // whatever is different then was no step of the user
-    bool m_IsOver = false;                                 // what is played has come to its end once
+    SAnimClipMoment m_Sample;                              // what the clip has at the present time
+    bool m_IsFirstFrame = true;                            // changes before the first frame are no steps for undo
+    bool m_IsOver = false;                                 // the clip has come to its end at least once
     bool m_IsRootMotionOld = false, m_IsCameraOld = false; // older than the poses
 
     std::shared_ptr<CTimeLineIo> m_TimeLineIo;
@@ -202,14 +203,14 @@ private:
     std::vector<u32> m_ActionQueue;
     CMwNodRef<CGameControlEdit> m_Gizmos;
     bool m_IsCameraHeld = false;
-    bool m_IsListChoice = false; // what is selected was chosen among the names: it stays until the next click
-    GmVec2 m_LookAside;          // of the first-person preview
+    bool m_IsListChoice = false; // the joints were selected in the list: they stay selected until the next click
+    GmVec2 m_LookAside;          // how far the user looks aside in the first-person preview
     CAnimPosing m_Posing;
     bool m_IsPosing = false;
     SPlugSkelBoneRule m_Rule; // of the joint that was clicked
     SAnimClipMoment m_DragStart;
     SPosedSkin m_Skin;
-    std::vector<GmTransQuat> m_SkinPose; // for which it was built
+    std::vector<GmTransQuat> m_SkinPose; // for which m_Skin was built
     std::shared_ptr<GmSurfCapsule> m_Capsule, m_CameraHandle;
     CMwNodLink<CControlListCard> m_JointList;
     CFastBuffer<CMwNodRef<CControlListItem>> m_JointItems;

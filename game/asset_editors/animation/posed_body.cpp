@@ -20,7 +20,7 @@ void SPosedSkin::Build(const CPlugSolid2Model& model, const CPlugSkel& skel, std
     Surf.Rebuild();
 }
 
-// The last of equal ones.
+// Returns the index of the largest weight, or the last index if several weights are the largest.
 static u32 FindLargestWeight(std::span<const float> weights)
 {
     const u32 largest = u32(std::ranges::max_element(weights) - weights.begin());
@@ -48,7 +48,7 @@ void SPosedSkin::AddVisual(CPlugVisual& visual, const CPlugSkel& modelSkel, cons
         bone.Motion.SetMult(modelSkel.InvRefGlobalJoints[resting], GmIso4().SetFromTransQuat(joints[posed]));
     }
 
-    // What the mouth moves is near the middle of the face, whichever joint it follows.
+    // Vertices of the head that are near the mouth count as parts of the jaw.
     constexpr float kMouthRadius = 0.06f;
     constexpr GmVec3 kMouthFromHead{ 0, 0, 0.1f };
     const u16 head = skel.GetJointIndex(kStdJoints[kStdHead].Name),

@@ -6,7 +6,7 @@
 // The skin of a character in its present pose, in the character's own space. A click finds the joint that moves the
 // clicked vertex most.
 struct SPosedSkin {
-    // The joints are those of a skeleton that may have them in another order than the model.
+    // `joints` belong to `skel`, which may have them in another order than the model.
     void Build(const CPlugSolid2Model& model, const CPlugSkel& skel, std::span<const GmTransQuat> joints);
     GmBoxAligned GetBox() const; // empty without vertices
 
@@ -18,7 +18,6 @@ private:
                    std::span<const GmTransQuat> joints);
 };
 
-// Whether the bones of a character that stands at that place reach into what stands still there, or come as near
-// to it as the margin.
+// Returns whether the bones of a character at `place` touch static objects, or come as near to them as `margin`.
 SBodyContact FindBodyContact(const CHmsCollZone& zone, const GmIso4& place, const CPlugSkel& skel,
                              const SPlugAnimPose& pose, float margin = 0);

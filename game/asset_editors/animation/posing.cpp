@@ -39,8 +39,8 @@ void CAnimPosing::BeginTurn(CPlugSkel& skel, const SPlugAnimPose& pose, std::vec
 
 bool CAnimPosing::IsSelected(u16 joint) const { return std::ranges::find(m_Joints, joint) != m_Joints.end(); }
 
-// A pose that touches a wall is tried again with those limbs held that do. When that does not help either, the last
-// change that went well is made once more, with all limbs held.
+// If a pose touches a wall, tries it again with the limbs held that touch. If that does not help either, makes the last
+// successful change once more, with all limbs held.
 template <class Change, class Make> void CAnimPosing::Try(Change change, Change& accepted, const Make& make)
 {
     constexpr u32 kMaxFailures = 2;
@@ -95,7 +95,7 @@ void CAnimPosing::MoveJoints(SPlugAnimPose& pose, const GmVec3& way, bool& keeps
         } else if ((info.Role == HeadChain || info.Role == LimbChain) && end != kNoJoint) {
             keepsEndRotations |= isLocked;
             const u16 middle = m_Skel->Setup->IkChains[u32(info.ChainIndex)].MidJoint;
-            if (middle == kNoJoint) continue; // a file left the chain incomplete
+            if (middle == kNoJoint) continue; // the file has an incomplete chain
             pose.BendChainTowardPoint(*m_Skel, m_Start.Globals[middle].Trans + way, u32(info.ChainIndex),
                                       keepsEndRotations);
             pose.UpdateGlobals(*m_Skel);
@@ -141,7 +141,7 @@ void CAnimPosing::HoldLimbs(SPlugAnimPose& pose, bool holdsAll, bool keepsEndRot
     }
 }
 
-// While others move, a pinned limb goes on reaching for the place where it was pinned.
+// While other joints move, a pinned limb goes on reaching for the place where it was pinned.
 void CAnimPosing::UpdateTargets(bool isMove)
 {
     for (u32 limb = 0; limb < kLimbCount; ++limb) {
@@ -185,14 +185,14 @@ void CAnimPosing::TurnGlobally(const GmQuat& turn, const GmQuat& place)
 GmQuat GetTurnOfDrag(const SPlugSkelBoneRule& rule, const GmVec3& drag, const GmVec3& view, bool isRoot, bool* isGlobal)
 {
     GmVec3 angles;
-    s8 codes[3] = {}; // by which the angles are driven
+    s8 codes[3] = {}; // the rule's code for each angle
     for (const auto& [code, way] : { std::pair(rule.CodeA, drag.x), { rule.CodeB, drag.y } }) {
         const u32 axis = u32(std::abs(code)) - 1;
         if (axis > 2) continue;
         codes[axis] = code;
         angles[axis] = code < 0 ? way : -way;
     }
-    // Whichever side the user looks from, the joint goes along with the pointer.
+    // Makes the joint go along with the pointer, whichever side the user looks from.
     const GmVec3 sizes = Abs(view);
     const u32 across = GmArgMax({ &sizes.x, 3 });
     const bool isFromFront = across == 2 || (across == 1 && sizes.z > sizes.x);

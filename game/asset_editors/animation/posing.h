@@ -14,24 +14,26 @@ struct SBodyContact {
     std::array<bool, kLimbCount> Limbs = {};
 };
 
-// Poses a character by a drag of some of its joints. Pinned joints stay where they are, walls hold the limbs that run
-// into them, and what is dragged too far stays where it could go last. Each change counts from the beginning of the
-// drag, in the space of the character.
+// Poses a character by a drag of some of its joints. Pinned joints stay where they are, and walls hold the limbs that
+// run into them. Joints that are dragged too far stay at the last place that was possible. Each change counts from the
+// beginning of the drag, in the space of the character.
 class CAnimPosing {
 public:
     using FFindContact = std::function<SBodyContact(const SPlugAnimPose&)>;
 
-    // Without a function there are no walls. A turn goes on with the setting of the move before it.
+    // Without `findContact` there are no walls. BeginMove sets HoldsLimbs anew; BeginTurn keeps it, unless there are no
+    // walls.
     void BeginMove(CPlugSkel& skel, const SPlugAnimPose& pose, std::vector<u32> joints, FFindContact findContact);
     void BeginTurn(CPlugSkel& skel, const SPlugAnimPose& pose, std::vector<u32> joints, FFindContact findContact);
     void Move(const GmVec3& way, bool keepsEndRotations);
-    // Each joint turns about its own axes, or all about those of the space that the place of the character is told in.
+    // Turn rotates each joint about its own axes. TurnGlobally rotates all joints about the axes of the space in which
+    // `place` is the character's rotation.
     void Turn(const GmQuat& turn);
     void TurnGlobally(const GmQuat& turn, const GmQuat& place);
 
     const SPlugAnimPose& GetPose() const { return m_Pose; }
     const SPlugAnimPose& GetStart() const { return m_Start; }
-    bool HoldsLimbs = true; // that touch a wall
+    bool HoldsLimbs = true; // limbs that touch a wall are held there
 
 private:
     void Begin(CPlugSkel& skel, const SPlugAnimPose& pose, std::vector<u32> joints, FFindContact findContact);
@@ -54,7 +56,8 @@ private:
     GmQuat m_AcceptedTurn;
 };
 
-// Which way a joint turns for a drag across the view, by the rule of its bone. The direction of the view is told in the
-// space of the hips. Also says whether it turns about the axes of the world, where that follows from the drag.
+// Returns how a joint turns for a drag across the view, by the `rule` of its bone. `view` is the direction of the view
+// in the space of the hips. For the root joint, the drag also decides `isGlobal`: whether the joint turns about the
+// axes of the world.
 GmQuat GetTurnOfDrag(const SPlugSkelBoneRule& rule, const GmVec3& drag, const GmVec3& view, bool isRoot,
                      bool* isGlobal);

@@ -46,7 +46,8 @@ private:
         const auto children = m_Children.find(joint);
         return children == m_Children.end() ? kNoJoint : children->second[0];
     }
-    // Along the first children, up to one whose number of children is as the function says, or to the end.
+    // Returns the joints along the first children, up to one for whose number of children `isLast` is true, or to the
+    // end.
     template <class F> std::vector<u16> GetChain(u16 joint, const F& isLast) const
     {
         std::vector<u16> chain = { joint };
@@ -65,7 +66,7 @@ private:
         return count;
     }
 
-    // The first three children.
+    // Returns the first three children, or nothing if there are fewer.
     std::optional<std::array<u16, 3>> GetBranches(u16 joint) const
     {
         const auto found = m_Children.find(joint);
@@ -74,12 +75,12 @@ private:
         std::copy_n(found->second.begin(), 3, branches.begin());
         for (u16& branch : branches)
             while (GetPlace(branch) == GetPlace(joint) && GetFirstChild(branch) != kNoJoint)
-                branch = GetFirstChild(branch); // a mere pivot
+                branch = GetFirstChild(branch); // a joint at the same place is only a pivot
         return branches;
     }
 
-    // A leg has fewer joints than all that is above the hips. Which one is the left one is seen by the toes; where
-    // there are none, x leads to the left.
+    // Finds thighs and spine. The two branches with the fewest joints are the legs. The toes tell which one is the left
+    // leg. Without toes, the x axis of the hips leads to the left.
     bool MapHips()
     {
         constexpr float kLeastSine = 0.1f;
@@ -101,7 +102,8 @@ private:
         return true;
     }
 
-    // The chest's own frame, if it lies as that of the hips, tells the sides however people bend and twist.
+    // Finds neck and shoulders. The frame of the chest tells the sides, if it lies like that of the hips, because this
+    // works however people bend and twist.
     bool MapChest(u16 chest)
     {
         auto branches = GetBranches(chest);
@@ -109,7 +111,7 @@ private:
         const GmVec3 ofHips = GetPlace(m_Map[kStdLeftThigh]) - GetPlace(m_Map[kStdRightThigh]);
         GmVec3 ofChest = ofHips;
         ofChest.MultMat3Transposed(m_Skel.RefGlobalJoints[0]).MultMat3(m_Skel.RefGlobalJoints[chest]);
-        const auto sort = [&](const GmVec3& left) { // answers how far the shoulders reach that way
+        const auto sort = [&](const GmVec3& left) { // returns how far the shoulders reach that way
             std::ranges::stable_sort(*branches, {}, [&](u16 branch) { return Dot(GetPlace(branch), left); });
             return Dot(GetPlace(branches->back()) - GetPlace(branches->front()), left);
         };
@@ -120,7 +122,8 @@ private:
         return true;
     }
 
-    // Limbs may have more joints than ours: the middle one is nearest to half of the length.
+    // Returns the index in `chain` of the joint that is nearest to half of the limb's length, because limbs may have
+    // more joints than the character's.
     size_t FindMiddle(std::span<const u16> chain, float total) const
     {
         size_t middle = 0;
@@ -187,7 +190,8 @@ static GmVec3 GetNearestAxis(const GmVec3& way)
     return unit;
 }
 
-// Along which axes of its hips the body lies: those of ours have x to the left, y up and z ahead.
+// Returns the turn from the character's hips to those of `skel`, by the axes along which the body lies. The character's
+// hips have x to the left, y up and z ahead.
 static GmQuat GetBodyTurn(const CPlugSkel& skel, const CStdJointMap& joints)
 {
     const GmIso4& hips = skel.RefGlobalJoints[0];
@@ -266,7 +270,7 @@ SPlugAnimPose CClipRetargeting::GetPose(u32 frame) const
     KeepApart(pose, kStdLeftHand, kStdRightHand, kHandDistance);
     KeepApart(pose, kStdLeftFoot, kStdRightFoot, kFootDistance);
 
-    // The whole body rises out of the ground.
+    // Lifts the whole body if its toes are below the ground.
     const float lowest = std::min(GetPlace(pose, kStdLeftFoot + 1).y, GetPlace(pose, kStdRightFoot + 1).y);
     hips.Trans.y += std::max(0.f, -lowest);
     pose.UpdateGlobals(*m_Skel);

@@ -3,15 +3,16 @@
 #include "game/asset_editors/animation/posing.h"
 #include "plug/anim/anim_clip.h"
 
-// Which joint of a foreign skeleton stands for each standard one: kNoJoint for what it lacks, and for fingers and jaw,
-// which are not looked for. It is found by the build of a human being, whatever the joints are called.
+// The joint of a foreign skeleton for each standard joint: kNoJoint for what the skeleton lacks, and for fingers and
+// jaw, which are not searched. MapStdJoints finds the joints by the build of a human being, whatever their names are,
+// and returns nothing for another build.
 using CStdJointMap = std::array<u16, kStdJointCount>;
 std::optional<CStdJointMap> MapStdJoints(const CPlugSkel& skel);
 
-// Brings the motion of another body to a character of another size. What matters are the places of hands and feet.
+// Transfers the motion of another body to a character of another size. What matters are the places of hands and feet.
 class CClipRetargeting {
 public:
-    // False where one of the two is not built like a human being.
+    // Returns false if one of the two skeletons is not built like a human being.
     bool Init(CPlugSkel& skel, const SPlugAnimBakedClip& source, const CPlugSkel& sourceSkel);
 
     u32 GetFrameCount() const { return m_Source->Timing.KeyCount; }
@@ -31,8 +32,8 @@ private:
     const SPlugAnimBakedClip* m_Source = nullptr;
     const CPlugSkel* m_SourceSkel = nullptr;
     CStdJointMap m_Map = {};
-    GmQuat m_BodyTurn; // from our hips to those of the source
+    GmQuat m_BodyTurn; // from the character's hips to those of the source
     float m_Scale = 1;
-    GmVec3 m_SourceOffset; // from where its clip starts to above the origin
+    GmVec3 m_SourceOffset; // moves the start of the source's clip above the origin
     float m_RootLift = 0;
 };

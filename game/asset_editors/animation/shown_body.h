@@ -6,16 +6,17 @@
 class CGameCtnApp;
 class CSystemFid;
 
-// What shows the animations.
+// The character that shows the animations.
 struct SAnimCharacter {
     CMwNodRef<CPlugSolid2Model> Model;
     CMwNodRef<CPlugCharPhyModel> Physics;
     CMwNodRef<CPlugAnimFile> Animations; // that it has in the game
 };
-// The one that players are, or else the first that there is; empty in a game without any. It may wear a skin.
+// Loads the character that players use, or else the first one in the catalogue, with `skin` if it is not null. Returns
+// an empty one if the game has no characters.
 SAnimCharacter LoadAnimCharacter(const CGameCtnApp& app, CSystemFid* skin);
 
-// A body stands in a scene for as long as it is held.
+// A body that stands in a scene as long as this object lives.
 class CShownBody {
 public:
     CShownBody(CGameScene* scene, const CMwNodRef<CPlugSolid2Model>& model, const GmIso4& location);

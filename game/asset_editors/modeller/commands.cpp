@@ -24,7 +24,7 @@ struct SCommandRule {
                (Need != kIdleTexCoords || !model.GameEditorTexCoords || !model.GameEditorTexCoords->IsBusy());
     }
 
-    u32 Operations = ~0u, Modes = ~0u; // a bit for each
+    u32 Operations = ~0u, Modes = ~0u; // a bit for each operation and mode
     ENeed Need = kNothing;
 };
 constexpr u32 kLineModes = 1 << Model::kEdges | 1 << Model::kVerticesAndEdges;
@@ -43,7 +43,7 @@ enum EKeyCondition : u32 {
     kNoShift = 8,
     kWithO = 16,
     kWithoutO = 32,
-    kAnyCtrl = 64, // the command itself asks for it
+    kAnyCtrl = 64, // the command itself looks whether Ctrl is held
     kPlain = kNoCtrl | kNoShift
 };
 enum class ETextEdit : u32 { Copy = 0x950000, Paste = 0x960000, Undo = 0x970000, Redo = 0x980000 };
@@ -60,7 +60,7 @@ struct SCommandKey {
     u32 Input = kNone, Value = 0, Conditions = 0;
 };
 
-enum EChanges : u32 { kNoMesh, kMesh, kMeshUvs }; // and which undo knows of it
+enum EChanges : u32 { kNoMesh, kMesh, kMeshUvs }; // what a command changes, and so which undo knows of it
 
 struct SCommand {
     const char* Name;
@@ -225,7 +225,7 @@ bool CGameEditorModel::IsCommandAllowed(u32 index) const
     return index < kCommandCount && SModellerCommands::kTable[index].Rule.Allows(*this);
 }
 
-// Whatever is queued meanwhile is dropped.
+// Runs the queued commands. Commands that are queued meanwhile are dropped.
 void CGameEditorModel::RunCommands()
 {
     for (const u32 index : std::vector(m_Queue)) {
@@ -267,7 +267,8 @@ bool CGameEditorModel::OnInputEvent(const SInputValue& event)
     const u32 held = (IsInputHeld(Input("_LControl")) ? kCtrl : kNoCtrl) |
                      (IsInputHeld(Input("_LShift")) ? kShift : kNoShift) |
                      (IsInputHeld(Input("_O")) ? kWithO : kWithoutO) | kAnyCtrl;
-    if (!QueueCommandsOf(event, held) && event.Input == Input("_MouseDoubleClick")) // which may mean nothing else
+    // A double click that queues no command counts as a click.
+    if (!QueueCommandsOf(event, held) && event.Input == Input("_MouseDoubleClick"))
         QueueCommandsOf(AsClick(event), held);
     return false;
 }
@@ -286,7 +287,8 @@ bool CGameEditorModel::QueueCommandsOf(const SInputValue& event, u32 held)
         const bool isPressed =
             key.Value ? event.Value == key.Value
                       : key.Input != SCommandKey::kNone && event.Input == &g_Inputs[key.Input] && event.Value != 0;
-        const bool isOther = IsLetter(event) && (held & kCtrl) && !(key.Conditions & (kCtrl | kAnyCtrl)); // of undo
+        // With Ctrl, a letter is another key, such as that of undo.
+        const bool isOther = IsLetter(event) && (held & kCtrl) && !(key.Conditions & (kCtrl | kAnyCtrl));
         if (isPressed && !isOther && (key.Conditions & ~held) == 0 && IsCommandAllowed(index)) QueueCommand(index);
     }
     return m_Queue.size() != before;

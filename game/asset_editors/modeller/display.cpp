@@ -34,7 +34,7 @@ CMwNodRef<CPlugShaderApply> NewHelperShader(u32 bias)
     return shader;
 }
 
-// A grey that is brighter where the first light falls.
+// Returns a grey material that is brighter where the first light falls.
 CMwNodRef<CPlugMaterial> NewMeshMaterial()
 {
     using Builder = SGpuProgramTextBuilder;
@@ -94,7 +94,7 @@ struct CModellerDisplay::SFrame {
         CameraDirection.MultMat3Transposed(model.GetLocation());
     }
 
-    // How much larger the helpers of a mode are since it was chosen.
+    // Returns how much larger the helpers of a mode are for a moment after it was chosen.
     float GetGrowth(Model::EComponentMode mode) const
     {
         const float seconds =
@@ -174,7 +174,7 @@ template <class T> T* CModellerDisplay::AddVisual(CPlugShader* shader)
 
 CPlugVisualIndexedLines& CModellerDisplay::GetLines()
 {
-    constexpr size_t kMostIndices = 10000; // beyond which they take no line
+    constexpr size_t kMostIndices = 10000; // beyond this, a visual takes no more lines
     const auto isFull = [](const CPlugVisualIndexedLines* lines) {
         return lines->GetIndexArray().size() > kMostIndices;
     };

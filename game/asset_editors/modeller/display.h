@@ -20,13 +20,13 @@ public:
 
     void Update(CGameEditorModel& model);
     void OnMeshChanged() { m_IsMeshShown = false; }
-    void ShowEdited(CPlugTree& generated); // as it would be saved
+    void ShowEdited(CPlugTree& generated); // shows the mesh as it would be saved
     CSceneMobil& GetMobil() const;
 
 private:
     struct SFrame; // what the helpers of one frame share
     template <class T> T* AddVisual(CPlugShader* shader);
-    CPlugVisualIndexedLines& GetLines(); // with room for more
+    CPlugVisualIndexedLines& GetLines(); // returns a visual that has room for more lines
     void DrawVertices(const SFrame& frame);
     void DrawEdges(const SFrame& frame);
     void DrawFaces(const SFrame& frame);

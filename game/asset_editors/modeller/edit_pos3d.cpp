@@ -63,7 +63,7 @@ namespace {
 
 struct SCursorLevel {
     float Step;
-    u32 GridCount; // of cells on each side
+    u32 GridCount; // cells on each side of the cursor
 };
 constexpr SCursorLevel kCursorLevels[] = { { 32, 1 }, { 16, 2 },   { 8, 2 },     { 4, 3 },      { 2, 4 },
                                            { 1, 4 },  { 0.5f, 6 }, { 0.1f, 10 }, { 0.05f, 10 }, { 0.01f, 10 } };
@@ -178,7 +178,8 @@ void CGameEditPos3D::FollowCamera()
         SetPosition(GmVec3(target).InverseTransform(m_Host.Placement), true);
 }
 
-// While the user drags the camera, the cursor is where that looks; not while it is still on its way to the cursor.
+// Returns the point that the camera looks at while the user drags the camera. Returns `Pos3D` otherwise, also while the
+// camera still glides to the cursor.
 GmVec3 CGameEditPos3D::GetPosition() const
 {
     if (!m_Host.Camera || !m_Host.Camera->IsDragging() || m_Host.Camera->IsAutoPanning()) return Pos3D;
@@ -237,7 +238,8 @@ bool CGameEditPos3D::ChangeStep(const SInputValue& event)
     return true;
 }
 
-// With the grid on the ground, left is left and forward is away from the camera, however the object is turned.
+// Returns the direction of a key in the space of the edited object. While the grid lies on the ground, left, right,
+// forward and back follow the view of the camera, however the object is turned.
 GmVec3 CGameEditPos3D::GetWay(u32 direction) const
 {
     const float sign = direction % 2 ? -1 : 1;
@@ -262,13 +264,14 @@ std::optional<GmVec3> CGameEditPos3D::FindStep(const GmVec3& way) const
 {
     const GmVec3 position = Pos3D + Scaled(way, CursorStepSize);
     const auto getWayBack = [this](const GmVec3& from) { return Max({}, Min(from, m_Host.Size)) - from; };
-    const GmVec3 wayBack = getWayBack(position); // into the bounds; what stands out of them may come nearer
+    // The way back into the bounds. A cursor that is outside of them may move if it does not get farther away.
+    const GmVec3 wayBack = getWayBack(position);
     if (PointsAreNearlyEqual(wayBack, {}) || SquaredLength(wayBack) <= SquaredLength(getWayBack(Pos3D)))
         return position;
     return {};
 }
 
-// To the next place on the edge where it crosses the grid.
+// Returns the next place on the edge where the edge crosses the grid, or nothing if the edge does not reach so far.
 std::optional<GmVec3> CGameEditPos3D::FindStepOnEdge(const GmVec3& way) const
 {
     const auto& [from, to] = *m_Edge;
@@ -403,7 +406,8 @@ void CGameEditPos3D::BuildAxes(float lift)
 
 void CGameEditPos3D::BuildGridPlane(float lift)
 {
-    constexpr std::array<std::array<u32, 2>, 3> kSides = { { { 2, 1 }, { 0, 2 }, { 0, 1 } } }; // of the plane
+    // The two axes along which the plane extends, for each `ActiveAxis`.
+    constexpr std::array<std::array<u32, 2>, 3> kSides = { { { 2, 1 }, { 0, 2 }, { 0, 1 } } };
     const auto [u, v] = kSides[ActiveAxis % 3];
     const GmVec2 step{ CursorStepSize[u], CursorStepSize[v] };
     const GmVec2 full = step * (2 * float(kCursorLevels[m_Level].GridCount));

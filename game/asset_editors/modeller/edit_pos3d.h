@@ -10,7 +10,8 @@ struct SInputDesc;
 struct SInputValue;
 
 // The cursor of the modeller: a point in the space of the edited object, drawn as three axes on a grid. Keys move it by
-// steps of a size that the user chooses, and the camera takes it along. Bound to an edge, it stays there.
+// steps of a size that the user chooses, and the camera takes it along. While it is bound to an edge, it stays on this
+// edge.
 class CGameEditPos3D : public CMwNod {
     MW_CLASS(CGameEditPos3D, CMwNod)
 
@@ -18,7 +19,7 @@ class CGameEditPos3D : public CMwNod {
         CMwNodLink<CScene> Scene;
         CMwNodLink<CGameControlCameraEditorOrbital> Camera;
         GmIso4 Placement;          // of the edited object
-        GmVec3 Size{ 32, 32, 32 }; // how far keys lead from 0
+        GmVec3 Size{ 32, 32, 32 }; // how far keys can move the cursor from 0
         float MinStep = 0.01f, MaxStep = 32;
     };
     ~CGameEditPos3D() override;
@@ -26,12 +27,12 @@ class CGameEditPos3D : public CMwNod {
 
     void SetGridOrigin(const GmVec3& point); // the grid goes through it from now on
     GmVec3 Snap(const GmVec3& point, bool useOrigin = true) const;
-    void SetPosition(const GmVec3& point, bool moveCameraTarget); // not while the user drags the camera
+    void SetPosition(const GmVec3& point, bool moveCameraTarget); // does nothing while the user drags the camera
     void PlaceOnPoint(const GmVec3& point);
-    void GlideTo(const GmVec3& point);     // the cursor is there at once, the camera comes after it
-    void AimCamera(bool atItsHeightAlone); // at the cursor
-    void FollowCamera();                   // when the user has moved it
-    GmVec3 GetPosition() const;            // while the camera is dragged, what it looks at
+    void GlideTo(const GmVec3& point);     // moves the cursor at once; the camera comes after it
+    void AimCamera(bool atItsHeightAlone); // makes the camera look at the cursor
+    void FollowCamera();                   // moves the cursor if the user has moved the camera
+    GmVec3 GetPosition() const;            // while the camera is dragged, the point that it looks at
     void BindToEdge(const GmVec3& from, const GmVec3& to);
     void LeaveEdge() { m_Edge.reset(); }
 
@@ -48,7 +49,7 @@ class CGameEditPos3D : public CMwNod {
     GmVec3 Pos3D;
     bool CursorAutoSnap = true;
     GmVec3 CursorStepSize{ 1, 1, 1 };
-    u32 ActiveAxis = 1; // across it lies the grid
+    u32 ActiveAxis = 1; // the grid lies across this axis
     enum class EGridDisplay : u32 { Classic, Plane, SmallPlane } GridDisplayType = EGridDisplay::SmallPlane;
     GmVec4 CursorColorBase{ 0.75f, 0.75f, 0.75f, 1 }, CursorColorMove{ 1, 0.5f, 0, 1 }, CursorColorRotate{ 1, 0, 1, 1 };
     GmVec4 CursorColorDraw{ 1, 1, 1, 1 }, CursorColorSplit{ 1, 0, 0, 1 }, CursorColorMerge{ 0, 0, 1, 1 };
@@ -72,7 +73,7 @@ private:
     SHost m_Host;
     GmVec3 m_SnapOffset;
     GmVec3 m_CameraTarget; // as it was last seen
-    u32 m_Level = 5;       // of the steps
+    u32 m_Level = 5;       // index into kCursorLevels: the size of the cursor's steps
     std::optional<std::array<GmVec3, 2>> m_Edge;
     u32 m_HeldKeys = 0, m_PressTime = 0;
 
@@ -82,13 +83,13 @@ private:
     GmVec4 ColorAxisX = CursorColorBase, ColorAxisY = CursorColorBase, ColorAxisZ = CursorColorBase;
     GmVec4 ColorGradationX = CursorColorBase, ColorGradationY = CursorColorBase, ColorGradationZ = CursorColorBase;
     bool ShowAxisGradations = true, m_IsCursorVisible = true;
-    float GradationLength = 0.01f; // half of it, in steps
+    float GradationLength = 0.01f; // the length of the marks on an axis, as a share of the length of the axis
     bool m_IsSeenFromBelow = true; // from the negative side of the active axis
     float m_CameraDistance = 0;
 
     CMwNodRef<CPlugVisualLines> VisualCursorAxes;
     CMwNodRef<CPlugTree> VisualCursorGrid, VisualCursor, VisualGround;
-    CPlugTreeVisualPlane *m_GridPlane = nullptr, *m_GroundPlane = nullptr; // in these trees
+    CPlugTreeVisualPlane *m_GridPlane = nullptr, *m_GroundPlane = nullptr; // VisualCursorGrid; child of VisualGround
     CMwNodRef<CSceneToy> ToyCursor, ToyPlane;
 };
 template <>

@@ -42,7 +42,8 @@ MW_CLASS_TABLE(CGameCtnEditorBlockSolid) = {
 };
 // clang-format on
 
-// The cells of the block, in its own space: whichever way it is turned, its place turns them along.
+// Returns the size of the block in its own space. The block's direction does not matter here, because its location
+// turns the size along.
 static GmVec3 GetInnerSize(const CGameCtnBlock& block)
 {
     const CGameCtnBlockInfoVariant* const variant = block.GetVariant();
@@ -131,7 +132,7 @@ void CGameCtnEditorBlockSolid::DrawHelpers(const SEditorHelperDrawContext& conte
     if (EditorModel->TakeExitRequest()) ButtonBackOnClick();
 }
 
-// What is shown.
+// Modes.
 
 void CGameCtnEditorBlockSolid::ButtonVertexAndEdgeMode_OnClick()
 {
@@ -156,9 +157,9 @@ void CGameCtnEditorBlockSolid::ButtonPreviewMode_OnClick()
     EditorBlockSolidInterface->SelectMode(false);
 }
 
-// Saving, and the end.
+// Saving and leaving.
 
-// "House 3.Solid.Kvz", after those that were made of houses before.
+// Returns the first free file for the block: "House 3.Solid.Kvz" if the files 1 and 2 exist.
 CMwNodRef<CSystemFid> CGameCtnEditorBlockSolid::FindNewFile() const
 {
     const CFastStringInt id = FromUtf8(Parameters->Block->Identifier.Id.GetText(true));
@@ -180,7 +181,7 @@ bool CGameCtnEditorBlockSolid::SaveSolid()
         App->BasicDialogs->DoMessage(Translated(u"Could not save file."), u"OK");
         return false;
     }
-    m_File->UnlinkNod(); // the map goes on with the solid
+    m_File->UnlinkNod(); // the map keeps using this solid, whatever happens to the file
     App->BasicDialogs->DoMessage(
         FormatArgs(
             Translated(u"The solid was saved as \"$<%1$>\".\nThe map itself does not keep it: it shows the block "
@@ -192,7 +193,7 @@ bool CGameCtnEditorBlockSolid::SaveSolid()
     return true;
 }
 
-// Where nobody can be asked, nothing is lost.
+// Asks the user whether to save. Saves without asking if the question cannot be shown, so that nothing is lost.
 void CGameCtnEditorBlockSolid::ButtonBackOnClick()
 {
     if (!EditorModel) return;

@@ -3,8 +3,8 @@
 #include "game/editors/block_solid_parameters.h"
 #include "game/editors/editor.h"
 
-// Edits what a block of a map looks like, with the modeller, where the block stands. It works on a copy: the editor of
-// the map takes over what was saved.
+// Edits the solid of a block with the modeller, at the place of the block on the map. The user edits a copy: the map
+// editor takes it over if it was saved.
 class CGameCtnEditorBlockSolid : public CGameCtnEditor {
     MW_CLASS(CGameCtnEditorBlockSolid, CGameCtnEditor)
 
@@ -15,7 +15,7 @@ class CGameCtnEditorBlockSolid : public CGameCtnEditor {
     void UninitEditor() override;
     void Suspend() override;
     void Resume() override;
-    CMwRoutineOf<EEditorStatus> RunEditor() override; // without a solid it ends at once
+    CMwRoutineOf<EEditorStatus> RunEditor() override; // ends at once if there is nothing to edit
     bool OnInputEvent(const SInputValue& event) override;
     void ReleaseInputs() override;
     void DrawHelpers(const SEditorHelperDrawContext& context) override;
@@ -39,6 +39,6 @@ private:
 
     CMwNodRef<CGameCtnEditorBlockSolidInterface> EditorBlockSolidInterface;
     CMwNodRef<CPlugSolid> BlockSolid;
-    CMwNodRef<CSystemFid> m_File; // that it was saved in; nobody else has it
+    CMwNodRef<CSystemFid> m_File; // the file that the solid is saved in; null before the first time
     bool m_IsIsolated = false;    // all but the mesh is hidden
 };

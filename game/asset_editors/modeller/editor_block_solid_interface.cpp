@@ -21,8 +21,8 @@ MW_CLASS_TABLE(CGameCtnEditorBlockSolidInterface) = {
 // clang-format on
 
 constexpr struct {
-    const char *Frame, *Control, *Member; // without a frame it may be anywhere
-    bool IsOfMesh = false;                // else of the editor
+    const char *Frame, *Control, *Member; // without a `Frame`, the control may be anywhere on the screen
+    bool IsOfMesh = false;                // whether `Member` belongs to the `EditorModel`, not to the editor
 } kBoundControls[] = {
     { "FrameSystem", "ButtonQuit", "ButtonBackOnClick" },
     { "FrameSystem", "ButtonSave", "ButtonSaveOnClick" },
@@ -73,7 +73,8 @@ void CGameCtnEditorBlockSolidInterface::SelectMode(bool isOfFaces) const
 {
     SetControlSelected(FindControlByName(InterfaceRoot.Get(), "ButtonVertexAndEdgeMode"), !isOfFaces);
     SetControlSelected(FindControlByName(InterfaceRoot.Get(), "ButtonFaceMode"), isOfFaces);
-    SetControlSelected(FindControlByName(InterfaceRoot.Get(), "ButtonPreviewMode"), false); // whatever is shown
+    // The preview button does not look selected, even in the preview.
+    SetControlSelected(FindControlByName(InterfaceRoot.Get(), "ButtonPreviewMode"), false);
 }
 
 bool CGameCtnEditorBlockSolidInterface::OnInputEvent(const SInputValue& event) const

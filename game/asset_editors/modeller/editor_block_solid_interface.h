@@ -9,9 +9,9 @@ class CGameCtnEditorBlockSolidInterface : public CMwNod {
     MW_CLASS(CGameCtnEditorBlockSolidInterface, CMwNod)
 
     ~CGameCtnEditorBlockSolidInterface() override;
-    void Load(CGameCtnEditorBlockSolid& editor, CScene2d* screen); // hidden until the editor runs
+    void Load(CGameCtnEditorBlockSolid& editor, CScene2d* screen); // hides the screen until `SetVisible` shows it
     void SetVisible(bool isVisible) const;
-    void SelectMode(bool isOfFaces) const; // its button
+    void SelectMode(bool isOfFaces) const; // shows the button of the mode as selected
     bool OnInputEvent(const SInputValue& event) const;
 
 private:

@@ -127,7 +127,7 @@ void CGameEditorModel::UpdateEditedCrystal()
     if (m_Display) m_Display->ShowEdited(*Crystal->BuildTree(true));
 }
 
-// Its buttons may be let go while it does not listen.
+// Tells the camera that the mouse buttons are released, because it may miss that while it gets no input.
 void CGameEditorModel::ReleaseCamera()
 {
     for (const SInputName button : { SInputName("_MouseButLeft"), SInputName("_MouseButRight") })
@@ -189,12 +189,12 @@ bool CGameEditorModel::EndEdit(CMeshUndo& undo, std::unique_ptr<CCrystalState> b
 void CGameEditorModel::Restore(std::unique_ptr<CCrystal> mesh)
 {
     if (!mesh) return;
-    // None of these may lead into the mesh that goes.
+    // These must not point into the old mesh, which is deleted here.
     ToolVertex = nullptr;
     m_ToolEdge = nullptr;
     m_Loops = {};
     if (GameEditorTexCoords) GameEditorTexCoords->SetUvs({}, {});
-    // Settings are no edits, and stay.
+    // Undo leaves these settings as they are, because they are no edits.
     mesh->BaseVisualLevel = GetMesh().BaseVisualLevel;
     mesh->VisualLevels = GetMesh().VisualLevels;
     mesh->SmoothFactors = GetMesh().SmoothFactors;

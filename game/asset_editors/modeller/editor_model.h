@@ -13,15 +13,15 @@ struct SCameraOrbitalKey;
 struct SInputDesc;
 struct SInputValue;
 
-// Edits one mesh in the view of a host. Whatever its user does is one of 115 commands; buttons and keys queue them, and
-// the next frame runs them. A tool is an operation that goes on from frame to frame until a command ends it.
+// Edits one mesh in the scene of its `SHost`. Buttons and keys queue commands, which the next frame runs. A tool is an
+// operation that goes on from frame to frame until a command ends it.
 class CGameEditorModel : public CMwNod {
     MW_CLASS(CGameEditorModel, CMwNod)
 
     enum EComponentMode : u32 { kVertices, kEdges, kVerticesAndEdges, kFaces };
     enum class EOperation : u32 {
         None,
-        CreateEdge, // a chain of them, with the cursor
+        CreateEdge, // a chain of edges, with the cursor
         DrawEdge,   // from one vertex to another
         Move,
         SplitEdge,  // where the pointer is
@@ -51,12 +51,12 @@ class CGameEditorModel : public CMwNod {
     void InitFromSolid(CPlugSolid& solid, const SPlace& place, const SCameraOrbitalKey* view = nullptr);
     void Update(); // once a frame
     bool OnInputEvent(const SInputValue& event);
-    void ReleaseInputs(); // somebody else gets them now
+    void ReleaseInputs(); // lets go of held keys and buttons, because other code gets the inputs now
     void SaveToSolid();
     void Stop(); // leaves the scene
     bool TakeExitRequest() { return std::exchange(m_IsExitRequested, false); }
 
-    // By its place in the table, as members from 0x030E4066 on have it.
+    // A command is known by its index in the table in commands.cpp. The members from 0x030E4066 on have the same order.
     static constexpr u32 kCommandCount = 115;
     void QueueCommand(u32 index) { m_Queue.push_back(index); }
     bool IsCommandAllowed(u32 index) const;
@@ -65,15 +65,16 @@ class CGameEditorModel : public CMwNod {
     CCrystal& GetMesh() const;
     const GmIso4& GetLocation() const { return m_Place.Location; }
     const GmVec3& GetPivot() const { return PivotMode == EPivot::UserDefine ? m_UserPivot : m_ObjectPivot; }
-    std::vector<CCrystalVertex*> GetSelectedVertices() const; // as the component mode sees the selection
+    // Returns the vertices of what is selected. `ComponentMode` says whether selected vertices, edges or faces count.
+    std::vector<CCrystalVertex*> GetSelectedVertices() const;
     bool IsPickable(const CCrystalVertex& vertex) const;
     bool IsPickable(const CCrystalEdge& edge) const;
     CCrystalVertex* PickVertex() const;
-    CCrystalEdge* PickEdge(GmVec3* point = nullptr) const; // of the edge, in the mesh's space
+    CCrystalEdge* PickEdge(GmVec3* point = nullptr) const; // `point`: on the edge, in the space of the mesh
     SCrystalFace* PickFace() const;
-    CSceneMobil* GetMobilHelper() const; // all that it shows of the mesh
+    CSceneMobil* GetMobilHelper() const; // shows the mesh and its helpers; null while nothing is edited
 
-    // Of the mesh's elements.
+    // Groups of elements of the mesh.
     static const SCrystalGroup kSelection, kClipBoard;
     static SCrystalGroup GetShortGroup(u32 number);
 
@@ -84,7 +85,7 @@ class CGameEditorModel : public CMwNod {
     EPivot PivotMode = {};
     bool IsUndoEnabled = true;
     bool IsShowPivot = false, ShowVertexNormals = false, HelpersShown = true;
-    bool IsShowFace = true, IsShowEdge = true, IsShowVertex = true; // as the mode has it
+    bool IsShowFace = true, IsShowEdge = true, IsShowVertex = true; // follow from `ComponentMode` and `HelpersShown`
     bool DisplayEditionCrystal = true, DisplayEditedCrystal = false;
     u32 LodLevel = 3;
     GmVec3 AlignTarget;
@@ -94,7 +95,7 @@ class CGameEditorModel : public CMwNod {
     CMwNodRef<CGameControlCameraEditorOrbital> ControlCameraOrbital;
     CMwNodRef<CGameEditPos3D> EditPos3D;
     CMwNodRef<CGameEditorTexCoords> GameEditorTexCoords; // while texture coordinates are edited
-    CCrystalVertex* ToolVertex = nullptr;                // from which the tool draws or merges
+    CCrystalVertex* ToolVertex = nullptr;                // the vertex from which the tool draws or merges
     CMwNodRef<CPlugCrystal> Crystal;
     CFastStringInt CurrentErrorMessage; // what is wrong with the element that was clicked last
 
@@ -108,7 +109,8 @@ private:
     void Restore(std::unique_ptr<CCrystal> mesh);
     void Undo(CMeshUndo& undo);
     void Redo(CMeshUndo& undo);
-    // An edit is one state to go back to, if it changed anything. All that happens during a tool is one.
+    // Runs `change` as one step that the user can undo, unless it changes nothing. While `m_ToolStart` is set, changes
+    // for `m_Undo` belong to the one step of the tool.
     template <class F> void Edit(CMeshUndo& undo, F change)
     {
         if (!m_Display || !Camera) return;
@@ -117,7 +119,7 @@ private:
         change();
         EndEdit(undo, std::move(before));
     }
-    bool EndEdit(CMeshUndo& undo, std::unique_ptr<CCrystalState> before); // false: nothing has changed
+    bool EndEdit(CMeshUndo& undo, std::unique_ptr<CCrystalState> before); // returns false if nothing has changed
     void BeginTool(EOperation operation);
     void FinishTool();
     void CancelTool();
@@ -150,19 +152,19 @@ private:
     void SplitEdge();
     void SplitEdge2();
     void EndSplitEdge2();
-    bool GoToSelection(); // false: there is none
+    bool GoToSelection(); // moves the cursor there; returns false if nothing is selected
     void StartMove();
     void UpdateMove();
     void StartTransform(EOperation operation);
     void RotateStep(u32 axis, s32 way, bool isRightAngle);
     enum class EScaleStep { Increase, Decrease, Double, Halve };
-    void ScaleStep(u32 axis, EScaleStep step); // axis 3: all
+    void ScaleStep(u32 axis, EScaleStep step); // axis 3 stands for all three
     bool IsOutsideLimit(CCrystalVertices vertices) const;
     void SnapNearGrid(CCrystalVertices vertices) const;
     void Translate(CCrystalVertices vertices, const GmVec3& offset);
 
     // shaping.cpp
-    void AddFaces(CCrystalFaces faces); // new ones get a material and are selected
+    void AddFaces(CCrystalFaces faces); // selects the new faces, and gives a material to those without one
     void CreateFaceFromEdges(u32 minCount, u32 maxCount);
     void Delete();
     void Extrude();
@@ -227,10 +229,10 @@ private:
     bool FillPolygon = true;
     bool m_LimitSelection = false;
     GmBoxAligned m_LimitBox;
-    GmVec3 Translation; // by which an object was last aligned
+    GmVec3 Translation; // the offset by which an object was last aligned
     u32 VisualLevelIndex = 0;
     CMwNodLink<CScene> Scene;
-    CMwNodRef<CHmsPicker> Picker; // has the pointer
+    CMwNodRef<CHmsPicker> Picker; // holds the place of the pointer
     bool AllPickable = true;
     float PickMinScreenDist = 0.02f;
 
@@ -244,16 +246,16 @@ private:
     bool m_IsExitRequested = false;
 
     CMeshUndo m_Undo, m_UvUndo;
-    std::unique_ptr<CCrystalState> m_ToolStart, m_UvDragStart; // the mesh as it was
+    std::unique_ptr<CCrystalState> m_ToolStart, m_UvDragStart; // the mesh before the tool, and before the drag
     GmVec3 m_ObjectPivot, m_UserPivot, m_ToolCentre;
-    GmVec3 m_MoveReference;           // where the cursor was
+    GmVec3 m_MoveReference;           // where the cursor was at the last step of a move
     std::array<s32, 3> m_Angles = {}; // of the rotation so far, in degrees
     GmVec3 m_Factors;
     bool m_IsToolVertexNew = false;
-    float m_VertexReach = 0; // how near to the cursor a vertex counts as there
+    float m_VertexReach = 0; // up to this distance, a vertex counts as at the cursor
     CCrystalEdge* m_ToolEdge = nullptr;
     struct SLoops {
-        CCrystalEdge* Edge = nullptr; // through which they lead
+        CCrystalEdge* Edge = nullptr; // the edge that all loops contain
         std::vector<std::vector<CCrystalEdge*>> Loops = {};
         size_t Shown = 0;
     } m_Loops;

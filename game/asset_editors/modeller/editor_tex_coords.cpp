@@ -44,7 +44,7 @@ constexpr u32 kUvPanelPriority = 5;
 constexpr float kUvPointSize = 5;
 constexpr std::array<GmVec2, 4> kPanelCorners = {
     { { 1, -1 }, { -1, -1 }, { 1, 1 }, { -1, 1 } }
-}; // as quads have them
+}; // in the order of a quad's vertices
 
 static CMwNodRef<CPlugShaderApply> NewPanelShader(const GmVec4& colour)
 {
@@ -124,7 +124,7 @@ void CGameEditorTexCoords::SetBitmap(CPlugBitmap* bitmap)
 void CGameEditorTexCoords::SetUvs(std::vector<GmVec2*> points, std::span<const CTriangle> triangles)
 {
     if (!Overlay) return;
-    m_Gizmos->SetEnabled(false); // a drag of the former ones ends
+    m_Gizmos->SetEnabled(false); // ends a drag of the former points
     m_Points = std::move(points);
     m_Lines->SetVertexCount(u32(m_Points.size()));
     m_Lines->GetIndices().clear();
@@ -137,7 +137,7 @@ void CGameEditorTexCoords::SetUvs(std::vector<GmVec2*> points, std::span<const C
     UpdateSelectables();
 }
 
-// Places.
+// The shown part of the texture.
 
 bool CGameEditorTexCoords::SRect::IsUsable() const
 {
@@ -249,7 +249,7 @@ bool CGameEditorTexCoords::OnInputEvent(const SInputValue& input)
             return true;
         }
         if (event.Input == Input("_MouseButLeft") && event.Value && IsInputHeld(Input("_LMenu")))
-            return true; // Update pans
+            return true; // `UpdatePan` moves the view
     }
     return m_Gizmos->OnInput(event) || (IsOfPointer(event.Input) && IsPointerOverPanel());
 }
@@ -296,7 +296,7 @@ void CGameEditorTexCoords::OnMove(EGameControlDrag phase, const GmVec3& change)
     OnDrag(phase);
 }
 
-// Onto the middle of the first texel of a cell.
+// Returns the middle of the first texel in the grid cell of `uv`, or `uv` itself if there is no grid.
 GmVec2 CGameEditorTexCoords::Snap(GmVec2 uv) const
 {
     if (!SnapToGrid || !m_Bitmap || !m_Bitmap->Image || GridPixelStep == 0) return uv;

@@ -9,7 +9,7 @@ class CSceneHelperDrawer;
 struct SInputDesc;
 
 // Shows the texture coordinates of some faces over their texture, in a panel beside the edited object, and lets the
-// user drag them. They belong to whoever opened it, who is told of each change.
+// user drag them. The coordinates belong to the code that opened the panel. `OnDrag` tells it of each change.
 class CGameEditorTexCoords : public CMwNod {
     MW_CLASS(CGameEditorTexCoords, CMwNod)
 
@@ -20,9 +20,9 @@ class CGameEditorTexCoords : public CMwNod {
     void Init(CInputPort* port, CPlugBitmap* pointBitmap);
 
     void SetBitmap(CPlugBitmap* bitmap);
-    void SetUvs(std::vector<GmVec2*> points, std::span<const CTriangle> triangles); // with nothing selected
+    void SetUvs(std::vector<GmVec2*> points, std::span<const CTriangle> triangles); // clears the selection
 
-    bool OnInputEvent(const SInputValue& event); // true: it was meant for the panel
+    bool OnInputEvent(const SInputValue& event); // returns true if the event was meant for the panel
     void Update();                               // once a frame
     bool IsBusy() const { return m_Pan || (m_Gizmos && m_Gizmos->IsBusy()); }
     bool IsPointerOverPanel() const;
@@ -31,7 +31,7 @@ class CGameEditorTexCoords : public CMwNod {
     void ResetView();
     void CenterViewOnSelection();
 
-    CMwNodCall<EGameControlDrag> OnDrag; // before it begins, and after each step
+    CMwNodCall<EGameControlDrag> OnDrag; // called before a drag begins, after each step of it, and after its end
     GmColor ColorSelected{ 1, 1, 0 }, ColorSelectable{ 0, 1, 0 };
     bool SnapToGrid = true;
     u32 GridPixelStep = 1; // in texels
@@ -39,7 +39,7 @@ class CGameEditorTexCoords : public CMwNod {
 private:
     struct SRect {
         GmVec2 GetSize() const { return Max - Min; }
-        bool IsUsable() const; // neither empty nor so large that reals fail
+        bool IsUsable() const; // neither empty nor too large for floats
         GmVec2 Min, Max;
     };
     static GmVec2 Map(GmVec2 point, const SRect& from, const SRect& to);
@@ -61,21 +61,22 @@ private:
 
     CMwNodRef<CScene2d> Overlay;
     float Alpha = 0.5f, DrawTcRectMargin = 0.05f, DrawTcRectMinSize = 0.02f;
-    SRect m_TcRect{ { -0.05f, -0.05f }, { 1.05f, 1.05f } }, m_VisualRect{ { -1, -1 }, { 1, 1 } }; // what is shown where
+    // The part of the texture that is shown, and where in the panel it is shown.
+    SRect m_TcRect{ { -0.05f, -0.05f }, { 1.05f, 1.05f } }, m_VisualRect{ { -1, -1 }, { 1, 1 } };
 
     struct SPan {
         SRect TcRect;
-        GmVec2 Start; // in that rectangle
+        GmVec2 Start; // the point under the pointer, in texture coordinates
     };
     std::optional<SPan> m_Pan;
     CMwNodRef<CGameControlEdit> m_Gizmos;
-    std::unique_ptr<CSceneHelperDrawer> m_Drawer; // of the gizmos
+    std::unique_ptr<CSceneHelperDrawer> m_Drawer; // draws the gizmos
     GmSurfSphere m_PointShape;
     CMwNodRef<CPlugBitmap> m_Bitmap;
     std::vector<GmVec2*> m_Points;
-    std::vector<GmVec2> m_StartUvs; // of those that are dragged
+    std::vector<GmVec2> m_StartUvs; // the dragged points before the drag
 
-    // These belong to the scene.
+    // These belong to `Overlay`.
     CPlugVisualQuads* m_Texture = nullptr;
     CPlugTree* m_TextureTree = nullptr;
     CPlugVisualIndexedLines *m_UnitSquare = nullptr, *m_Lines = nullptr;

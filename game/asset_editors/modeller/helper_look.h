@@ -2,7 +2,7 @@
 
 #include "core/gm/gm.h"
 
-// By whether the pointer is on an element, and whether it is selected.
+// A value for each state of an element: whether the pointer is on it, and whether it is selected.
 struct SHelperLevels {
     float Get(bool isFocused, bool isSelected) const
     {
@@ -19,6 +19,6 @@ struct SModellerLook {
     SHelperLevels VertexAlpha{ 0.5f, 0.5f, 1, 1 }, EdgeAlpha{ 0.5f, 0.5f, 1, 1 }, FaceAlpha{ 0.1f, 0.2f, 0.2f, 0.4f };
     SHelperLevels VertexWidth{ 3, 6, 3, 6 }, EdgeWidth{ 3, 6, 3, 6 };
     float DifferentModeAlphaDivider = 1;
-    // For a moment after the component mode has changed, its helpers are larger.
+    // The helpers of a component mode are larger for a moment after the user has switched to it.
     float ComponentModeChangeEffect_SizeCoef = 3, ComponentModeChangeEffect_Duration = 0.2f;
 };

@@ -8,7 +8,7 @@
 #include "scene/pocs/camera.h"
 #include "scene/scene.h"
 
-// The members that are no commands: those have their rows in commands.cpp.
+// The members of the modeller. Its commands have their rows in commands.cpp.
 
 // clang-format off
 #define LOOK(name, field) FIELD_AS(name, Look.field)
@@ -166,7 +166,7 @@ float CGameEditorModel::GetSmoothFactor() const
 
 void CGameEditorModel::SetSmoothFactor(float factor)
 {
-    std::ranges::fill(GetMesh().SmoothFactors, factor); // a block has a group for each side
+    std::ranges::fill(GetMesh().SmoothFactors, factor); // a mesh has one for each smoothing group
     GetMesh().MarkDirty();
 }
 

@@ -19,7 +19,7 @@ bool IsPointOnSegment(const GmVec3& point, const GmVec3& from, const GmVec3& to)
     return place >= 0 && place <= length && RealsAreNearlyEqual(Length(point - from), place);
 }
 
-// Boxes with room for what still counts as on the edge.
+// Builds a tree of boxes around the edges. Each box has a margin, because points near an edge still count as on it.
 GmBoxTree BuildEdgeTree(const CCrystal& mesh)
 {
     std::vector<GmBoxTreeItem> items;
@@ -53,7 +53,9 @@ void CheckVertices(const CCrystal& mesh)
                 break;
             }
         }
-        if (vertex->Errors & kVertexSuperposed) continue; // so that thousands in one place are compared once
+        // A vertex that is already marked is skipped, so that thousands in one place are not all compared with each
+        // other.
+        if (vertex->Errors & kVertexSuperposed) continue;
         for (CCrystalVertex* other : cells.FindAll(vertex->Position))
             if (other->Id > vertex->Id) {
                 vertex->Errors |= kVertexSuperposed;

@@ -2,7 +2,7 @@
 
 #include "plug/crystal/crystal.h"
 
-// What an artist can get wrong in a mesh, as bits of the elements' error words.
+// Mistakes that an artist can make in a mesh, as bits of the `Errors` of each element.
 enum EMeshVertexError : u32 { kVertexWithoutEdge = 1, kVertexSuperposed = 2, kVertexOnForeignEdge = 4 };
 enum EMeshEdgeError : u32 {
     kEdgeWithoutLength = 1,
@@ -12,9 +12,9 @@ enum EMeshEdgeError : u32 {
 };
 enum EMeshFaceError : u32 { kFaceOfWrongSize = 1, kFaceWithoutSurface = 2, kFaceAtFullEdge = 4, kFaceOpposed = 8 };
 
-void CheckMeshErrors(CCrystal& mesh); // writes them anew
+void CheckMeshErrors(CCrystal& mesh); // sets the `Errors` of each element anew
 
-// The first of an element's errors in the user's language; empty when nothing is wrong.
+// Returns a text about the first error of the element, in the user's language. The text is empty if nothing is wrong.
 CFastStringInt GetErrorMessage(const CCrystalVertex& vertex);
 CFastStringInt GetErrorMessage(const CCrystalEdge& edge);
 CFastStringInt GetErrorMessage(const SCrystalFace& face);

@@ -6,7 +6,8 @@
 
 namespace {
 
-// The face and all that can be reached from it through shared vertices.
+// Returns `start` and the faces that are connected to it by shared vertices, going only through faces that `mayEnter`
+// accepts.
 template <class Test> std::vector<SCrystalFace*> FloodFaces(const CCrystal& mesh, SCrystalFace& start, Test mayEnter)
 {
     std::vector<bool> areVerticesDone(mesh.Vertices.GetNextId()), areFacesFound(mesh.Faces.GetNextId());
@@ -32,7 +33,7 @@ std::vector<SCrystalFace*> GetFacesAt(CCrystalVertices vertices)
     return faces;
 }
 
-// Whether the gap between the diagonals is as good as none.
+// Returns whether the vertices lie in one plane. Then the diagonals of a quad meet, or nearly so.
 bool IsFlat(const CMeshLoop& loop)
 {
     if (loop.size() < 4) return true;
@@ -134,7 +135,8 @@ CMeshLoop FindFreeLoop(CCrystalEdges edges)
         if (next == edges.end()) return {};
         loop.push_back((*next)->GetOtherEnd(loop.back()));
     }
-    // Now each vertex must have two of the edges, none of them a full one, and no face may lie across the place.
+    // There is room for a face if each vertex has two of the edges, if none of the edges has two faces already, and if
+    // no face has more than two of the vertices.
     for (const CCrystalVertex* vertex : loop)
         if (std::ranges::count(edges, vertex, &CCrystalEdge::Vertex0) +
                 std::ranges::count(edges, vertex, &CCrystalEdge::Vertex1) !=

@@ -2,12 +2,13 @@
 
 #include "plug/crystal/crystal_state.h"
 
-// The last states of a mesh. To be able to come back, the first undo after an edit keeps the mesh as it is now.
+// The last states of a mesh, for undo and redo. The first undo after an edit also keeps the current mesh, so that redo
+// can return to it.
 class CMeshUndo {
 public:
     static constexpr size_t kMaxStates = 30;
 
-    // A state to push later, in the memory of one that was given up.
+    // Returns the state of `mesh` for a later `Push`. Reuses the memory of a state that was dropped.
     std::unique_ptr<CCrystalState> Keep(const CCrystal& mesh)
     {
         auto state = m_Spare ? std::move(m_Spare) : std::make_unique<CCrystalState>();
@@ -24,7 +25,7 @@ public:
         m_States.push_back(std::move(before));
         m_Place = m_States.size();
     }
-    // The mesh to go on with; null when there is none.
+    // Returns the former mesh, or null if there is none.
     std::unique_ptr<CCrystal> Undo(const CCrystal& now)
     {
         if (m_Place == 0) return nullptr;
@@ -45,7 +46,7 @@ public:
 private:
     bool CanRedo() const { return m_Place + 1 < m_States.size(); }
 
-    std::vector<std::unique_ptr<CCrystalState>> m_States; // what is shown after an undo stands at the place
+    std::vector<std::unique_ptr<CCrystalState>> m_States; // after an undo, the shown state is that at `m_Place`
     std::unique_ptr<CCrystalState> m_Spare;
     size_t m_Place = 0;
 };

@@ -8,11 +8,11 @@
 #include "plug/crystal/plug_crystal.h"
 #include "scene/pocs/camera.h"
 
-// What the pointer is on, and what a click selects.
+// Finds what the pointer is on, and selects what the user clicks.
 
 namespace {
 
-// The nearest element among those that are close enough to the pointer on the screen.
+// Finds the element nearest to the camera among those that are close enough to the pointer on the screen.
 template <class T> class CPickSearch {
 public:
     CPickSearch(const CSceneCamera& camera, const SGameEditViewContext& view, GmVec2 pointer, float tolerance)
@@ -22,7 +22,8 @@ public:
     {
     }
     const GmLine& GetRay() const { return m_Ray; }
-    // The point of the element that is closest to the ray, and the place of that on the ray.
+    // `point` is the point of the element that is closest to the ray, and `place` is how far along the ray that is.
+    // Returns true if the element is the best one so far.
     bool Offer(T* element, const GmVec3& point, float place)
     {
         const GmVec3 onRay = m_Ray.Point + m_Ray.Dir * place;
@@ -133,7 +134,7 @@ std::vector<CCrystalVertex*> CGameEditorModel::GetSelectedVertices() const
     return mesh.Vertices.Select([&](const CCrystalVertex& vertex) { return isSelected[vertex.Id]; });
 }
 
-// Of the kinds that the component mode selects.
+// Clears the selection of the kinds of elements that `ComponentMode` selects.
 void CGameEditorModel::ClearSelection()
 {
     CCrystal& mesh = GetMesh();
@@ -168,7 +169,7 @@ void CGameEditorModel::SimpleSelect()
     } else {
         CCrystalVertex* const vertex = ComponentMode == kEdges ? nullptr : PickVertex();
         CCrystalEdge* const edge = vertex || ComponentMode == kVertices ? nullptr : PickEdge();
-        // With both kinds on offer, what is added is of the kind that is selected.
+        // If vertices and edges can both be clicked, Ctrl only adds elements of the kind that is already selected.
         const bool isMixed = isToggling && ComponentMode == kVerticesAndEdges;
         if (!isMixed || !mesh.Edges.HasMemberOf(kSelection)) Click(vertex, isToggling);
         if (!isMixed || !mesh.Vertices.HasMemberOf(kSelection)) Click(edge, isToggling);
@@ -197,7 +198,8 @@ void CGameEditorModel::QuickSelect(EMeshGrowth growth)
     if (ComponentMode == kVerticesAndEdges) mesh.Vertices.ClearGroup(kSelection);
 }
 
-// Each further click on the edge shows the next place for a face.
+// Selects the edges around a place for a new face at the clicked edge. Each further click on that edge selects those
+// around the next place.
 void CGameEditorModel::FindFacesFromEdge()
 {
     CCrystalEdge* const edge = ComponentMode == kEdges || ComponentMode == kVerticesAndEdges ? PickEdge() : nullptr;

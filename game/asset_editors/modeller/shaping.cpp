@@ -21,7 +21,7 @@ GmVec3 CGameEditorModel::GetViewDirection() const
     return Camera->GetLocation().GetAxisZ().MultMat3Transposed(m_Place.Location);
 }
 
-// The new face looks at the camera.
+// Creates a face that looks at the camera.
 void CGameEditorModel::CreateFaceFromEdges(u32 minCount, u32 maxCount)
 {
     const auto edges = GetSelectedEdges();
@@ -84,7 +84,7 @@ void CGameEditorModel::Paste()
     StartMove();
 }
 
-// Copies on the other side of the cursor.
+// Adds mirrored copies of the selected faces on the other side of the cursor.
 void CGameEditorModel::Mirror()
 {
     CCrystal& mesh = GetMesh();
@@ -138,7 +138,7 @@ void CGameEditorModel::ReplaceFaces(CCrystal::CNewFaces (CCrystal::*convert)(CCr
     AddFaces((GetMesh().*convert)(GetSelectedFaces()));
 }
 
-// Actions, which run at once.
+// Actions, which run at once, while commands wait for the next frame.
 
 void CGameEditorModel::CurveObject()
 {

@@ -13,7 +13,7 @@
 
 #include <algorithm>
 
-// While texture coordinates are edited, faces change their materials and their places on them.
+// The commands that change the materials of faces and their texture coordinates.
 
 static CPlugBitmap* FindDiffuseBitmap(const SCrystalFace& face)
 {
@@ -44,7 +44,7 @@ void CGameEditorModel::StopEditTexCoords()
     FinishTool();
 }
 
-// Those of the selected faces that have the first one's texture.
+// Shows the texture coordinates of those selected faces that have the same texture as the first one.
 void CGameEditorModel::ShowTexCoords()
 {
     std::vector<GmVec2*> points;
@@ -70,7 +70,7 @@ void CGameEditorModel::OnTexCoordsDrag(EGameControlDrag phase)
     m_Display->OnMeshChanged();
 }
 
-// From the face that is selected to the one that is clicked.
+// Copies from the selected face to the clicked one.
 void CGameEditorModel::CopyMaterialAndUvs()
 {
     const auto faces = GetSelectedFaces();
@@ -99,7 +99,7 @@ static bool IsMaterial(CSystemFid& file)
     return classId != 0xFFFFFFFF && IsClassIdKindOf(classId, ClassIdOf<CPlugMaterial>);
 }
 
-// To the next material of the same folder.
+// Gives the selected faces the next or the previous material from the folder of the first face's material.
 void CGameEditorModel::StepMaterial(s32 way)
 {
     const auto faces = GetSelectedFaces();
@@ -107,11 +107,11 @@ void CGameEditorModel::StepMaterial(s32 way)
     CSystemFid* const current = fid ? &fid->GetMaster() : nullptr;
     CSystemFids* const folder = current ? current->Folder : nullptr;
     if (!folder) return;
-    folder->Browse(false); // it may know only those that somebody has used
+    folder->Browse(false); // else the folder may only know files that were used
     std::vector<CMwNodRef<CSystemFid>> files;
     std::ranges::copy_if(folder->Leaves, std::back_inserter(files), [](const auto& file) { return !file->Master; });
     const auto isCurrent = [=](const auto& file) { return file.Get() == current; };
-    if (std::ranges::none_of(files, isCurrent)) files.emplace_back(current); // it has been renamed or deleted
+    if (std::ranges::none_of(files, isCurrent)) files.emplace_back(current); // the file was renamed or deleted
     const size_t count = files.size(), start = size_t(std::ranges::find_if(files, isCurrent) - files.begin());
     for (size_t i = 1; i < count; ++i) {
         const CMwNodRef<CSystemFid>& file = files[(start + (way > 0 ? i : count - i)) % count];

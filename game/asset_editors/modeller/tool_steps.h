@@ -4,9 +4,10 @@
 
 #include <cmath>
 
-// The steps by which keys turn and scale.
+// The steps by which keys rotate and scale the selection.
 
-// In degrees from 0 to 359; ways are 1 and -1. By right angles it goes on to the next one.
+// One step of a rotation. Angles are in degrees from 0 to 359, and `way` is 1 or -1. A step is 9 degrees, or leads to
+// the next right angle.
 struct SAngleStep {
     SAngleStep(s32 from, s32 way, bool isRightAngle)
     {
@@ -18,7 +19,8 @@ struct SAngleStep {
     s32 Change, Angle;
 };
 
-// To the next power of two; beyond 32 back to that.
+// Returns the next larger or smaller power of two for a factor from 1/32 to 32. Above 32, doubling returns 32, and
+// halving 16.
 inline float DoubleFactor(float factor, bool isHalving)
 {
     float power = 1.f / 32;

@@ -15,7 +15,7 @@ CCrystalVertex* CGameEditorModel::FindVertexAtCursor() const
     return GetMesh().FindVertexNear(GetCursor(), m_VertexReach * m_VertexReach);
 }
 
-// The first edge is one step with the vertex in which it begins.
+// The first edge and the vertex in which it begins are undone as one step.
 void CGameEditorModel::StartCreateEdge()
 {
     BeginTool(EOperation::CreateEdge);
@@ -53,7 +53,7 @@ void CGameEditorModel::CancelCreateEdge()
     FinishTool();
 }
 
-// From the vertex that is selected to another one that is clicked.
+// Tools that lead from the selected vertex to one that the user clicks.
 
 void CGameEditorModel::StartFromVertex(EOperation operation)
 {
@@ -120,9 +120,9 @@ void CGameEditorModel::EndSplitEdge2()
     SetOperation(EOperation::None);
 }
 
-// What is selected, moved with the cursor, turned or scaled.
+// Moving, rotating and scaling the selection.
 
-// The cursor goes to the middle, and onto a single vertex exactly.
+// Moves the cursor to the middle of the selection, snapped to the grid, or exactly onto a single vertex.
 bool CGameEditorModel::GoToSelection()
 {
     const auto vertices = GetSelectedVertices();
@@ -192,7 +192,8 @@ void CGameEditorModel::ScaleStep(u32 axis, EScaleStep step)
     for (size_t i = 0; i < vertices.size(); ++i) vertices[i]->Position = before[i];
 }
 
-// A box whose corners are turned round holds nothing.
+// Returns whether the selection is limited and a vertex is outside of the limits. If the lower limit is above the upper
+// one, every vertex is outside.
 bool CGameEditorModel::IsOutsideLimit(CCrystalVertices vertices) const
 {
     const GmVec3 min = m_LimitBox.Min(), max = m_LimitBox.Max();
@@ -203,7 +204,7 @@ bool CGameEditorModel::IsOutsideLimit(CCrystalVertices vertices) const
            });
 }
 
-// Onto the finest grid, where they are nearly on it.
+// Moves the vertices onto the finest grid, in each coordinate in which they are nearly on it.
 void CGameEditorModel::SnapNearGrid(CCrystalVertices vertices) const
 {
     const float step = m_Place.GridStep;

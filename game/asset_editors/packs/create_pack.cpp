@@ -1,4 +1,5 @@
-// A pack is written, registered with the master server, and installed. What was there before stays until then.
+// Creates a pack: writes it, registers it with the master server, and installs it. An older version stays installed
+// until the new one is registered.
 #include "core/text/format.h"
 #include "game/application/content/skins.h"
 #include "game/application/files.h"
@@ -22,12 +23,13 @@
 struct CGameEditorPacks::SPlace {
     CMwNodRef<CSystemFid> File;
     CFastString UsageSubDir;
-    bool IsForOneFolder = false; // a skin, or a file of media: it lies where that did
+    bool IsForOneFolder = false; // the pack holds one skin or media file, and lies in the folder of that file
 };
 
 namespace {
 
-// An older pack is not installed while the new one is put there. Whichever there is afterwards takes its place.
+// Uninstalls an older pack while the new file takes its place. The destructor installs the file that is there by then,
+// be it the new or the old one.
 class CPackAside {
 public:
     CPackAside(CGameDrovaSphere& app, CSystemFid& file)
@@ -47,7 +49,7 @@ private:
     const CMwNodRef<CSystemFid> m_File;
 };
 
-// A message with the way it goes, until the player has had enough.
+// A wait message with its progress, which the player can cancel.
 class CCreationDialog {
 public:
     explicit CCreationDialog(CGameDialogs& dialogs) : m_Dialogs(dialogs) {}
@@ -65,7 +67,7 @@ private:
     std::optional<CShownDialog> m_Shown;
 };
 
-// Without a text when the player cancels.
+// Returns an error without a text if the player cancels.
 CMwRoutineOf<SGameMasterEnd> Ask(const CCreationDialog* dialog, CGameMasterServer::FRequest request)
 {
     CMwRoutineOf<SGameMasterEnd> answer = AskMasterServer(request);
@@ -92,7 +94,7 @@ CMwRoutineOf<SRegistered> Register(CCreationDialog* dialog, const SPackRegistrat
     co_return SRegistered{ end, followUp->Answer };
 }
 
-// What others see of a title before they have it.
+// Returns whether the file belongs into the impostor, the small pack that shows a title to players who do not have it.
 bool IsForImpostor(const CSystemFid& file, const CSystemFids* folder)
 {
     constexpr std::u16string_view kNames[] = { u"DrovaSphereTitle.xml", u"contents.xml", u"PackImage.jpg",
@@ -122,7 +124,7 @@ CFastStringInt CGameEditorPacks::GetFileName(const CFastStringInt& packName)
     return PathSanitize(StripStyleCodes(packName), 0);
 }
 
-// Null: the pack can be made.
+// Returns what is wrong with the pack, or null if it can be made.
 const char16_t* CGameEditorPacks::FindFault()
 {
     const SDrovaTitleDesc& desc = m_Contents.Desc;
@@ -175,7 +177,7 @@ bool CGameEditorPacks::CollectFiles(const SPlace& place, CPackFiles* files) cons
            files->AddContent(campaign.Bytes, m_Contents.CampaignFile->FileName);
 }
 
-// Nothing: it cannot be written.
+// Returns nothing if the pack cannot be written.
 std::optional<SPackRegistration> CGameEditorPacks::WritePack(const SPlace& place, const CPackFiles& files,
                                                              CSystemFid& target) const
 {
@@ -210,7 +212,7 @@ CMwRoutine CGameEditorPacks::DoCreatePack()
         co_await ShowMessage(m_Dialogs, Translated(fault));
         co_return;
     }
-    // A registration that was cancelled may have reached the master server.
+    // Asks again if needed, because a registration that was cancelled may have reached the master server.
     if (!m_AreExistingKnown && !co_await AskForExistingPacks()) co_return;
     const SExistingPack published = FindPublished();
     const SPlace place = FindPlace();
@@ -232,7 +234,7 @@ CMwRoutine CGameEditorPacks::DoCreatePack()
         registered = co_await Register(&*dialog, &*pack);
     }
 
-    std::optional<CPackAside> former; // until then it may have files that the new one takes from it
+    std::optional<CPackAside> former; // set late, because the new pack may take files from the old one
     if (registered.End) former.emplace(*m_App, *place.File);
     const bool isMade =
         registered.End && MoveFileEnsuringFolder(written.File->GetFullFileName(), place.File->GetFullFileName());
@@ -247,7 +249,7 @@ CMwRoutine CGameEditorPacks::DoCreatePack()
     if (isMade) {
         CFastStringInt message =
             registered.Message.empty() ? Translated(u"Pack successfully registered") : registered.Message;
-        // Who makes a title does not see the list of what it needs.
+        // The author of a title does not see the list of what the title needs, so this message has the warning.
         if (Contents_IncludedContents.starts_with(kIncomplete)) message += u'\n' + CFastStringInt(kIncomplete);
         StartNewPack();
         co_await AskForExistingPacks();

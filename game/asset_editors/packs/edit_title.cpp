@@ -1,4 +1,4 @@
-// The title that is made: its descriptor, and what that names.
+// The descriptor of the title that the player makes, and the files that it names.
 #include "core/text/format.h"
 #include "game/application/maps/load.h"
 #include "game/application/maps/translated.h"
@@ -25,7 +25,7 @@
 void CGameEditorPacks::LoadTitleDescription(CSystemFid& file)
 {
     m_TitleFile = &file;
-    if (file.IsInContainer()) { // what is on the disk counts
+    if (file.IsInContainer()) { // the descriptor on the disk counts, so the pack is uninstalled
         m_PacksAside.emplace_back(&file.GetFidOnDisk());
         m_App->Packs.Uninstall(*m_PacksAside.back());
     }
@@ -36,7 +36,7 @@ void CGameEditorPacks::LoadTitleDescription(CSystemFid& file)
     if (!error.empty()) m_Contents = {};
     m_Stored.Desc = m_Contents.Desc;
     m_Stored.Files = m_Contents.Extra;
-    // What the player has typed stays.
+    // What the player has typed stays where the descriptor says nothing.
     SDrovaTitleDesc& desc = m_Contents.Desc;
     if (desc.Name.empty()) desc.Name = former.Desc.Name;
     if (desc.Desc.empty()) desc.Desc = former.Desc.Desc;
@@ -46,7 +46,7 @@ void CGameEditorPacks::LoadTitleDescription(CSystemFid& file)
     ShowBaseTitle();
 }
 
-constexpr const char16_t* kTitleFile = u"\\DrovaSphereTitle.xml"; // in the folder that has its id
+constexpr const char16_t* kTitleFile = u"\\DrovaSphereTitle.xml"; // in the folder that is named after the title's id
 
 CSystemFid* CGameEditorPacks::GetTitleFile(CMwId id)
 {
@@ -63,8 +63,8 @@ void CGameEditorPacks::SetTitleById(CMwId id)
     m_Contents.Desc.Id = id;
 }
 
-// Its author also writes the file by hand: some of it can be set nowhere else. What is as before here is taken from
-// there.
+// Takes over what the author has changed in the file by hand, because some of it can be set nowhere else. Values of
+// `desc` that differ from `former` were changed in the editor, and stay.
 static void TakeChanges(SDrovaTitleDesc* desc, const SDrovaTitleDesc& former, const SDrovaTitleDesc& file)
 {
     using T = SDrovaTitleDesc;
@@ -97,7 +97,8 @@ bool CGameEditorPacks::UpdateTitleDescription()
     return true;
 }
 
-// What the descriptor names may be other files by now, and these may have come since.
+// Updates the descriptor and reads it again, because it may name other files by now, and because files that it names
+// may have been created since.
 void CGameEditorPacks::GatherTitleContents()
 {
     if (!UpdateTitleDescription()) return;
@@ -105,9 +106,9 @@ void CGameEditorPacks::GatherTitleContents()
     LoadTitleDescription(*CMwNodRef<CSystemFid>(m_TitleFile));
 }
 
-constexpr size_t kLongestTitleName = 40; // that the dialog takes
+constexpr size_t kLongestTitleName = 40; // the limit of the dialog
 
-// It has only letters that all computers have, whatever the player writes in.
+// Returns `text` in ASCII, because all computers have these characters, whatever language the player writes in.
 static CFastString MakeTitleName(std::u16string_view text)
 {
     CFastString name;
@@ -115,7 +116,7 @@ static CFastString MakeTitleName(std::u16string_view text)
     return name.substr(0, kLongestTitleName);
 }
 
-// With each login that the player has had.
+// Returns the ids that a title of this name can have: one for each login that the player has had.
 static std::vector<CFastString> ListTitleIds(const CGameCtnApp& app, const CFastString& name)
 {
     std::vector<CFastString> ids = { name + '@' + GetAuthorIdentity(app).Login };
@@ -131,7 +132,7 @@ static bool IsTitleBegun(const CFastString& id)
     return file && file->Exists();
 }
 
-// Those of other titles have a number then.
+// Returns a name for a new title. Adds a number if another title has the wanted name.
 CFastString CGameEditorPacks::FindFreeTitleName(std::u16string_view text) const
 {
     const CFastString wanted = MakeTitleName(text);
@@ -143,7 +144,8 @@ CFastString CGameEditorPacks::FindFreeTitleName(std::u16string_view text) const
     return name;
 }
 
-// Neither published nor that of another one here: what he has begun under its name, or what he calls it now, goes on.
+// Returns false if a title of this name is published, or if another title was begun under it. A title that was begun
+// counts as the same one if it is called `text`, or has the current name of the pack.
 bool CGameEditorPacks::IsTitleNameFree(const CFastString& name, std::u16string_view text) const
 {
     const CFastStringInt names[] = { StripStyleCodes(m_Contents.Desc.Name), CFastStringInt(text) };
@@ -170,7 +172,8 @@ void CGameEditorPacks::PackInfo_EditTitle()
     ShowFrames({ "FramePackInfo", "FrameDrovaSphereTitle" });
 }
 
-// What he has begun under a former login goes on.
+// Returns the id under which the player has begun this title, perhaps with a former login. Otherwise the id has the
+// current login.
 static CMwId ChooseTitleId(const CGameCtnApp& app, const CFastString& name)
 {
     const std::vector<CFastString> ids = ListTitleIds(app, name);
@@ -182,12 +185,13 @@ void CGameEditorPacks::PackInfo_EditTitle_OnOk()
 {
     if (!IsLongEnough(m_Dialogs->String, 2)) return;
     const CFastString name = MakeTitleName(m_Dialogs->String);
-    const bool isExact = Widen(name) == m_Dialogs->String; // other letters may be those of another title
+    // If the typed name had to be changed, the result may be the name of another title.
+    const bool isExact = Widen(name) == m_Dialogs->String;
     SetTitleById(ChooseTitleId(*m_App, isExact ? name : FindFreeTitleName(m_Dialogs->String)));
     PackInfo_EditTitle();
 }
 
-// The next one in the list, which it may be based on; after the last, none.
+// Bases the title on the next one in the list; after the last, on none.
 void CGameEditorPacks::Title_ChooseBaseTitle()
 {
     CMwId& base = m_Contents.Desc.BaseId;
@@ -247,7 +251,7 @@ CMwRoutine CGameEditorPacks::Preview()
     ShowFrames({ "FramePackInfo", "FrameDrovaSphereTitle" });
 }
 
-// Files and folders that its descriptor names.
+// Choosing the files and folders that the descriptor names.
 
 void CGameEditorPacks::AskForPath(FPath path, s32 kind, u32 classId)
 {

@@ -162,7 +162,7 @@ CGameEditorPacks::~CGameEditorPacks()
         grid->PopNodsToDisplay(CGameControlGrid::kUnknown, true);
 }
 
-// The card.
+// The card with the controls of the editor.
 
 CControlBase* CGameEditorPacks::FindControl(const char* name) const { return FindControlByName(m_Card.Get(), name); }
 
@@ -224,7 +224,8 @@ void CGameEditorPacks::StartNewPack()
     ShowFrames({ "FramePackInfo" });
 }
 
-// What was chosen and typed stays on the card until it is written down, or the player gives it up.
+// Returns whether the player may leave the pack: if the descriptor of a title was written, if nothing has changed, or
+// if the player gives the changes up.
 CMwRoutineOf<bool> CGameEditorPacks::MayLeavePack()
 {
     if (GetIsTitlePack()) {
@@ -250,7 +251,7 @@ void CGameEditorPacks::ResetPackInfo()
     ShowBaseTitle();
 }
 
-// The loop.
+// The loop that runs the editor.
 
 CMwRoutineOf<CGameEditorPacks::FTitle> CGameEditorPacks::MenuCreatePack(CMwNodRef<CControlContainer> card)
 {

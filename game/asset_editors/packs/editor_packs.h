@@ -6,8 +6,8 @@
 #include "game/menus/dialog_answers.h"
 #include "game/titles/pack_contents.h"
 
-// Where a player makes a pack of his files: a skin, whatever he has, or a title with all that its descriptor names. The
-// pack is registered with the master server, and installed.
+// The editor in which a player makes a pack: of a skin, of any files, or of a title with all files that its descriptor
+// names. The pack is registered with the master server, and installed.
 class CGameEditorPacks : public CMwNod {
     MW_CLASS(CGameEditorPacks, CMwNod)
 
@@ -15,7 +15,8 @@ class CGameEditorPacks : public CMwNod {
     ~CGameEditorPacks() override;
 
     using FTitle = CMwNodRef<CGameDrovaTitle>;
-    // The title that the player wants to try; null when he leaves. In the card is the grid, set up for GetCardStyle.
+    // Returns the title that the player wants to test, or null if the player leaves or the master server gives no
+    // answer. `card` contains the grid, which is set up for `GetCardStyle`.
     static constexpr const char *kCard = "FrameCreatePack", *kGrid = "GridCreditedPackagesGroups";
     static CFastString GetCardStyle(CMwNod* nod) { return nod ? "CreditedPackagesGroups" : ""; }
     CMwRoutineOf<FTitle> MenuCreatePack(CMwNodRef<CControlContainer> card);
@@ -27,15 +28,15 @@ private:
     enum class EAction { None, Leave, CreateNew, EditExisting, AddFile, Preview, ListContents, Create, Test };
     template <EAction Action> void Do() { m_Action = Action; }
 
-    // The card.
+    // The card with the controls of the editor.
     CControlBase* FindControl(const char* name) const;
     void ShowCard();
     void ShowFrames(std::initializer_list<std::string_view> shown);
     void StartNewPack();
     void ResetPackInfo();
-    CMwRoutineOf<bool> AskForExistingPacks(); // false: the player was told why there is no answer
+    CMwRoutineOf<bool> AskForExistingPacks(); // returns false after telling the player why there is no answer
     void ShowExistingPacks();
-    CMwRoutineOf<bool> MayLeavePack(); // before another card is shown
+    CMwRoutineOf<bool> MayLeavePack(); // returns whether the player may leave the current pack
 
     // The title: edit_title.cpp
     bool GetIsTitlePack() const { return m_TitleFile && m_Contents.Desc.Id.IsAssigned(); }
@@ -60,14 +61,14 @@ private:
     void AskForPath(FPath path, s32 kind, u32 classId);
     void OpenDialogChooseName_Yes();
     void OpenDialogChooseFolder_Yes();
-    void TitleMenu_ChooseDrovalinkName() {} // it is typed
+    void TitleMenu_ChooseDrovalinkName() {} // does nothing, because the player types the address
 
     // The contents: edit_contents.cpp
     void PackInfo_EditContents();
     void ClearContents();
     void Contents_OnClear();
     CMwRoutine AddFile();
-    CMwRoutine ListContents(); // with what they need besides
+    CMwRoutine ListContents(); // also finds what the contents depend on
 
     // A pack that was published before: existing_pack.cpp
     void EditExistingPack(const SExistingPack& pack);
@@ -91,24 +92,24 @@ private:
     CMwNodLink<CControlContainer> m_Card;
     EAction m_Action = EAction::None;
     FExistingPacks m_Existing;
-    bool m_AreExistingKnown = false;        // as the master server has them now
-    FPath m_ChosenPath = nullptr;           // that a dialog is open for
-    std::optional<CShownDialog> m_Question; // of a button: it goes with the editor
+    bool m_AreExistingKnown = false;        // whether `m_Existing` is up to date
+    FPath m_ChosenPath = nullptr;           // the path that a dialog asks for
+    std::optional<CShownDialog> m_Question; // opened by a button, and closed with the editor
 
-    CFastString ExistingPackId;           // that the new one takes the place of
-    bool PackInfo_IsCreditedPack = false; // these four are for tools: no screen shows a price
+    CFastString ExistingPackId;           // the published pack that the new one replaces
+    bool PackInfo_IsCreditedPack = false; // the four members about prices are for tools: no screen shows them
     u32 PackInfo_Price = 0, PackInfo_PriceIncluded = 0;
     u32 GetPriceTotal() const { return PackInfo_Price + PackInfo_PriceIncluded; }
     CFastStringInt Contents_Contents, Contents_IncludedContents, Title_BaseTitle;
     static constexpr std::u16string_view kIncomplete = u"$i$C40(Warning: Could not obtain all dependencies.)$z";
     GmColor TitleMenu_Color;
     CMwNodRef<CSystemFid> m_TitleFile;
-    std::vector<CMwNodRef<CSystemFid>> m_PacksAside; // until he leaves
-    STitleContents m_Contents;                       // the members show its descriptor
+    std::vector<CMwNodRef<CSystemFid>> m_PacksAside; // uninstalled until the editor is closed
+    STitleContents m_Contents;                       // members of the class table show its `Desc`
     struct {
         SDrovaTitleDesc Desc;
         CPackContents Files;
-    } m_Stored;             // of these, when the pack or the title's file was last read or written
-    CPackContents m_Needed; // that the contents depend on
+    } m_Stored;             // `m_Contents` as it was when the pack or the descriptor was last read or written
+    CPackContents m_Needed; // the files that the contents depend on
     CPlugFilePack::SIncludedPacksHeaders m_IncludedPacks;
 };

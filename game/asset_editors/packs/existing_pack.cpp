@@ -69,7 +69,7 @@ CMwNodRef<CSystemFid> CGameEditorPacks::FindPackFile(const SExistingPack& publis
 void CGameEditorPacks::LookAtDiskFirst()
 {
     for (const auto& pack : m_App->Packs.Get()) {
-        if (IsTitlePack(*pack)) continue; // it has a folder of its own
+        if (IsTitlePack(*pack)) continue; // a title pack has a folder of its own
         for (CSystemFid* const file : pack->ListFids())
             if (file->IsInContainer() && FileExists(file->GetFullFileName())) file->SetLoader(nullptr);
     }

@@ -27,7 +27,7 @@ using FFiles = std::vector<CMwNodRef<CSystemFid>>;
 
 namespace {
 
-// What a script or a page names in its text.
+// Collects the files that a script or a page names in its text.
 class CNeedsOfText {
 public:
     CNeedsOfText(CSystemFid& file, bool* areAllThere) : m_File(file), m_AreAllThere(areAllThere) {}
@@ -45,7 +45,8 @@ private:
     bool* const m_AreAllThere;
 };
 
-// Media and other pages. Scripts may put an address together: then a part of it is no file.
+// Adds the files whose addresses `text` contains: media and other pages. A script may put an address together from
+// parts, so a part without a dot does not count as a missing file.
 void CNeedsOfText::AddAddresses(std::string_view text)
 {
     constexpr std::string_view kScheme = "file://";
@@ -65,7 +66,7 @@ void CNeedsOfText::AddScript(const CFastString& text)
     AddAddresses(text);
     const CScriptEngine* const engine = CScriptEngine::Get();
     if (!engine) return;
-    // Pages have names of their own for classes; with these all scripts can be read.
+    // The settings for pages, which have their own names for some classes. With these settings all scripts can be read.
     SScriptCompilationParams params = CGameDrovalinkScriptHandler().GetCompileSettings();
     params.FindText = [=, this](const CFastStringInt& name, SScriptSource* source) {
         const bool isFound = FindScriptText(name, source);
@@ -74,7 +75,8 @@ void CNeedsOfText::AddScript(const CFastString& text)
     };
     for (const SScriptDependency& each : engine->GetScriptDependencies(text, &m_File, params))
         if (each.File) Files.emplace_back(each.File);
-    // A mode holds pages as texts, where a backslash precedes each quote. Their scripts include others, too.
+    // A mode contains pages as texts, with a backslash before each quote. The scripts of these pages include others,
+    // too.
     for (const CFastString& name : Split(text, "\"\\", true))
         if (SScriptSource source; FindScriptText(FromUtf8(name), &source)) Files.emplace_back(source.File);
 }
@@ -105,7 +107,8 @@ void CNeedsOfText::AddPage()
 
 } // namespace
 
-// What stands on a map is named, not referred to. A replay has its map within.
+// Collects the files that a map needs, or the map in a replay. A map names the objects that stand on it, instead of
+// referring to their files.
 static FFiles CollectNeedsOfMap(const CGameCtnApp& app, CSystemFid& file, bool* areAllThere)
 {
     const CAuthorFiles files = FollowFilesOfMap(file);
@@ -149,7 +152,7 @@ static FFiles CollectNeeded(const CGameCtnApp& app, CSystemFid& file, bool* areA
     return files;
 }
 
-// The file itself may be one.
+// Returns the pack that the file lies in, or that it is itself, or null.
 static CMwNodRef<CPlugFilePack> OpenPackOf(CSystemFid& file)
 {
     CSystemFid& onDisk = file.GetFidOnDisk();

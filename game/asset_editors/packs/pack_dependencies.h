@@ -5,13 +5,15 @@
 
 class CGameCtnApp;
 
-// What the files of a pack need besides.
+// What the files of a pack depend on.
 struct SPackDependencies {
-    std::vector<CMwNodRef<CSystemFid>> Files;   // of the user, without those that were asked about
-    CPlugFilePack::SIncludedPacksHeaders Packs; // that any of these files come from
-    bool AreAllThere = true; // not what a map has from a server: the user has other things at their places, or none
+    std::vector<CMwNodRef<CSystemFid>> Files;   // of the user, without the files of the pack themselves
+    CPlugFilePack::SIncludedPacksHeaders Packs; // the packs from which `Files` or the files of the pack come
+    // False if something is missing. What a map has from a server counts as missing, because the user has other things
+    // at their places, or none.
+    bool AreAllThere = true;
 };
-// The former version of the pack is none of these, but what that took from others still comes from them.
+// `formerVersion` is not among the returned packs, but the packs that it took files from are.
 CMwRoutineOf<SPackDependencies> ComputeDependencies(CMwNodRef<CGameCtnApp> app,
                                                     std::vector<CMwNodRef<CSystemFid>> files,
                                                     CMwNodRef<CSystemFid> formerVersion);

@@ -13,7 +13,7 @@
 
 #include <algorithm>
 
-static constexpr s32 kTemporaryFolder = 29; // of the user: game/user_folders.h
+static constexpr s32 kTemporaryFolder = 29; // the number of the user's temporary folder: game/user_folders.h
 
 static bool Is(CSystemFid& file, u32 classId) { return IsClassIdKindOf(file.GetContentClassId(), classId); }
 
@@ -27,7 +27,7 @@ CFastStringInt GetOwnName(const CSystemFid& file)
     return name;
 }
 
-// No two of one name at a time.
+// Puts a number before the name, so that no two temporary files have the same one.
 static CFastStringInt GetFreeName(std::u16string_view name)
 {
     static u32 s_Count = 0;

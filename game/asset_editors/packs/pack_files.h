@@ -6,12 +6,13 @@
 #include <map>
 #include <unordered_map>
 
-// Of what is in it: "GT-1.2" of "GT-1.2.zip", "GT-1.2.Map.Kvz" and "GT-1.2.Skin.Pack.Kvz".
+// Returns the name of what the file contains: "GT-1.2" for "GT-1.2.zip", "GT-1.2.Map.Kvz" and "GT-1.2.Skin.Pack.Kvz".
 CFastStringInt GetOwnName(const CSystemFid& file);
 
-std::map<CFastStringInt, CSystemFid*> ListFilesOf(CPlugFilePack& pack); // by their names in it, as long as that lives
+// Returns the files of the pack by their names in it. They are valid as long as `pack` exists.
+std::map<CFastStringInt, CSystemFid*> ListFilesOf(CPlugFilePack& pack);
 
-// Exists as long as this does, in the user's folder for such files.
+// A temporary file in the user's folder, which is deleted with this object.
 class CPassingFile {
 public:
     explicit CPassingFile(std::u16string_view name);
@@ -27,9 +28,10 @@ public:
     CPackFiles() = default;
     CPackFiles(const CPackFiles&) = delete;
 
-    // An archive is packed anew, or its files stand in the pack by themselves. False when it cannot be read.
+    // Adds a file. A ZIP archive is packed anew. With `opensArchives`, the files of any archive or pack are added one
+    // by one instead. Returns false if the file cannot be read.
     bool Add(CSystemFid& file, const CFastStringInt& name, bool opensArchives);
-    bool AddContent(std::span<const u8> content, const CFastStringInt& name); // false: the disk is full
+    bool AddContent(std::span<const u8> content, const CFastStringInt& name); // returns false if the disk is full
     bool IsEmpty() const { return m_Files.empty(); }
     // Lists the names of the files that would be lost if these files replaced the former pack: each is missing here, or
     // is another one here and older than the pack.
@@ -49,7 +51,7 @@ private:
         u64 Date; // when the file that it is made of was last written; 0 if that is in a pack
     };
     std::vector<SFile> m_Files;
-    std::unordered_map<std::u16string, size_t> m_Places;      // by their names
-    std::vector<CMwNodRef<CPlugFileFidContainer>> m_Archives; // their files are read when the pack is written
+    std::unordered_map<std::u16string, size_t> m_Places;      // indices in `m_Files`, by name
+    std::vector<CMwNodRef<CPlugFileFidContainer>> m_Archives; // kept until `Write` has read their files
     std::vector<std::unique_ptr<CPassingFile>> m_Made;
 };

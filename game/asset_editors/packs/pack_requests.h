@@ -11,17 +11,19 @@ struct SExistingPack {
     CFastString Url;
 };
 using FExistingPacks = std::vector<SExistingPack>;
-CGameMasterServer::FRequestFor<FExistingPacks> GetCreditedPackages(); // of the account
+CGameMasterServer::FRequestFor<FExistingPacks> GetCreditedPackages(); // those of the player's account
 
 struct SPackRegistration {
-    SExistingPack Pack; // without id: a new one
+    SExistingPack Pack; // a new one if it has no `Id`
     CFastString BaseTitleId;
     CFastStringInt FileName;
     SSha256 FileDigest = {}, Checksum = {};
-    CFastString Impostor = {}; // bytes that tell of a title
+    CFastString Impostor = {}; // the small pack that shows a title to others, as bytes
     CPlugFilePack::SIncludedPacksHeaders IncludedPacks = {};
-    std::optional<s32> CampaignMedals = {}; // of a title with a campaign, which is registered, too
+    std::optional<s32> CampaignMedals = {}; // if set, the campaign of the title is registered, too
 };
-CGameMasterServer::FRequestFor<CFastString> RegisterPackage(const SPackRegistration& pack); // gives its number there
+// The answer is the pack's number on the master server, with which `GetPackageRegistration` asks for a message to the
+// player.
+CGameMasterServer::FRequestFor<CFastString> RegisterPackage(const SPackRegistration& pack);
 CGameMasterServer::FRequestFor<CFastStringInt> GetPackageRegistration(const CFastString& number); // a message
 CGameMasterServer::FRequest RegisterCampaign(const CFastString& titleId, s32 medals);

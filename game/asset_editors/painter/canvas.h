@@ -7,8 +7,8 @@ class CGameCtnPainterSetting;
 class CPaintSurfaces;
 class CPlugBitmapApply;
 
-// What tools do to the texture. The shaders for it come with the game: they know their samplers and constants by name,
-// and a tool whose shader is missing does nothing.
+// Applies tools to the texture. The shaders for this come with the game, and the canvas finds their samplers and
+// constants by name. A tool whose shader is missing does nothing.
 class CPaintCanvas {
 public:
     CPaintCanvas(CPaintSurfaces& surfaces, CGameCtnPainterSetting& setting, CPlugTree& model);
@@ -16,13 +16,13 @@ public:
     ~CPaintCanvas(); // the model shows its own texture again
 
     void SetMask(CMwNodRef<CPlugFileImg> image); // where it is white, the tools paint; null: everywhere
-    void SetImage(CPlugBitmap* image);           // that is laid on the model
+    void SetImage(CPlugBitmap* image);           // the image to lay on the model
     void SetFading(CPlugBitmap* fading);
     const CPlugFileImg* GetImage() const; // null for none
     bool IsPainted(const CPlugTree& tree) const;
-    const CPlugBitmap& GetShown() const; // by the model
+    const CPlugBitmap& GetShown() const; // the texture that the model shows
 
-    // An image, as matrices lay it onto the model: see projection.h.
+    // How an image is laid onto the model. The functions of projection.h make the matrices.
     struct SProjection {
         GmMat4 Image, Fade;
         GmColor Color;
@@ -34,7 +34,7 @@ public:
     void Multiply(CPlugBitmap& layer); // pixel by pixel
 
     CMwNodRef<CPlugSolid> Solid;   // the model, spread out over its texture
-    CMwNodRef<CPlugShader> Shader; // that draws the solid
+    CMwNodRef<CPlugShader> Shader; // draws `Solid`
 
 private:
     CPaintSurfaces& m_Surfaces;

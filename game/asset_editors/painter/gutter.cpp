@@ -36,7 +36,7 @@ CMwNodRef<CPlugShaderApply> NewWhiteShader()
     return shader;
 }
 
-// Draws over the whole picture, from two others.
+// Returns a shader that draws over a whole picture, from two others.
 static CMwNodRef<CPlugShader> NewShader(const std::string& program, const SPaintPicture& first,
                                         const SPaintPicture& second, CPlugBitmapApply::ETextureOp operation)
 {
@@ -51,7 +51,7 @@ static CMwNodRef<CPlugShader> NewShader(const std::string& program, const SPaint
 
 CPaintGutter::CPaintGutter(CHmsPaintDevice& device, const SPaintPicture& target) : m_Device(device)
 {
-    if (SPlugDeviceLevel::GetCurrent().Major <= 2) return; // it could not run the programs
+    if (SPlugDeviceLevel::GetCurrent().Major <= 2) return; // the device could not run the programs
     constexpr u32 kWidth = 64;                             // in texels
     const SPlugImgLayout& size = target.Bitmap->Image->Layout();
     for (const u32 nbComp : { 3, 4, 4 }) {
@@ -78,7 +78,7 @@ void CPaintGutter::Fill(SPaintPicture& target, CPlugSolid& solid)
     mask.TriggerClearRGBA = mask.TriggerSolid = EPlugTrigger::Once;
     m_Device.RenderBitmap(*m_Pictures[kMask].Bitmap);
 
-    target.Render->TriggerRender = EPlugTrigger::None; // it is read as it is
+    target.Render->TriggerRender = EPlugTrigger::None; // the other pictures read it as it is
     for (const EPicture each : { kColor, kAlpha }) {
         m_Pictures[each].Render->TriggerShader = EPlugTrigger::Once;
         m_Device.RenderBitmap(*m_Pictures[each].Bitmap);

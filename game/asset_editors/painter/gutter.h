@@ -4,11 +4,12 @@
 
 class CPlugShaderApply;
 
-// White, whatever stands around.
+// Returns a shader that draws everything white, whatever lights, shadows and fog there are.
 CMwNodRef<CPlugShaderApply> NewWhiteShader();
 
-// Lets the colours at the edges of what is painted run out into the texels around, which filtering and smaller versions
-// of the texture mix in. The device does it: the mask tells it what is painted, and the other two grow from there.
+// Spreads the colours at the edges of what is painted into the texels around, because filtering and smaller versions of
+// the texture mix those in. The device does this: the mask tells it what is painted, and the colour and alpha pictures
+// grow from there.
 class CPaintGutter {
 public:
     CPaintGutter(CHmsPaintDevice& device, const SPaintPicture& target);

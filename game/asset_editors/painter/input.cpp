@@ -12,7 +12,7 @@ bool CGameCtnPainter::IsPointerOverInterface() const
     return (app && app->ActiveMenus.size() > 1) || !m_Session->Strokes.IsPointerOnScene();
 }
 
-// A dialog may have got the event.
+// Notices keys and buttons that were released while a dialog got the events.
 void CGameCtnPainter::DropReleasedKeys()
 {
     const bool isShiftReleased = IsInputReleased(Input("_LShift")),
@@ -22,7 +22,7 @@ void CGameCtnPainter::DropReleasedKeys()
     if (IsInputReleased(Input("_MouseButLeft"))) m_IsStroking = false;
 }
 
-// These count whatever control they are for.
+// Handles keys and buttons that count whichever control the event is for.
 bool CGameCtnPainter::OnInputBefore(const SInputValue& event)
 {
     const bool isPressed = event.Value != 0;
@@ -36,7 +36,7 @@ bool CGameCtnPainter::OnInputBefore(const SInputValue& event)
     if (event.Input == Input("_LShift")) setWheel(EWheel::Turns);
     if (event.Input == Input("_LControl")) setWheel(EWheel::Scales), m_IsControlHeld = isPressed;
     if (event.Input == Input("_MouseButLeft") && !isPressed) m_IsStroking = false;
-    // Then the player leaves the window, or comes back.
+    // Alt may mean that the player leaves the window, or comes back.
     if (event.Input == Input("_LMenu") && isPressed && !m_Menus->App->Viewport->Device.IsFullScreen) Restore();
     return false;
 }
@@ -120,7 +120,8 @@ void CGameCtnPainter::OnClick()
     }
 }
 
-// The camera turns with it, too.
+// Lets go of the sticker. While Shift or Ctrl is held, also aligns the sticker or resets the scale. The camera turns
+// with the right button, too.
 void CGameCtnPainter::OnRightClick()
 {
     ReleaseSticker();

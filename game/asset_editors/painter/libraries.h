@@ -19,14 +19,14 @@ struct SPaintLibrary {
 
     const SPaintItem* GetSelected() const { return Selected == kNone ? nullptr : &Items[size_t(Selected)]; }
 
-    std::vector<SPaintItem> Items; // by name, in any case
+    std::vector<SPaintItem> Items; // sorted by name, ignoring case
     s32 Selected = kNone;
 };
 
-// Each item is a folder with an image of that name and an icon; what lacks one of them is left out. The user's items
-// stand among those of the game.
+// Loads the items of a folder. Each is a subfolder with an icon and an image called `image`. Subfolders that lack one
+// of them are left out. The items of the user and of the game are sorted together.
 SPaintLibrary LoadPaintLibrary(const CFastStringInt& folder, std::u16string_view image, u32 classId);
 
-// Where the images lie that fit only one vehicle.
+// Returns the folder of the images that fit only one vehicle.
 CFastStringInt PainterGetSkinsVehicleFolder(const CGameCtnArticle& article);
-CSystemFid* PainterFindPreLightLayer(const CGameCtnArticle& article); // what the light does to its texture, or null
+CSystemFid* PainterFindPreLightLayer(const CGameCtnArticle& article); // the light on its texture, or null

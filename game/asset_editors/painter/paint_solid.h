@@ -10,16 +10,18 @@ class CPlugShader;
 class CPlugSolid;
 class CPlugTree;
 
-// The painted parts of the model once more, spread out over its texture: whoever draws them draws just the texels that
-// the model shows, and each vertex still knows its place on the model. The pointer then finds these parts alone.
+// Builds a copy of the painted parts of the model, spread out over its texture. Drawing the copy draws just the texels
+// that the model shows, and each vertex still has its place on the model. The pointer finds only these parts of the
+// model afterwards.
 CMwNodRef<CPlugSolid> BuildPaintSolid(CPlugTree& model, const CPlugBitmap& painted);
 
-// The layer of the mesh that the bitmap lies on, or -1: the tree does not show it.
+// Returns the layer of texture coordinates that the bitmap uses, or -1 if the tree does not show the bitmap.
 s32 FindPaintedLayer(const CPlugTree& tree, const CPlugBitmap& painted);
 
-// Where a point of the surface lies on the bitmap. Point and normal are in the space of the model.
+// Returns where a point of the surface lies on the bitmap. Point and normal are in the space of the model.
 std::optional<GmVec2> FindPaintedUv(CPlugTree& tree, const CPlugBitmap& painted, GmVec3 point, GmVec3 normal);
 
-// In all that is below.
+// Replaces a bitmap in `tree` and in all trees below it.
 void ReplaceTreeBitmap(CPlugTree& tree, const CPlugBitmap& former, CPlugBitmap& now);
+// Sets the shader of each direct child of `tree`.
 void SetTreeShaders(CPlugTree& tree, CPlugShader* shader);

@@ -97,7 +97,7 @@ CPlugBitmap* CGameCtnPainter::GetIconSkinBitmap() const
 }
 CPlugBitmap* CGameCtnPainter::GetBitmapText() const { return m_Session ? m_Session->Text.GetBitmap().Get() : nullptr; }
 
-// From start to end.
+// Starting and stopping.
 
 bool CGameCtnPainter::Start(CGameCtnMenus& menus, CControlContainer& page, CGameCtnArticle& article,
                             CSystemPackDesc& skin)
@@ -142,11 +142,11 @@ void CGameCtnPainter::Begin(CControlContainer& page)
     SetUpPalette();
     ShowUndo();
     SetPainterMode(EPaintMode::Fill);
-    // The default skin is a pack: its colours would show through.
+    // The default skin is a pack, whose colours would show through.
     if (CSystemFid* const file = m_Skin->GetFid(); file && IsPack(*file))
         m_Session->Canvas.Fill({ 0.66f, 0.66f, 0.7f }, m_Tool.Shininess);
 
-    constexpr u32 kMomentPainting = 34; // once the cameras stand
+    constexpr u32 kMomentPainting = 34; // after the cameras have moved
     for (const auto& [call, moment] : { std::pair(MwBind<&CGameCtnPainter::UpdateCamera>(*this), u32(kMomentUpdate)),
                                         { MwBind<&CGameCtnPainter::Update>(*this), kMomentPainting } }) {
         m_Session->Commands.push_back(new CMwCmdFastCall(call));
@@ -171,7 +171,7 @@ void CGameCtnPainter::Stop()
     m_Stickers = m_Stencils = m_Layers = m_Masks = {};
 
     CGameCtnApp* const app = m_Menus ? m_Menus->App.Get() : nullptr;
-    if (app) app->Mobils->Looks.RemoveUnused(); // a skin that was saved has another one now
+    if (app) app->Mobils->Looks.RemoveUnused(); // the former look of a skin that was saved
     CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
     if (!profile) return;
     if (profile->GameStats)
@@ -189,7 +189,7 @@ void CGameCtnPainter::Restore()
     ShowUndo();
 }
 
-// Frames.
+// Updates in each frame.
 
 void CGameCtnPainter::UpdateCamera()
 {

@@ -20,26 +20,26 @@ class CGameCtnPainter : public CMwNod, private SGameMenuInput {
     CGameCtnPainter();
     ~CGameCtnPainter() override;
 
-    // The page shows the container, whose controls the painter uses. False, and nothing has changed, when the skin
-    // cannot be painted or the device has no room for it.
+    // Starts to paint `skin`, with the controls of `page`. Returns false if the skin cannot be painted, or if the
+    // device has no room for it.
     bool Start(CGameCtnMenus& menus, CControlContainer& page, CGameCtnArticle& article, CSystemPackDesc& skin);
     void Stop();                                              // what was not saved is lost
     bool IsModified() const { return m_IsModified; }          // since the last save
-    CSystemPackDesc* GetSkin() const { return m_Skin.Get(); } // another one once it was saved as that
+    CSystemPackDesc* GetSkin() const { return m_Skin.Get(); } // changes when it is saved as another skin
 
-    // The dialog for it: game/dialogs/editing/save_skin_as.cpp
+    // Asks for the file to save a skin as: game/dialogs/editing/save_skin_as.cpp
     struct SSaveAs {
-        CMwNodRef<CSystemFid> File = {}; // that may be written; null after a cancel
+        CMwNodRef<CSystemFid> File = {}; // null after a cancel
         bool IsDds = false;
     };
     static CMwRoutineOf<SSaveAs> AskSaveAs(CMwNodRef<CGameCtnMenus> menus, CMwNodRef<CGameCtnArticle> article,
                                            CMwNodRef<CSystemPackDesc> skin);
 
 private:
-    struct SSession; // what there is from start to end: session.h
+    struct SSession; // exists from `Start` to `Stop`: session.h
 
     void Begin(CControlContainer& page);
-    void UpdateCamera(); // each frame, as the two below
+    void UpdateCamera(); // in each frame, like `Update`
     void Update();
     void UpdateTool();
     void Restore(); // after the device was lost
@@ -90,7 +90,7 @@ private:
     SPaintLibrary& GetLibrary();
     const SPaintLibrary& GetLibrary() const { return const_cast<Self*>(this)->GetLibrary(); }
     void LoadLibraries();
-    bool UseImage(const SPaintItem& item); // false when it does not load
+    bool UseImage(const SPaintItem& item); // returns false if the image does not load
     void OnImagePicked();
     void OnMaskPicked();
     void OnColorChosen(GmColor color, bool isDragging);
@@ -115,7 +115,7 @@ private:
     bool Write(CSystemFid& target);
     void UpdateSkin();
 
-    // For tools.
+    // Tools reach these through the class table.
     CSceneMobil* GetPlayerMobil() const;
     CGameControlCameraOrbital3d* GetCamera() const;
     CPlugShader* GetPaintSolidShader() const;
@@ -133,17 +133,17 @@ private:
     bool m_IsModified = false;
 
     SPaintToolValues m_Tool;
-    std::optional<GmColor> m_LastFill; // nothing else was painted since
+    std::optional<GmColor> m_LastFill; // the last fill, if nothing else was painted since
     bool m_IsPickingColor = false, m_IsChooserOpen = false;
     bool m_IsStroking = false;       // the brush is on the model
-    bool m_IsStickerDragged = false; // else it follows the pointer over the surface
+    bool m_IsStickerDragged = false; // a click picks the sticker up; else it follows the pointer over the surface
     enum class EWheel { Zooms, Turns, Scales } m_Wheel = EWheel::Zooms;
     bool m_IsControlHeld = false;
     CFastStringInt TextToCreateBitmap;
 
     SPaintLibrary m_Stickers, m_Stencils, m_Layers, m_Masks, m_NoImages;
-    CMwNodRef<CPlugBitmap> m_Image;  // that is selected
-    std::array<GmColor, 5> m_Colors; // that the player keeps
+    CMwNodRef<CPlugBitmap> m_Image;  // the selected image
+    std::array<GmColor, 5> m_Colors; // the colours that the player keeps
     SSaveAs m_SaveAs;
     CGameTask m_Saving;
 };

@@ -6,7 +6,7 @@
 
 class CPlugFont;
 
-// What the player typed, to paint with: white on nothing.
+// A picture of the text that the player has typed, to paint with: white on a transparent ground.
 class CPaintText {
 public:
     explicit CPaintText(CHmsPaintDevice& device);
@@ -20,12 +20,12 @@ private:
     SPaintPicture m_Picture;
 };
 
-// The skin's icon: the model as a camera sees it, without what is around.
+// Draws the icon of the skin: the model as a camera sees it, without its surroundings.
 class CPaintIcon {
 public:
     CPaintIcon(CHmsPaintDevice& device, CHmsCamera& camera);
     bool Acquire();
-    CMwNodRef<CPlugFileImg> Draw(CPlugTree& model); // null when the device does not give it back
+    CMwNodRef<CPlugFileImg> Draw(CPlugTree& model); // null if the device does not return it
     const CMwNodRef<CPlugBitmap>& GetBitmap() const { return m_Bitmap; }
 
 private:

@@ -3,11 +3,13 @@
 #include "core/gm/gm_frustum.h"
 #include "core/gm/gm_mat4.h"
 
-// How the painter lays images onto the model: matrices lead from its points to the image, whose middle is at 0.
+// How the painter lays images onto the model. The matrices turn points of the model into points of the image, whose
+// middle is at 0.
 
-// The image, as it lies on what it is projected from.
+// An image, and where it lies on the plane from which it is projected.
 struct SPaintImage {
-    // Two lines of a turn, then the offset. Seen from a place that is rolled against the image, the offset is, too.
+    // Returns the two rows of a rotation with scaling, then the offset. `roll` is the angle by which the viewer is
+    // rolled against the image: it turns the offset.
     std::array<float, 6> GetTransform(float roll = 0) const;
     GmMat4 GetMatrix(float roll = 0) const;
 
@@ -18,19 +20,22 @@ struct SPaintImage {
     u32 Width = 1, Height = 1; // in pixels
 };
 
-GmMat4 GetBrushProjection(const GmFrustum& view, const GmIso4& modelToCamera); // as wide as the picture is high
+GmMat4 GetBrushProjection(const GmFrustum& view, const GmIso4& modelToCamera); // for a square as high as the view
 
-// A sticker lies on the surface: x and y are the image's, and z leads into the model.
+// Returns the axes of a sticker on the surface: x and y are those of the image, and z points into the model.
 GmMat3 GetStickerAxes(const GmVec3& normal);
-void MoveSticker(GmIso4* sticker, const GmVec3& position, const GmVec3& normal); // it does not roll on its way
-// Turned by the angle, its top is near an axis of the model: now it is that axis.
+// Moves the sticker along the surface without spinning it about the normal.
+void MoveSticker(GmIso4* sticker, const GmVec3& position, const GmVec3& normal);
+// Finds the axis of the model that is nearest to the top of the sticker, turned by `angle`, and makes it the sticker's
+// up axis.
 void AlignSticker(GmIso4* sticker, float angle, const GmMat3& model);
 GmMat4 GetStickerProjection(const GmIso4& sticker, const GmIso4& model);
-float GetStickerRoll(const GmMat3& sticker, const GmMat3& camera); // looking the same way
+float GetStickerRoll(const GmMat3& sticker, const GmMat3& camera); // once both look the same way
 
 GmMat4 GetMirrored(GmMat4 projection); // onto the other side of the model
 
-// An image fades out behind the point that it is laid on: from 0 to 1, as deep as given on both sides of it.
+// Lets an image fade out behind the point that it is laid on: from 0 to 1 along `Direction`, from `Depth` before the
+// point to `Depth` behind it.
 struct SPaintFade {
     GmMat4 GetMatrix(bool isMirrored) const;
 

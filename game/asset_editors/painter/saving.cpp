@@ -16,7 +16,7 @@ void CGameCtnPainter::SaveSkin()
     if (!m_Session || !m_Saving.IsIdle()) return;
     m_SaveAs = {};
     CSystemFid* const file = m_Skin->GetFid();
-    // The player may have removed it.
+    // The player may have removed the file. Then it is made again.
     StartSaving(file ? file : GetFileForSkin(*m_Article, *m_Skin, PathGetFileName(m_Skin->Name)));
 }
 
@@ -57,7 +57,7 @@ CMwRoutine CGameCtnPainter::Save(CMwNodRef<CSystemFid> target)
     bool isSaved;
     {
         const CShownDialog wait(*dialogs, dialogs->DoMessage(Translated(u"Please wait..."), {}));
-        co_await NextFrame(); // which shows that
+        co_await NextFrame(); // which shows the message
         isSaved = Write(*target);
     }
     if (isSaved)
@@ -66,7 +66,7 @@ CMwRoutine CGameCtnPainter::Save(CMwNodRef<CSystemFid> target)
         co_await ShowMessage(dialogs, Translated(u"Could not save file."));
 }
 
-// Another program may have changed it since, or have left nothing that can be read.
+// Reads the skin again, because another program may have changed it. Keeps the former content if nothing can be read.
 void CGameCtnPainter::UpdateSkin()
 {
     std::optional<SSkinContent> skin = ReadSkin(*m_Skin, m_Article->GameSkin->PainterTextureName);
@@ -103,7 +103,7 @@ bool CGameCtnPainter::Write(CSystemFid& target)
     return true;
 }
 
-// Another program may have changed the file.
+// Loads the skin again from its file, which another program may have changed.
 void CGameCtnPainter::ReloadSkin()
 {
     if (!m_Session) return;

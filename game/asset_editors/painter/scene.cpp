@@ -46,7 +46,7 @@ CPaintScene::CPaintScene(CGameCtnApp& app, CHmsPaintDevice& device, CGameCtnPain
     m_Menu->SetRemapping(&setting);
     m_Menu->LoadScene(setting.FindSceneFid(Widen(article.GameSkin->PainterSceneId)));
     m_Scene->Setup(m_Menu->GetScene(), m_Camera.Get(), app.Viewport);
-    // The icon shows what is reflected: the model alone.
+    // The icon only shows what is reflected, and that is the model alone.
     for (const CMwNodRef<CSceneMobil>& mobil : m_Menu->GetScene()->Mobils) mobil->Item->SetReflected(false);
     SetUpCameras(setting.CameraBottomClipGeometry, setting.CameraBottomIn_m1p1);
 }
@@ -65,7 +65,8 @@ CPaintScene::~CPaintScene()
 
 CSceneCamera& CPaintScene::GetCamera() const { return *m_Camera->SceneCamera; }
 
-// The controls take the bottom of the screen.
+// Sets up the cameras of the player and of the icon. The player's view leaves out the bottom of the screen, where the
+// controls are.
 void CPaintScene::SetUpCameras(bool isBottomClipped, float bottom)
 {
     CScene3d& scene = *m_Menu->GetScene();
@@ -88,7 +89,7 @@ void CPaintScene::SetUpCameras(bool isBottomClipped, float bottom)
     m_IconCamera->SetFromCameraDesc(desc, {}, true);
 }
 
-// What a mobil of the game wears, as trees; null for nothing.
+// Returns the model that a mobil of the game shows, as trees, or null if it shows none.
 CMwNodRef<CPlugSolid> CPaintScene::TakeModel(CSceneMobil& wearer)
 {
     if (wearer.IsKindOf(ClassIdOf<CSceneVehicle>)) {

@@ -21,12 +21,12 @@ public:
     CPaintScene(const CPaintScene&) = delete;
     ~CPaintScene();
 
-    bool Load(CGameCtnArticle& article, CSystemPackDesc& skin); // once; false when there is nothing to paint on
+    bool Load(CGameCtnArticle& article, CSystemPackDesc& skin); // once; returns false if there is nothing to paint on
     void Update(u32 timeMs, float period);                      // each frame
 
     CSceneCamera& GetCamera() const;
     CSceneCamera& GetIconCamera() const { return *m_IconCamera; }
-    CHmsSolidVisCst_BoBody* GetBody() const; // of a character
+    CHmsSolidVisCst_BoBody* GetBody() const; // of a character; null for other models
 
     const CMwNodRef<CSceneMobil> Mobil;
     CMwNodRef<CPlugBitmap> Texture; // of the skin, as the model shows it
@@ -45,10 +45,10 @@ private:
     const CMwNodRef<CGameCamera> m_Camera;
     const CMwNodRef<CSceneCamera> m_IconCamera;
     const CMwNodRef<CGameMobil> m_GameMobil;
-    CMwNodRef<CPlugSolid2Model> m_Model; // that the scene's zone keeps ready
+    CMwNodRef<CPlugSolid2Model> m_Model; // the model that the scene's zone keeps ready
     EHmsVisKind m_Kind = {};
-    std::unique_ptr<CHmsSolidVisCst_Dynamic> m_Constants; // with which the device draws it
+    std::unique_ptr<CHmsSolidVisCst_Dynamic> m_Constants; // with which the device draws the model
 };
 
-// Null when the skin has none.
+// Returns null if the skin has no such image.
 CMwNodRef<CPlugFileImg> LoadSkinImage(CSystemPackDesc& skin, const CFastString& name);

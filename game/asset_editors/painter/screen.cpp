@@ -11,7 +11,7 @@
 #include "plug/shading/device_level.h"
 #include "plug/shading/shader_apply.h"
 
-// Members of the painter.
+// Controls, and the members of the painter that they show or call.
 static constexpr std::pair<const char*, const char*> kMembers[] = {
     { "ButtonSave", "SaveSkin" },
     { "ButtonSaveAs", "SaveSkinAs" },

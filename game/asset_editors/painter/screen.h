@@ -24,7 +24,7 @@ public:
     void ShowToolTip() const; // of what is under the pointer
     static void ShowLibrary(CGameControlGridCard* grid, const SPaintLibrary& library);
 
-    // What a screen lacks is null.
+    // These return null if the page has no such control.
     CGameControlGridCard *GetImages() const, *GetMasks() const;
     CControlColorChooser2* GetChooser() const;
     CControlColorChooser* GetTeamChooser(u32 team) const;

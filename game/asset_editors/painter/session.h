@@ -35,6 +35,6 @@ struct CGameCtnPainter::SSession {
     CPaintIcon Icon;
     CPaintGutter Gutter;
     std::unique_ptr<CPaintScreen> Screen;
-    SSkinContent Skin;                               // that the painting is saved into
-    std::vector<CMwNodRef<CMwCmdFastCall>> Commands; // each frame
+    SSkinContent Skin;                               // the skin that the painting is saved into
+    std::vector<CMwNodRef<CMwCmdFastCall>> Commands; // run in each frame
 };

@@ -81,7 +81,7 @@ static std::shared_ptr<CZipReader> OpenArchive(const SSkinContent& skin)
     return CZipReader::Open(std::make_unique<CClassicBufferMemory>(skin.Bytes));
 }
 
-// The name of a picture below the skin's own folder; empty without one.
+// Returns the name of a picture relative to the skin's own folder, or an empty text if there is none.
 static CFastStringInt FindPictureName(CSystemPackDesc& skin, const CFastString& name)
 {
     CSystemFid* const file = CPlugSkinSource(&skin).FindFile(name, ClassIdOf<CPlugFileImg>);
@@ -129,7 +129,7 @@ bool WriteSkin(const SSkinContent& former, CSystemFid& target, std::span<const S
 
 void OnSkinReplaced(CSystemFid& file)
 {
-    file.UnlinkNod(); // what was loaded from it is of the file before
+    file.UnlinkNod(); // what was loaded from it belongs to the former file
     CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
     for (CSystemPackDesc* const skin : CSystemPackManager::s_Instance->CollectByFid(file)) {
         const SSha256 former = skin->Checksum;

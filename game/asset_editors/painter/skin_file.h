@@ -9,33 +9,34 @@ class CGameCtnArticle;
 class CSystemFid;
 class CSystemPackDesc;
 
-// Where the skins of a vehicle lie, as seen from the user's folder.
+// Returns the folder of a vehicle's skins, relative to the user's folder.
 CFastStringInt GetSkinFolder(const CGameCtnArticle& article);
-// That one of this name has there, or would have: beside the other one.
+// Returns the file for a skin of this name, in the folder of the skin `other`. The file need not exist.
 CSystemFid* GetFileForSkin(const CGameCtnArticle& article, const CSystemPackDesc& other, CFastStringInt name);
 
-// A picture as a file of a skin: a TGA file, or compressed and with smaller versions as a DDS file. Empty when that
-// cannot be.
+// Returns the picture as a TGA file, or as a DDS file, which is compressed and has smaller versions. Returns nothing if
+// that fails.
 std::vector<u8> EncodeSkinPicture(const CPlugFileImg& picture, bool isDds);
 
-// The name is that of the picture's file in the skin, whose kind may change.
+// A picture for a skin. `Name` is the name of its file in the skin. The extension may differ from the former one.
 struct SSkinPicture {
     CFastStringInt Name;
     std::vector<u8> Content;
 };
 
-// What a skin is made of. It outlasts the file, which may go while somebody paints it.
+// The content of a skin. It is a copy, because the file may be removed while the skin is painted.
 struct SSkinContent {
     std::vector<u8> Bytes; // of its archive or pack
     bool IsPack = false;
     CFastStringInt Texture, Icon; // what these pictures are called in it
 };
-std::optional<SSkinContent> ReadSkin(CSystemPackDesc& skin, const CFastString& texture); // nothing of a damaged one
+std::optional<SSkinContent> ReadSkin(CSystemPackDesc& skin, const CFastString& texture); // nothing if it is damaged
 
-// Writes the skin, but with other pictures. Of a pack it becomes an archive around that. The target stays as it was
-// when anything fails.
+// Writes the skin with other pictures. A pack becomes an archive that contains the pack. The target stays as it was if
+// anything fails.
 bool WriteSkin(const SSkinContent& former, CSystemFid& target, std::span<const SSkinPicture> pictures);
-bool IsPack(CSystemFid& file); // which nobody can change
+bool IsPack(CSystemFid& file); // a pack cannot be changed
 
-// For whoever has written a skin over another one: it is read anew, and the player goes on driving with it.
+// Call this after a skin was written over another one. The skin is read anew, and vehicles that had the former one get
+// the new one.
 void OnSkinReplaced(CSystemFid& file);

@@ -28,7 +28,7 @@ GmVec2 CPaintStrokes::GetPointer() const { return GetPick().PosRect; }
 
 bool CPaintStrokes::IsPointerOnScene() const
 {
-    constexpr float kControls = -0.46f; // stand below this line
+    constexpr float kControls = -0.46f; // the controls are below this line
     return GetPick().IsEnable && GetPick().InputPos.y >= kControls;
 }
 
@@ -61,7 +61,7 @@ SPaintImage CPaintStrokes::GetImage() const
 
 void CPaintStrokes::Paint(SPaintImage image, float roll, const GmMat4& projection, const SPaintFade& fade, bool commit)
 {
-    const bool isImage = m_Tool.Mode == EPaintMode::Sticker && !m_Tool.IsText(); // in its own colours
+    const bool isImage = m_Tool.Mode == EPaintMode::Sticker && !m_Tool.IsText(); // images keep their own colours
     const auto paint = [&](const GmMat4& from, bool isOtherSide) {
         m_Canvas.Project({ .Image = GmMat4().SetMult(image.GetMatrix(roll), from),
                            .Fade = fade.GetMatrix(isOtherSide),
@@ -72,7 +72,7 @@ void CPaintStrokes::Paint(SPaintImage image, float roll, const GmMat4& projectio
     };
     paint(projection, false);
     if (!commit || !m_Tool.IsSymmetric) return;
-    if (m_Tool.IsText()) image.IsMirrored = !image.IsMirrored; // it can be read on both sides
+    if (m_Tool.IsText()) image.IsMirrored = !image.IsMirrored; // so that it can be read on both sides
     paint(GetMirrored(projection), true);
 }
 

@@ -12,8 +12,8 @@ struct SPaintFade;
 struct SPaintImage;
 struct SPaintToolValues;
 
-// Lays images onto the model where the pointer is: the camera projects a brush, and a sticker follows the surface. What
-// is not committed only shows.
+// Lays images onto the model where the pointer is: the camera projects a brush, and a sticker follows the surface.
+// Without `commit`, the image is only shown.
 class CPaintStrokes {
 public:
     CPaintStrokes(CPaintScene& scene, CPaintCanvas& canvas, const SPaintToolValues& tool, CHmsViewport& viewport);
@@ -22,17 +22,17 @@ public:
         GmVec3 Position, Normal;
         CPlugTree* Tree;
     };
-    std::optional<SHit> FindHit() const; // of what is painted
+    std::optional<SHit> FindHit() const; // where the pointer is on a painted part
     std::optional<GmVec2> FindUv(const SHit& hit) const;
     bool IsPointerOnScene() const;
     GmVec2 GetPointer() const; // on the scene
 
-    float GetDistanceFactor(const SHit& hit) const; // how much nearer it is than the model was at first
+    float GetDistanceFactor(const SHit& hit) const; // how much nearer `hit` is than the model was at first
     void PaintBrush(bool commit);
     void PaintSticker(const SHit& hit, bool commit);
     void AlignSticker(); // with the axes of the model
 
-    // Held, it is dragged over the model as the camera sees it.
+    // A held sticker is dragged over the model as the camera sees it.
     void HoldSticker(const SHit& hit);
     void DropSticker() { m_HoldStart.reset(); }
     bool IsStickerHeld() const { return bool(m_HoldStart); }
@@ -50,6 +50,6 @@ private:
     const SPaintToolValues& m_Tool;
     const CMwNodLink<CHmsViewport> m_Viewport;
     const float m_FirstDistance;
-    std::optional<GmIso4> m_Sticker;   // once it was on the surface
-    std::optional<GmVec2> m_HoldStart; // of the pointer
+    std::optional<GmIso4> m_Sticker;   // set once it was on the surface
+    std::optional<GmVec2> m_HoldStart; // where the pointer was when the sticker was picked up
 };

@@ -36,7 +36,7 @@ void CPaintSurfaces::Restore()
 {
     m_IsShown = false;
     if (!m_Device.RestoreSurface(*Target.Bitmap)) return;
-    // What does not come back cannot be undone.
+    // Steps whose surfaces do not come back cannot be undone or redone.
     const auto restore = [this](u32 count, u32 first, u32 step) {
         u32 restored = 0;
         while (restored < count && m_Device.RestoreSurface(*GetSlot(first + step * restored).Bitmap)) ++restored;
@@ -100,7 +100,7 @@ void CPaintSurfaces::PushUndo()
     m_RedoCount = 0;
 }
 
-// From then on the slot keeps what it replaced, for the way back.
+// Exchanges the target with the current slot. The slot then keeps what it has replaced, for the way back.
 void CPaintSurfaces::ExchangeWithSlot()
 {
     m_Device.ExchangeSurfaces(*GetSlot(0).Bitmap, *Target.Bitmap);

@@ -24,9 +24,9 @@ public:
     bool Acquire(); // false when the device has no room. Undo takes what is left
     void Restore(); // after the device was lost
 
-    void Load(CPlugBitmap& texture); // in place of what was painted
-    void Show();                     // without a tool
-    void DrawSolid(bool commit);     // the render's solids, over the target
+    void Load(CPlugBitmap& texture); // replaces what was painted
+    void Show();                     // the target, without a tool
+    void DrawSolid(bool commit);     // the solids of `Output.Render`, over the target
     void DrawShader(CPlugShader& shader);
     void Commit(); // the output becomes the target
 
@@ -45,7 +45,7 @@ private:
 
     CHmsPaintDevice& m_Device;
     std::vector<SPaintPicture> m_Ring;
-    u32 m_Current = 0; // of the last step
+    u32 m_Current = 0; // the slot of the last step
     u32 m_UndoCount = 0, m_RedoCount = 0;
     bool m_IsShown = false; // the output is the target, without a tool
 };

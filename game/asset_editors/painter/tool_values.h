@@ -8,25 +8,25 @@ class CGameCtnPainterSetting;
 enum class EPaintMode : u32 { Fill, Brush, Sticker, Layer, Team, None };
 template <> inline constexpr SMwEnum EnumOf<EPaintMode> = { "", { "Fill", "Brush", "Sticker", "Layer" } };
 
-// How the tool in use paints. Each keeps its values for when it is used again.
+// The values with which the current tool paints. Each tool keeps its values for the next time that it is used.
 struct SPaintToolValues {
     void SetMode(EPaintMode mode);
     bool HasImage() const { return Mode == EPaintMode::Brush || Mode == EPaintMode::Sticker; }
 
-    float GetScaleNormalized(const CGameCtnPainterSetting& setting) const; // within what the setting allows
+    float GetScaleNormalized(const CGameCtnPainterSetting& setting) const; // 0 to 1 within the setting's range
     void SetScaleNormalized(const CGameCtnPainterSetting& setting, float x);
-    void ChangeScale(const CGameCtnPainterSetting& setting, float k); // by that part of it
+    void ChangeScale(const CGameCtnPainterSetting& setting, float k); // by `k` times the scale; when filling, by `k`
     void ResetScale();
     void RotateAngle(float angle);
 
-    void SetIsText(bool isText); // it paints with a text, whose size is another one than that of images
+    void SetIsText(bool isText); // whether the tool paints with a text, which has a size of its own
     bool IsText() const { return m_IsText; }
-    // Brushes keep their size on the screen: the farther the model, the larger they are on it.
+    // Brushes keep their size on the model: the farther away it is, the smaller they are on the screen.
     void FollowDistance(float factor);
     float GetBrushScale() const { return m_IsText ? m_TextBrushScale : m_BrushScale; }
 
     EPaintMode Mode = EPaintMode::None;
-    float Scale = 0.1f, Shininess = 0.65f, Transparency = 1, Angle = 0; // 1 is opaque
+    float Scale = 0.1f, Shininess = 0.65f, Transparency = 1, Angle = 0; // `Transparency`: 1 is opaque
     GmColor Color{ 0.6588f, 0.4784f, 0.22745f };
     bool IsMirrored = false;
     bool IsSymmetric = false; // both sides of the model are painted

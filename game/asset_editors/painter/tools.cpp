@@ -44,7 +44,7 @@ void CGameCtnPainter::UpdateFading()
     m_Session->Canvas.SetFading((isLarge ? m_Setting->BitmapStickerFade : m_Setting->BitmapBrushFade).GetOrLoad());
 }
 
-// Values.
+// The values of the tool.
 
 float CGameCtnPainter::GetScale() const { return m_Setting ? m_Tool.GetScaleNormalized(*m_Setting) : 0; }
 
@@ -77,7 +77,7 @@ void CGameCtnPainter::ReleaseSticker()
     m_Session->Scene->Orbit->SetCanCameraMove(true);
 }
 
-// What they do at once.
+// Filling, layers, the colour picker and texts.
 
 void CGameCtnPainter::Fill(const GmColor& color)
 {

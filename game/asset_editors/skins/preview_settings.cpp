@@ -13,7 +13,7 @@ float SGameSkinChooserPreview::GetWave(u32 timeMs)
     return 1 - 2 * std::fabs(float(time) / kHalf - 1);
 }
 
-// The limit of a door's hinge that it opens to.
+// Returns the limit of a part's hinge up to which the part opens: the one that is farther from 0.
 static float GetOpenAngle(const SPlugVehiclePartMotion& part)
 {
     return std::fabs(part.MinAngle) > std::fabs(part.MaxAngle) ? part.MinAngle : part.MaxAngle;
@@ -46,7 +46,7 @@ void SGameSkinChooserPreview::PoseVehicle(SVehicleVis& vehicle, const CPlugVehic
     for (u32 i = 0; i < std::min(state.Wheels.size(), model.Wheels.size()); ++i) {
         SVehicleVisState::SWheel& wheel = state.Wheels[i];
         const float radius = model.Wheels[i].Radius;
-        const float turn = radius > 0 ? period / radius : 0; // at a metre a second
+        const float turn = radius > 0 ? period / radius : 0; // the wheels turn as at 1 m/s
         wheel.RotAngle = WheelsRotate ? WrapRealToRange(wheel.RotAngle + turn, 0, SVehicleVisState::kFullTurns) : 0;
         wheel.SteerAngle = WheelsRotate && model.IsWheelSteering(i) ? wave * kPi / 6 : 0;
         wheel.DamperLen = damper;

@@ -6,24 +6,24 @@ class CPlugVehiclePhyModel;
 class SVehicleVis;
 struct SCharVisInstance;
 
-// What the skin chooser shows of a vehicle or a character besides its skin. Artists try there all that a skin has.
+// How the skin chooser shows a vehicle or a character. Artists change these settings to try all parts of a skin.
 struct SGameSkinChooserPreview {
     static constexpr u32 kTurntablePeriod = 20000; // ms
     static constexpr GmVec2 kTeamHues[] = { { 0, 0 }, { 2.f / 3, 2.f / 3 }, { 0, 0 } };
 
-    // Of both.
+    // For vehicles and characters.
     bool Debug = false, Helpers = false, KeysHelp = false, Collision = false;
     bool Night = false, Visual = true;
     bool Turntable = true;
     u32 TurntableTime = 0; // ms into the turn
 
-    // Of vehicles.
+    // For vehicles.
     u32 Quality = 2;
     bool Damaged = false, Dirty = false, Open = false, Detached = false;
     bool WheelsRotate = false, DamperCompression = false, Brake = false, Refs = false;
-    bool ExhaustFlame = false; // in the next frame
+    bool ExhaustFlame = false; // shown in the next frame only
 
-    // Of characters.
+    // For characters.
     u32 Lod = 0; // 0: as the distance asks
     u32 Team = 0, Evolution = 0;
     u32 EnergyStep = 4; // quarters

@@ -1,4 +1,4 @@
-// What artists press to try a skin.
+// The shortcuts with which artists try a skin.
 #include "control/lists/list_item.h"
 #include "core/text/format.h"
 #include "game/application/ctn_app.h"

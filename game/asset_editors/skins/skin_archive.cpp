@@ -50,7 +50,8 @@ void MultiplyImage(CPlugFileImg& image, const CPlugFileImg& shading)
 
 namespace {
 
-// A file on its way from one archive to the other. Its objects are made before the threads start and end after them.
+// A file that is copied from one archive to the other. Its objects are created before the threads start, and destroyed
+// after they have ended.
 struct SExport {
     const CZipReader::SEntry& Entry;
     CFastStringInt Path = Entry.Path;
@@ -85,7 +86,7 @@ std::vector<u8> Convert(std::vector<u8> content, SExport& file, const CPlugFileI
     if (!file.Picture->ReadFromBuffer(in) || !MakeTexture(*file.Picture, *file.Texture, shading) ||
         !file.Texture->WriteToBuffer(out))
         return std::move(in.Bytes);
-    file.Picture->SetLayoutOnly({}); // there may be many
+    file.Picture->SetLayoutOnly({}); // frees the pixels, because there may be many files
     file.Texture->SetLayoutOnly({});
     PathRemoveLastExtension(file.Path);
     file.Path += u".dds";
@@ -100,7 +101,7 @@ static bool WriteArchive(std::span<const SExport> files, CSystemFid& target)
     std::set<std::u16string> names;
     for (const SExport& file : files) {
         if (!file.Result) return false;
-        if (!names.insert(FoldCase(file.Path)).second) continue; // the artist has made that texture himself
+        if (!names.insert(FoldCase(file.Path)).second) continue; // the artist has also made a texture of this name
         if (!zip.AddPacked(ToZipName(file.Path), *file.Result)) return false;
     }
     std::vector<u8> archive;
@@ -127,6 +128,6 @@ CSystemFid* ExportSkinAsDds(CSystemFid& draft, const CPlugFileImg* shading)
     PathRemoveLastExtension(name);
     CSystemFid* const target = draft.Folder->GetOrCreateFidByPath(name + u".zip");
     if (!target || !target->CanWrite() || !WriteArchive(files, *target)) return nullptr;
-    target->UnlinkNod(); // what was loaded from it is of the file before
+    target->UnlinkNod(); // what was loaded from it belongs to the former file
     return target;
 }

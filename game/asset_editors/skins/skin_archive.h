@@ -2,12 +2,13 @@
 
 #include "plug/file/file_img.h"
 
-// A skin that an artist still works on: a zip archive whose name begins with '#'. Its pictures are as his program saves
-// them. Players get a copy of it, which the game loads faster.
+// A skin that an artist still works on: a ZIP archive whose name begins with '#'. It contains the pictures as the
+// artist's program saves them. Players get a copy of it, which the game loads faster.
 bool IsSkinDraft(CSystemFid& skin);
-bool HasSkinSources(CSystemFid& draft); // those pictures
+bool HasSkinSources(CSystemFid& draft); // whether it contains such pictures
 
-// Writes "Red.zip" beside "#Red.zip", with textures in the place of the pictures; what cannot be one is copied as it
-// is. The shading is worked into the pictures of its size. Null when nothing was written: an older copy stays.
+// Writes "Red.zip" beside "#Red.zip", with textures instead of the pictures. What cannot become a texture is copied as
+// it is. `shading` is multiplied into the pictures of its size. Returns null if nothing was written. Then an older copy
+// stays.
 CSystemFid* ExportSkinAsDds(CSystemFid& draft, const CPlugFileImg* shading);
 void MultiplyImage(CPlugFileImg& image, const CPlugFileImg& shading); // both in Bgra, and of one size

@@ -206,12 +206,12 @@ CFastStringInt CGameMenuSkinChooser::CheckSkinArchive(CSystemPackDesc* skin)
     return Translated(u"Error. Skin starts with '#' but has no tga.");
 }
 
-// A frame.
+// Each frame.
 
 void CGameMenuSkinChooser::Update(u32 timeMs)
 {
     RunPending();
-    // Who looks closely sees just the body that he asks for.
+    // In debug mode, artists see exactly the quality that they have chosen.
     if (std::exchange(CPlugVehicleVisModel::s_WantsExactQuality, Preview.Settings.Debug) != Preview.Settings.Debug)
         SelectVehicle(m_Current);
     Preview.Update(timeMs, Preview.Settings.KeysHelp ? GetHelp() : CFastStringInt());

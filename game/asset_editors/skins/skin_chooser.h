@@ -5,28 +5,28 @@
 
 class CControlListItem;
 
-// What a player drives, and how it looks.
+// A vehicle, and the skin that the player has chosen for it.
 struct SGameVehicleSkin {
     SGameCtnIdentifier Vehicle;
     CMwNodRef<CSystemPackDesc> Skin = {}; // null: none is chosen
 };
 
-// Lets the player choose a skin for each of his vehicles: a grid of them, one of the skins of the current one, and
-// beside them what it looks like. Artists try their skins here.
+// Lets the player choose a skin for each vehicle. One grid has the vehicles, and one the skins of the current vehicle.
+// Beside them is a preview. Artists try their skins here.
 class CGameMenuSkinChooser : public CMwNod {
     MW_CLASS(CGameMenuSkinChooser, CMwNod)
 
     struct SQuestion {
-        std::vector<SGameVehicleSkin> Choices; // those that the catalogue does not know are left out
-        SGameCtnIdentifier Current = {};       // is shown first
-        bool AnySkin = false;                  // also those that nobody could drive with: for painters
+        std::vector<SGameVehicleSkin> Choices; // vehicles that the catalogue does not know are left out
+        SGameCtnIdentifier Current = {};       // the vehicle that is shown first
+        bool AnySkin = false;                  // also skins that cannot be driven with, for the painter
     };
     // The card has a grid in "FrameVehicles" and one in "FrameSkins", set up for the cards of GetCardStyle.
     CGameMenuSkinChooser(CGameCtnApp& app, const SMenuSceneContext& context, CControlContainer* card,
                          const SQuestion& question);
     ~CGameMenuSkinChooser() override;
     static CFastString GetCardStyle(CMwNod* nod);
-    CGameControlGridCard* GetVehicleGrid() const; // null where there is one vehicle alone
+    CGameControlGridCard* GetVehicleGrid() const; // null unless there are several vehicles
     CGameControlGridCard* GetSkinGrid() const { return FindGrid("FrameSkins"); }
 
     bool OnInputEvent(const SInputValue& event);
@@ -36,12 +36,12 @@ class CGameMenuSkinChooser : public CMwNod {
     void SelectSkin(CSystemPackDesc* skin);
     void OnVehicleGridSelect();
     void OnSkinGridSelect();
-    void ApplySkinToAll(); // who has it
+    void ApplySkinToAll(); // to all vehicles that offer it
 
     CGameCtnArticle* GetArticle() const; // of the current vehicle; null without any
     CSystemPackDesc* GetSkin() const;
     std::vector<SGameVehicleSkin> GetChoices() const;
-    static CFastStringInt CheckSkinArchive(CSystemPackDesc* skin); // what is wrong with it
+    static CFastStringInt CheckSkinArchive(CSystemPackDesc* skin); // returns what is wrong with it, or an empty text
     CFastStringInt TakeMessage() { return std::exchange(m_Message, {}); }
 
     CSkinPreview Preview;
@@ -54,14 +54,14 @@ private:
     };
     struct SShortcut;
     static std::span<const SShortcut> GetShortcuts();
-    bool IsMeant(const SShortcut& shortcut) const; // for what is shown
+    bool IsMeant(const SShortcut& shortcut) const; // whether it is for what is shown
 
     CScene3d* GetScene() const { return Preview.GetScene(); }
     CGameControlGridCard* FindGrid(const char* frame) const;
     void FillSkins();
     void AddSkin(CSystemPackDesc* skin, const CFastStringInt& name);
     bool IsOfferedToOthers(const CSystemPackDesc* skin) const;
-    u32 GetSkinIndex() const; // among the items
+    u32 GetSkinIndex() const; // in `m_SkinItems`
     void RunPending();
     CFastStringInt GetHelp() const;
 

@@ -108,7 +108,7 @@ bool CSkinPreview::OnInputEvent(const SInputValue& event)
     return true;
 }
 
-// A frame.
+// Each frame.
 
 void CSkinPreview::Update(u32 timeMs, const CFastStringInt& help)
 {
@@ -150,11 +150,11 @@ void CSkinPreview::Pose(u32 timeMs, float period)
     Settings.ExhaustFlame = false;
     CSceneToyCharacter* const character = GetCharacter();
     if (!character || !character->GetCharVis()) return;
-    SSceneCharVisState& state =
-        character->GetCharVis()->State; // as a player who turns: a new place would start all anew
+    // The character turns like a player does. If it was placed anew, everything would start again.
+    SSceneCharVisState& state = character->GetCharVis()->State;
     state.Pos = place.Transl;
     state.Yaw = std::atan2(place.GetAxisZ().x, place.GetAxisZ().z);
-    if (Settings.Lod > GetLodCount()) Settings.Lod = 0; // the one before had more forms
+    if (Settings.Lod > GetLodCount()) Settings.Lod = 0; // the former character had more levels of detail
     Settings.PoseCharacter(*character->GetCharVis());
 }
 
@@ -176,7 +176,7 @@ void CSkinPreview::TakeReferencePose() const
     if (shown && shown->VisCst) shown->VisCst->Visual.ResetFromModel();
 }
 
-// What artists want to know.
+// Figures and helpers for artists.
 
 CPlugSolid2Model* CSkinPreview::GetModel() const
 {
@@ -257,7 +257,7 @@ void CSkinPreview::Draw(const SSceneHelperDrawSet& set) const
     if (Settings.Helpers && model) DrawHelpers(set);
 }
 
-// Full where they are seen, faint where something stands before them.
+// Draws the helpers: strong where they are visible, and faint where something hides them.
 void CSkinPreview::DrawHelpers(const SSceneHelperDrawSet& set) const
 {
     const CPlugSolid2Model& model = *GetModel();

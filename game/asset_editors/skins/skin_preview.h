@@ -11,25 +11,25 @@ class CSceneToyCharacter;
 class CSceneVehicle;
 struct SSceneHelperDrawSet;
 
-// Shows a vehicle or a character in a skin. It stands on a turntable, or the user goes round it.
+// Shows a vehicle or a character in a skin. It stands on a turntable, or the user moves the camera around it.
 class CSkinPreview {
 public:
     CSkinPreview(CGameSkinnedMobils& mobils, const SMenuSceneContext& context, CControlContainer* card);
     ~CSkinPreview();
     CSkinPreview(const CSkinPreview&) = delete;
 
-    void Clear(); // lets go of all files, too
+    void Clear(); // also removes looks that are no longer used
     void Show(CGameCtnObjectInfo& info, CSystemPackDesc* skin);
     void ResetCamera();
     bool OnInputEvent(const SInputValue& event);
     void Update(u32 timeMs, const CFastStringInt& help);
-    void PostEvent(u32 type) { m_Events.push_back(type); } // happens to the character
+    void PostEvent(u32 type) { m_Events.push_back(type); } // an event for the shown character, such as a gesture
 
     CScene3d* GetScene() const { return m_Scene.GetScene(); }
-    CSceneVehicle* GetVehicle() const;        // null: a character,
-    CSceneToyCharacter* GetCharacter() const; // or nothing
-    u32 GetLodCount() const;                  // of a character; 0: it has one form only
-    CFastStringInt GetText() const;           // what is shown, for artists
+    CSceneVehicle* GetVehicle() const;        // null if a character or nothing is shown
+    CSceneToyCharacter* GetCharacter() const; // null if a vehicle or nothing is shown
+    u32 GetLodCount() const;                  // levels of detail; 0 if there is only one
+    CFastStringInt GetText() const;           // describes what is shown, for artists
 
     SGameSkinChooserPreview Settings;
 
@@ -47,7 +47,7 @@ private:
     const CMwNodRef<CGameScene> m_GameScene;
     const CMwNodRef<CGameControlCameraEditorOrbital> m_Camera = new CGameControlCameraEditorOrbital;
     CGameCtnMenuProfileScene::SStand m_Stand;
-    GmIso4 m_Place; // where it is before it is turned
+    GmIso4 m_Place; // where the model stands, without the turntable
     std::unique_ptr<CSceneHelperDrawer> m_InScene, m_OverPicture;
     std::vector<u32> m_Events;
     u32 m_LastTime = 0;

@@ -3,7 +3,7 @@
 #include "game/cards/card.h"
 #include "game/players/buddy.h"
 
-// A friend, and whether he plays. Whoever lists him does what its buttons offer.
+// Shows a friend, and whether the friend is online. The buttons only run the callbacks, which other code sets.
 class CGameControlCardBuddy : public CGameCardOf<CGameBuddy> {
     MW_CLASS(CGameControlCardBuddy, CGameControlCard)
 

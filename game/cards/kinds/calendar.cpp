@@ -43,7 +43,7 @@ CFastStringInt CGameControlCardCalendar::GetTodayText() const
     return Widen(Format("%u, ", u32(m_Today.Day))) + GetMonthText();
 }
 
-// Days: what a cell shows.
+// What a cell of a month shows.
 
 enum EDayKind : u32 { kNoDay, kPlainDay, kEventDay };
 
@@ -114,7 +114,7 @@ void CGameControlCardCalendar::ShowMonth(SMonth& month, SPackedDateTime date)
     days->UpdateFromDatas();
 }
 
-// Shows an event, whose further data has a card of its own.
+// Shows an event of the calendar. A card inside it, "CardData", shows more of the same event.
 class CGameControlCardCalendarEvent : public CGameCardOf<CGameCalendarEvent> {
     MW_CLASS(CGameControlCardCalendarEvent, CGameControlCard)
 

@@ -4,8 +4,8 @@
 #include "game/calendar.h"
 #include "game/cards/grid_card.h"
 
-// The days of this month and the next ones, as many as the screen has grids for, and on which of them there is
-// something.
+// Shows this month and the following ones, and marks the days with events. The menu decides how many: each month needs
+// a container, "ContainerMonth1" and so on.
 class CGameControlCardCalendar : public CGameCardOf<CGameCalendar> {
     MW_CLASS(CGameControlCardCalendar, CGameControlCard)
 
@@ -15,7 +15,7 @@ class CGameControlCardCalendar : public CGameCardOf<CGameCalendar> {
     void BindActions(CMwNod* nod) override;
 
 protected:
-    virtual SPackedDateTime GetDate() const; // here, not in UTC
+    virtual SPackedDateTime GetDate() const; // in local time, not in UTC
 
 private:
     struct SMonth {
@@ -28,6 +28,6 @@ private:
     CFastStringInt GetMonthText() const;
 
     CFastString TodayTextModifier = "$F00";
-    SPackedDateTime m_Today; // when it was last shown
+    SPackedDateTime m_Today; // the date when the months were last updated
     std::vector<SMonth> m_Months;
 };

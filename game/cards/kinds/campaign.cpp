@@ -9,7 +9,8 @@ class CGameControlCardCtnCampaign : public CGameCardOf<CGameCtnCampaign> {
     CGameControlCardCtnCampaign();
 
 private:
-    CFastStringInt StrRaceType, StrEnvironment, StrLeagueName, StrSkillRank, StrSkillScore; // what others write there
+    // These are set only through the class table.
+    CFastStringInt StrRaceType, StrEnvironment, StrLeagueName, StrSkillRank, StrSkillScore;
 };
 
 MW_CLASS_TABLE(CGameControlCardCtnCampaign) = {

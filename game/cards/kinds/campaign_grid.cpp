@@ -29,7 +29,7 @@ MW_CLASS_TABLE(CGameControlGridCtnCampaign) = {
         FIELD(ChallengeGroupAlignment),
         NODE(ChallengeCardTemplate, CGameControlCard),
     },
-    .Chunks = { // numbered after the campaign
+    .Chunks = { // numbered by the class id of CGameCtnCampaign
         {0x03090000, kSaved, STORES(it.ChallengeGroupAlignment, it.CampaignNameLabel, it.ChallengeGroupNamesGrid)},
         {0x03090001, kSaved, STORES(it.ChallengeCardTemplate)},
     },
@@ -42,7 +42,8 @@ static bool IsBoundTo(const CControlBase& control, u32 classId)
     return target.Type == EMwParam::Class && IsClassIdKindOf(target.Member->TargetClass(), classId);
 }
 
-// What the bound member holds, if that is another object of the class.
+// Sets `shown` to the object that the bound member holds. Returns false if that is the same object or one of another
+// class, or if the member cannot be read.
 template <class T> static bool ReadOther(const CControlBase& control, CMwNodLink<T>& shown)
 {
     SMwParamValue value;
@@ -53,7 +54,7 @@ template <class T> static bool ReadOther(const CControlBase& control, CMwNodLink
     return true;
 }
 
-// A group.
+// The grid of a group of maps.
 
 bool CGameControlGridCtnChallengeGroup::AcceptsMemberBinding() const
 {
@@ -116,7 +117,7 @@ void CGameControlGridCtnChallengeGroup::Draw()
     RefreshControl(ChallengeGroupNameLabel.Get());
 }
 
-// A campaign.
+// The grid of a campaign.
 
 bool CGameControlGridCtnCampaign::AcceptsMemberBinding() const { return IsBoundTo(*this, ClassIdOf<CGameCtnCampaign>); }
 
@@ -178,7 +179,7 @@ void CGameControlGridCtnCampaign::RebuildNames()
 {
     const CMwNodRef<CControlGrid> names = ChallengeGroupNamesGrid;
     if (!names || names.Get() == this || !Campaign) return;
-    names->RemoveAllControls(); // also those of a former campaign
+    names->RemoveAllControls(); // also the names of a former campaign
     for (u32 i = 0; i < m_Groups.size(); ++i) {
         const CMwNodRef<CControlLabel> label = CreateControl<CControlLabel>();
         label->IsNotArchived = true;
@@ -189,7 +190,7 @@ void CGameControlGridCtnCampaign::RebuildNames()
 
 void CGameControlGridCtnCampaign::Draw()
 {
-    if (m_IsDrawing) return; // a file may name this grid as that of the names, or another one that leads back to it
+    if (m_IsDrawing) return; // a file may name this grid as ChallengeGroupNamesGrid, or one that leads back to it
     const auto held = Hold(this);
     m_IsDrawing = true;
     CControlGrid::Draw();

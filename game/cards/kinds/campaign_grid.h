@@ -5,12 +5,12 @@
 #include "game/cards/card.h"
 #include "game/map/lists/campaign.h"
 
-// The maps of a group as a column of cards, each a copy of one.
+// Shows the maps of a group as a column of cards. Each card is a copy of the template.
 class CGameControlGridCtnChallengeGroup : public CControlGrid {
     MW_CLASS(CGameControlGridCtnChallengeGroup, CControlGrid)
 
     CGameControlGridCtnChallengeGroup() { IsStackNeeded = true; }
-    void SetChallengeGroup(CGameCtnChallengeGroup* group); // no longer that of the member it was bound to
+    void SetChallengeGroup(CGameCtnChallengeGroup* group); // another group also ends the binding to a member
     void SetNameLabel(CControlLabel* label);
     void SetCardCallback(const CMwNodCall<>& call);
     void SetCardTemplate(CGameControlCard* card) { m_CardTemplate = card; }
@@ -27,7 +27,7 @@ private:
 
     CMwNodLink<CGameCtnChallengeGroup> ChallengeGroup;
     CMwNodRef<CControlLabel> ChallengeGroupNameLabel;
-    EAlignment ChallengeAlignment{ 1 }; // kept for designers
+    EAlignment ChallengeAlignment{ 1 }; // saved, but not used here
     CMwNodRef<CGameControlCard> m_CardTemplate;
     CMwNodCall<> m_CardCallback;
     std::vector<CMwNodRef<CGameControlCard>> m_Cards;
@@ -38,8 +38,8 @@ class CGameControlGridCtnCampaign : public CControlGrid {
     MW_CLASS(CGameControlGridCtnCampaign, CControlGrid)
 
     CGameControlGridCtnCampaign() { IsStackNeeded = true; }
-    void SetCampaign(CGameCtnCampaign* campaign); // no longer that of the member it was bound to
-    void SetCardCallback(const CMwNodCall<>& call) { m_CardCallback = call; } // of the next campaign
+    void SetCampaign(CGameCtnCampaign* campaign); // another campaign also ends the binding to a member
+    void SetCardCallback(const CMwNodCall<>& call) { m_CardCallback = call; } // used from the next campaign on
 
     void Draw() override;
     void UpdateHover() override;
@@ -57,7 +57,7 @@ private:
     CMwNodLink<CGameCtnCampaign> Campaign;
     CMwNodRef<CControlLabel> CampaignNameLabel;
     CMwNodRef<CControlGrid> ChallengeGroupNamesGrid;
-    EAlignment ChallengeGroupAlignment{ 1 }; // kept for designers
+    EAlignment ChallengeGroupAlignment{ 1 }; // saved, but not used here
     CMwNodRef<CGameControlCard> ChallengeCardTemplate;
     CMwNodCall<> m_CardCallback;
     std::vector<CMwNodRef<CGameControlGridCtnChallengeGroup>> m_Groups;

@@ -5,7 +5,7 @@
 #include "game/map/object_info.h"
 #include "plug/file/bitmap.h"
 
-// Entries of the catalogue: a picture and a name.
+// Cards for vehicles and for entries of the catalogue. Each shows a picture and a name.
 
 class CGameControlCardCtnVehicle : public CGameCardOf<CGameCtnObjectInfo> {
     MW_CLASS(CGameControlCardCtnVehicle, CGameControlCard)
@@ -17,7 +17,7 @@ class CGameControlCardCtnVehicle : public CGameCardOf<CGameCtnObjectInfo> {
 
 private:
     CMwNodRef<CPlugBitmap> Icon;
-    CFastStringInt StrName; // stays without a vehicle
+    CFastStringInt StrName; // keeps the last name while there is no vehicle
 };
 
 class CGameControlCardCtnArticle : public CGameCardOf<CGameCtnArticle> {
@@ -75,7 +75,10 @@ MW_CLASS_TABLE(CGameControlCardCtnChapter) = {
 };
 
 static constexpr SGameCardChild kCatalogChilds[] = {
-    { "ButtonIcon", "Icon" }, { "EntryName", "StrName" }, { "ButtonBannerChallenge", "BannerChallenge" }, // of chapters
+    // Only the cards of chapters have the banner.
+    { "ButtonIcon", "Icon" },
+    { "EntryName", "StrName" },
+    { "ButtonBannerChallenge", "BannerChallenge" },
 };
 CGameControlCardCtnVehicle::CGameControlCardCtnVehicle() : CGameCardOf(std::span(kCatalogChilds).first(2)) {}
 CGameControlCardCtnArticle::CGameControlCardCtnArticle() : CGameCardOf(std::span(kCatalogChilds).first(2)) {}

@@ -51,7 +51,7 @@ void CGameControlFrameInventory::InitItems()
     FindFreeCards(*this);
 }
 
-// The cards of a grid are not free.
+// Adds the cards in a container to FreeCards, except those of a grid.
 void CGameControlFrameInventory::FindFreeCards(CControlContainer& container)
 {
     if (container.IsKindOf(ClassIdOf<CGameControlGridCard>)) return;
@@ -175,7 +175,7 @@ static CFastStringInt GetKindLabel(const SGameCardEventRow& event)
 
 static CFastStringInt GetColorMarks(const SGameCardEventRow& event)
 {
-    constexpr u32 kMost = 100; // that anybody could still see
+    constexpr u32 kMost = 100; // nobody could see more marks
     CFastStringInt marks;
     for (const auto& [color, count] : { std::pair(u"$f00", event.RedCount), std::pair(u"$0d0", event.GreenCount),
                                         std::pair(u"$00f", event.BlueCount) })

@@ -8,32 +8,34 @@
 
 class CGameCtnCollector;
 
-// An event on a card, as the editor offers it.
+// An event card, as the editor of decks lists it.
 struct SGameCardEventRow {
     CFastStringInt Name, Text, FurtherText;
-    CFastString Key; // of its kind
+    CFastString Key; // its kind, such as "Combat_Staff"
     u32 Level = 0, RedCount = 0, GreenCount = 0, BlueCount = 0;
     CMwNodRef<CPlugBitmap> Icon = {};
 };
 
-// Holds things in a grid, "GridItems", and on free cards beside it. Whoever fills it is told what the user picks.
+// Shows things in a grid, "GridItems", and on free cards beside it. Callbacks tell the code that fills it what the
+// player picks.
 class CGameControlFrameInventory : public CControlFrame {
     MW_CLASS(CGameControlFrameInventory, CControlFrame)
 
-    void InitItems(); // once the controls are there, and again when there are others
-    void Reset();     // holds nothing
+    void InitItems(); // finds the grid and the free cards; to be called again when the controls have changed
+    void Reset();     // empties the grid and the free cards
 
-    void
-    SetFreeCardCollectors(std::span<const CMwNodRef<CGameCtnCollector>> collectors); // no more than there are cards
+    // Does nothing if there are more collectors than free cards.
+    void SetFreeCardCollectors(std::span<const CMwNodRef<CGameCtnCollector>> collectors);
     void SetGridCardEvents(std::span<const SGameCardEventRow> events);
     void SetGridTexts(std::span<const CFastStringInt> texts);
     void SetGridSelectionCallback(const CMwNodCall<>& call);
     void SetGridUseCustomSelection(bool usesCustom);
 
     CGameControlGridCard* GetGrid() const { return GridCards.Get(); }
-    u32 GetFreeCardIndex() const { return m_FreeCardIndex; } // for those below, while they are called; else kNoPlace
+    // The free card for which one of the next three callbacks is running, otherwise kNoPlace.
+    u32 GetFreeCardIndex() const { return m_FreeCardIndex; }
     CMwNodCall<> FreeCardPicked, FreeCardFocusGained, FreeCardFocusLost;
-    CMwNodCall<> GridFocusGained, GridFocusLost; // from the next InitItems on
+    CMwNodCall<> GridFocusGained, GridFocusLost; // used from the next InitItems on
 
 private:
     using FRows = std::vector<CMwNodRef<CControlListItem>>;

@@ -4,7 +4,7 @@
 #include "game/scores/ladder_ranking.h"
 #include "game/scores/league.h"
 
-// A line of the ladder: a player, or a group with what lies below it.
+// Shows one line of the ladder: a player, or a group and how many entries lie below it.
 class CGameControlCardLadderRanking : public CGameCardOf<CGameLadderRanking> {
     MW_CLASS(CGameControlCardLadderRanking, CGameControlCard)
 
@@ -15,7 +15,7 @@ protected:
 
 private:
     static const SChild kChilds[];
-    // The first three ranks, where they are shown as medals.
+    // Returns the rank if it is one of the first three and these are shown as medals, otherwise 0.
     template <auto Rank> u32 GetMedal() const { return UseTop3Medals && GetOf<Rank>() < 4 ? GetOf<Rank>() : 0; }
     template <auto Rank> bool HasMedal() const { return GetMedal<Rank>() != 0; }
     template <auto Rank> bool HasNumber() const { return GetMedal<Rank>() == 0; }
@@ -28,6 +28,6 @@ private:
     CFastStringInt GetScoreText() const { return Widen(GetOf<&CGameLadderRanking::ScoreStr>()); }
     float GetStarsRatio() const;
 
-    bool DoSelectionOnChildsCount = true; // what has nothing below it cannot be selected
+    bool DoSelectionOnChildsCount = true; // lines with a ChildsCount of 0 cannot be selected
     bool UseTop3Medals = false;
 };

@@ -3,7 +3,7 @@
 #include "game/cards/card.h"
 #include "game/scores/league.h"
 
-// A zone or a group of players: where it lies, who is there, and a way out of it.
+// Shows a zone or a group of players: its path, how many players and hosts are online there, and a button to leave it.
 class CGameControlCardLeague : public CGameCardOf<CGameLeague> {
     MW_CLASS(CGameControlCardLeague, CGameControlCard)
 

@@ -122,7 +122,7 @@ constexpr SGameCardChild CGameControlCardCtnChallengeInfo::kChilds[] = {
 
 CGameControlCardCtnChallengeInfo::CGameControlCardCtnChallengeInfo() : CGameCardOf(kChilds) {}
 
-// The object.
+// The displayed map.
 
 const CGameCtnChallengeInfo* CGameControlCardCtnChallengeInfo::GetMap() const
 {
@@ -242,7 +242,7 @@ bool CGameControlCardCtnChallengeInfo::CanBeRemoved() const
 
 // Pictures.
 
-// Null hides the label.
+// Shows a picture on a label, or hides the label if the picture is null.
 static void ShowPicture(CControlLabel* label, CMwNodRef<CPlugBitmap> picture)
 {
     if (!label || label->Bitmap == picture) return SetControlVisible(label, bool(picture));
@@ -295,7 +295,7 @@ void CGameControlCardCtnChallengeInfo::ShowEnvironment(const CGameCtnChallengeIn
     if (environment) environment->SetEnumIndex(chapter ? u32(chapter->Header.SortIndex) : CControlEnum::kNone);
 }
 
-// Some controls give way to larger ones while the card has the focus or is selected.
+// Some controls are replaced by others while the card has the focus or is selected.
 void CGameControlCardCtnChallengeInfo::ShowLook()
 {
     constexpr struct {

@@ -8,8 +8,8 @@
 
 class CGamePlayerProfileChunk_AccountSettings;
 
-// A map or a folder of maps: what it is, what the player has reached on it, and who was faster. Pages choose the league
-// whose records are shown, and may offer others beside it.
+// Shows a map or a folder of maps: what it is, what the player has reached on it, and who was faster. The page with the
+// card chooses the league whose records are shown, and may offer other leagues beside it.
 class CGameControlCardCtnChallengeInfo : public CGameCardOf<CGameCtnChallengeInfo> {
     MW_CLASS(CGameControlCardCtnChallengeInfo, CGameControlCard)
 
@@ -22,7 +22,7 @@ class CGameControlCardCtnChallengeInfo : public CGameCardOf<CGameCtnChallengeInf
     void OnCardFocusLost() override;
     void SetCardSelected(bool isSelected) override;
 
-    void SetLeague(CGameLeague* league); // null: the first that the records have
+    void SetLeague(CGameLeague* league); // null: the first league that has records of the map
     void SetGroups(std::span<const CMwNodRef<CGameLeague>> leagues, u32 first = 0);
     void ClearGroups() { SetGroups({}); }
     void SelectGroup(u32 index);
@@ -37,11 +37,11 @@ protected:
 private:
     static const SChild kChilds[];
     const CGameCtnChallengeInfo* GetMap() const;    // null for a folder
-    const CGameCtnChallengeInfo* GetSigned() const; // null for one without an author
+    const CGameCtnChallengeInfo* GetSigned() const; // null for a map without an author
 
-    static const CGamePlayerProfileChunk_AccountSettings* GetAccount(); // of the player; null without a profile
+    static const CGamePlayerProfileChunk_AccountSettings* GetAccount(); // the player's account; null without a profile
 
-    // What it shows of the map.
+    // What the card shows of the map.
     CFastStringInt GetName() const;
     CFastStringInt GetAuthor() const;
     CFastStringInt GetComments() const;
@@ -99,6 +99,6 @@ private:
     CMwNodRef<CGameLeague> League;
     CFastBuffer<CMwNodRef<CGameLeague>> Groups;
     std::vector<CMwNodLink<CGameControlCardLeague>> m_GroupCards;
-    bool m_IsAuthorZoneAwaited = false; // its picture has to come first
+    bool m_IsAuthorZoneAwaited = false; // the zone is known, but its logo has not been loaded yet
     CMwNodRef<CControlListItem> m_OwnOfficialRecord, m_OwnRecord;
 };

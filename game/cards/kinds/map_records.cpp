@@ -13,7 +13,7 @@
 
 #include <algorithm>
 
-// The records of a map, those of the player, and the leagues among which he can compare himself.
+// The records of a map, those of the player, and the leagues that the player can choose for comparison.
 
 // The league.
 
@@ -26,7 +26,7 @@ void CGameControlCardCtnChallengeInfo::SetLeague(CGameLeague* league)
     if (records && !isSameList) records->SetSelectedIndex(kNoPlace);
     League = league;
     ShowRecords();
-    if (page != 0) records->SetCurrentPage(page); // new records may have come while he looks through them
+    if (page != 0) records->SetCurrentPage(page); // new records may come while the player looks through the pages
     UpdateStates();
 }
 
@@ -36,7 +36,8 @@ CFastStringInt CGameControlCardCtnChallengeInfo::GetLeagueName() const
     return name.size() > LeagueNameMaxCharsCount ? name.substr(0, LeagueNameMaxCharsCount) + u"..." : name;
 }
 
-// The map keeps two values of each, the former one first.
+// OfficialSecondRankCount is the player's present rank on the map, and OfficialRankCount the player's present skill
+// points. The members without "Count" hold the former values.
 u32 CGameControlCardCtnChallengeInfo::GetRankingOrNone() const
 {
     return GetDisplayed() ? GetDisplayed()->OfficialSecondRankCount : kNoScore;
@@ -83,7 +84,7 @@ static void ShowScores(CGameControlGridCard* grid, FScores scores)
         row->Str1 = score->Login;
     }
     SetRowTypes<GetRecordType, ShowAsTime>(*grid);
-    grid->SetDataMode(CGameControlGrid::kLocalItems); // from its first page on
+    grid->SetDataMode(CGameControlGrid::kLocalItems); // also goes back to the first page
     grid->AddNodsToDisplay(rows, true);
 }
 
@@ -121,14 +122,14 @@ bool CGameControlCardCtnChallengeInfo::HasNoRecordSelected() const
     return !records || records->GetSelectedIndex() == kNoPlace;
 }
 
-// The player's own.
+// The player's own records.
 
 static bool IsOnPage(const CGameControlGridCard* grid, const CFastString& login)
 {
     if (!grid || login.empty()) return false;
     const u32 first = grid->GetCurrentPage() * grid->GetItemsPerPage();
     for (u32 i = 0; i < grid->GetItemsPerPage(); ++i) {
-        const CMwNod* const row = grid->GetNodToDisplay(first + i); // a screen may add others
+        const CMwNod* const row = grid->GetNodToDisplay(first + i); // may also be something else than a record
         const bool isRecord = row && row->IsKindOf(ClassIdOf<CControlListItem>);
         if (isRecord && static_cast<const CControlListItem*>(row)->Str1 == login) return true;
     }

@@ -37,14 +37,14 @@ CGameControlCardMessage::CGameControlCardMessage() : CGameCardOf(kChilds) {}
 
 CFastString CGameControlCardMessage::GetSendDate() const
 {
-    if (!GetDisplayed() || IsPackedTimeZero(GetDisplayed()->Date)) return {}; // the master server dates it
+    if (!GetDisplayed() || IsPackedTimeZero(GetDisplayed()->Date)) return {}; // the master server sets the date
     SPackedDateTime date = GetDisplayed()->Date;
     u64 time = 0;
     if (PackedTimeToFileTime(date, &time)) PackedTimeFromFileTimeAsLocal(date, time);
     return FormatPackedTimeDmyHm(date);
 }
 
-// What was typed belongs to the former message.
+// Ends the typing first, because the text belongs to the former message.
 void CGameControlCardMessage::SetDisplayedNod(CMwNod* nod)
 {
     const auto held = Hold(this);

@@ -4,12 +4,13 @@
 #include "game/cards/card.h"
 #include "game/online/online_message.h"
 
-// A message between players. Whoever writes one types it into this card, and may ask whether the receiver is known.
+// Shows a message between players. The author of a new message types it into this card, and can have the receiver's
+// login checked.
 class CGameControlCardMessage : public CGameCardOf<CGameNetOnlineMessage> {
     MW_CLASS(CGameControlCardMessage, CGameControlCard)
 
     CGameControlCardMessage();
-    void PreUpdateFromBoundValue() override { UpdateStates(); } // the login may be asked about again
+    void PreUpdateFromBoundValue() override { UpdateStates(); } // unlocks ButtonCheckLogin after its pause
     void SetDisplayedNod(CMwNod* nod) override;
     void SetEditMode(bool isEdited);
 
@@ -26,11 +27,11 @@ private:
     {
         if (GetDisplayed()) GetDisplayed()->*Field = value;
     }
-    CFastString GetSendDate() const; // by the player's clock
+    CFastString GetSendDate() const; // in local time
     u32 GetDonation() const { return GetDisplayed() ? GetDisplayed()->Donation : m_Donation; }
     void SetDonation(u32 amount);
 
     bool m_IsEdited = false;
     u32 m_NextCheckTime = 0;
-    u32 m_Donation = 0; // while there is no message
+    u32 m_Donation = 0; // kept here while there is no message
 };

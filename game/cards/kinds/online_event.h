@@ -4,7 +4,7 @@
 #include "game/cards/card.h"
 #include "game/online/online_event.h"
 
-// An event of the platform, with a button for what can be done about it.
+// Shows an event of the platform, with a button for its DrovaCode if it has one.
 class CGameControlCardNetOnlineEvent : public CGameCardOf<CGameNetOnlineEvent> {
     MW_CLASS(CGameControlCardNetOnlineEvent, CGameControlCard)
 

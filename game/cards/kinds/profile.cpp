@@ -61,7 +61,7 @@ void CGameControlCardProfile::SetNickName(const CFastStringInt& name)
     const bool hasLetters = StripStyleCodes(name).find_first_not_of(u' ') != name.npos;
     if (!account || account->NickName == name || !hasLetters) return;
     account->SetNickName(name);
-    account->Logins->Unsent.NickName = true; // his account learns it when he signs in
+    account->Logins->Unsent.NickName = true; // sent to the online account when the player signs in
     if (account->HasOnlineAccount()) SetPackedTimeLocalNow(account->LastProfileUpdate);
     PlayerServices.OnNickNameChanged(*GetDisplayed());
 }

@@ -3,7 +3,8 @@
 #include "game/cards/card.h"
 #include "game/profile/profile.h"
 
-// A player of this machine. His name can be typed into the card; whoever lists the players does the rest.
+// Shows a player's profile on this machine. The nickname can be typed into the card; other code sets the callbacks that
+// do everything else.
 class CGameControlCardProfile : public CGameCardOf<CGamePlayerProfile> {
     MW_CLASS(CGameControlCardProfile, CGameControlCard)
 

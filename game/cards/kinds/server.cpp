@@ -106,7 +106,7 @@ void CGameControlCardCtnNetServerInfo::BindActions(CMwNod* nod)
     CGameControlCard::BindActions(nod);
     BmpBannerEnv = nullptr;
     if (!GetDisplayed()) return;
-    const CFastString& name = GetDisplayed()->PackMaskName; // for users, or an id
+    const CFastString& name = GetDisplayed()->PackMaskName; // the environment's name for users, or its id
     const CMwId environment = FindCollectionIdByName(name);
     BmpBannerEnv =
         LoadImageForControl(GetChild("ButtonBannerEnv"),
@@ -126,7 +126,7 @@ void CGameControlCardCtnNetServerInfo::UpdateStates()
     if (GetDisplayed()) SetSelectionEnabled(m_HasAddress && !IsLockedByPage());
 }
 
-// What the server counts, and how many more it announces.
+// Returns the number that the server announces: its own count plus an offset.
 template <auto Count> CFastString CGameControlCardCtnNetServerInfo::GetCount() const
 {
     if (!GetDisplayed()) return {};
@@ -149,7 +149,7 @@ template <auto Count> float CGameControlCardCtnNetServerInfo::GetRatio() const
 
 template <auto Limit> CFastStringInt CGameControlCardCtnNetServerInfo::GetLimit() const
 {
-    constexpr float kMost = 4294967040; // the largest that fits
+    constexpr float kMost = 4294967040; // the largest float that fits into a u32
     if (!GetDisplayed()) return {};
     const float limit = GetDisplayed()->*Limit;
     return Widen(std::to_string(limit > 0 ? u32(std::round(std::min(limit, kMost))) : 0));

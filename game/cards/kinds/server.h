@@ -5,8 +5,8 @@
 #include "game/online/ladder_server_type.h"
 #include "game/scores/league.h"
 
-// A game server as players find it, or a player who may be on one. Pages that know friends and favourites let players
-// change them here.
+// Shows a game server as players find it, or a player who may be on one. Pages that know friends and favourites set the
+// hooks, so that players can change them here.
 class CGameControlCardCtnNetServerInfo : public CGameCardOf<CGameCtnNetServerInfo> {
     MW_CLASS(CGameControlCardCtnNetServerInfo, CGameControlCard)
 
@@ -14,7 +14,7 @@ class CGameControlCardCtnNetServerInfo : public CGameCardOf<CGameCtnNetServerInf
     void BindActions(CMwNod* nod) override;
     void DisconnectChilds() override;
 
-    CMwNodCall<CGameCtnNetServerInfo*, bool> BuddyToggleHook, FavouriteToggleHook; // told what it is to be
+    CMwNodCall<CGameCtnNetServerInfo*, bool> BuddyToggleHook, FavouriteToggleHook; // the bool is the wanted state
 
 protected:
     void UpdateStates() override;
@@ -56,7 +56,7 @@ private:
     template <auto Count> float GetRatio() const;
     template <auto Limit> CFastStringInt GetLimit() const;
     template <auto Choice> u32 GetNumber() const { return u32(GetOf<Choice>()); }
-    // Members of which no server tells anything.
+    // Members for which servers send no data.
     CFastString GetNoText() const { return {}; }
     bool GetNo() const { return false; }
     u32 GetZero() const { return 0; }
@@ -68,5 +68,5 @@ private:
     }
 
     CMwNodRef<CPlugBitmap> Logo, BmpBannerEnv;
-    bool m_HasAddress = true; // the last one that was shown
+    bool m_HasAddress = true; // whether the server that was shown last has one
 };

@@ -20,7 +20,7 @@ private:
     CPlugFileImg* GetLogo() const { return GetDisplayed() ? GetDisplayed()->GetLogoImage() : nullptr; }
     bool IsRanked() const { return GetOf<&CGameNetTeamInfo::Ranking>() != 0; }
 
-    // Those of the last team.
+    // These keep the values of the last team while the card shows none.
     CFastStringInt StrPath;
     CFastBuffer<CMwNodRef<CControlListItem>> NodsMembers;
 };
@@ -75,5 +75,5 @@ void CGameControlCardNetTeamInfo::BindActions(CMwNod* nod)
         row->NoTextTranslation = true;
         NodsMembers.push_back(row);
     }
-    RefreshControl(GetChild("ListMembers")); // which looks for new rows only then
+    RefreshControl(GetChild("ListMembers")); // the list looks for new rows only when it is refreshed
 }

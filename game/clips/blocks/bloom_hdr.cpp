@@ -57,7 +57,7 @@ void CGameCtnMediaBlockBloomHdr::Apply(const SMediaBlockTime& time)
 void CGameCtnMediaBlockBloomHdr::OnSwitchOff()
 {
     auto* const fx = GetContext() ? GetContext()->FindFx<CSceneFxBloomHdr>() : nullptr;
-    if (fx) fx->ApplyStaticIntensities(); // the map's
+    if (fx) fx->ApplyStaticIntensities(); // goes back to the values of the map
 }
 
 void CGameCtnMediaBlockDirtyLens::Show(float intensity) const

@@ -11,7 +11,7 @@ struct SMediaBloomHdrKey {
     float Intensity = 0.01f, StreaksIntensity = 0.01f, StreaksAttenuation = 0.7f;
 };
 
-// Lets what is brighter than the screen glow, and draws it out into streaks.
+// Makes the parts of the picture glow that are brighter than the screen, and draws the glow out into streaks.
 class CGameCtnMediaBlockBloomHdr : public CGameCtnMediaBlockKeyed<SMediaBloomHdrKey> {
     MW_CLASS(CGameCtnMediaBlockBloomHdr, CGameCtnMediaBlock)
 
@@ -31,7 +31,7 @@ struct SMediaDirtKey {
     float Intensity = 1;
 };
 
-// Lets the same glow show the dirt on the lens.
+// Makes the glow of CGameCtnMediaBlockBloomHdr show the dirt on the lens.
 class CGameCtnMediaBlockDirtyLens : public CGameCtnMediaBlockKeyed<SMediaDirtKey> {
     MW_CLASS(CGameCtnMediaBlockDirtyLens, CGameCtnMediaBlock)
 

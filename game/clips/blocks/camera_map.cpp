@@ -49,7 +49,7 @@ CSystemFid* CGameCtnMediaBlockFxCameraMap::FindOwnFile()
     return file;
 }
 
-// Files name the picture alone.
+// Sets FileName from ImageFile, because files only hold the latter.
 void CGameCtnMediaBlockFxCameraMap::ReadName()
 {
     constexpr std::u16string_view kFolder = u"\\CameraMaps\\";
@@ -95,7 +95,7 @@ void CGameCtnMediaBlockFxCameraMap::OnSwitchOn()
     CScene3d* const scene = GetContext() ? GetContext()->GetScene3d() : nullptr;
     if (!scene || !m_Bitmap) return;
     if (!scene->CameraMaps) scene->CameraMaps = new CHmsCameraMapArray;
-    const SCameraLens& lens = Camera.Lens; // one that never took a picture has no planes
+    const SCameraLens& lens = Camera.Lens; // NearZ and FarZ are not set before a picture is taken
     scene->CameraMaps->AddMap(Camera.Location, lens.Fov, lens.NearZ > 0 ? lens.NearZ : 0.5f,
                               lens.FarZ > 0 ? lens.FarZ : 1500, *m_Bitmap, this);
 }

@@ -10,9 +10,10 @@ class CGameCtnMediaBlockFxCameraMap : public CGameCtnMediaBlockRange<> {
 
     void TransformPositions(const SMediaPlacement& place) override { Camera.Location.MultLeft(place.GetLocation()); }
     void CollectFileRefs(std::vector<CMwNodRef<CSystemPackDesc>>& files) const override;
-    void ReloadFile(); // that of the name, among the user's pictures
-    // Over a picture that this block has taken before, else into a new file: other films may show what it was loaded
-    // with. Seen once it is installed.
+    void ReloadFile(); // sets ImageFile to the file with this FileName among the user's pictures
+    // Saves a picture for this block: over the last one that it has taken, if FileName still names that, or else into a
+    // new file. The file that the block was loaded with stays, because other clips may show it. The new picture is seen
+    // after the next Install.
     bool StorePicture(const CPlugFileImg& picture, const SCameraDesc& camera);
 
     CFastStringInt FileName = u"CameraMap0"; // with or without its ending
@@ -26,9 +27,9 @@ protected:
 
 private:
     CSystemFid* FindFile() const;
-    CSystemFid* FindOwnFile(); // of no other block; it may need another name
+    CSystemFid* FindOwnFile(); // a new file, or that of m_Taken; may change FileName
     void ReadName();
 
     CMwNodRef<CPlugBitmap> m_Bitmap;    // null without an image
-    CMwNodRef<CSystemPackDesc> m_Taken; // the latest picture of its own
+    CMwNodRef<CSystemPackDesc> m_Taken; // the last picture that this block has taken
 };

@@ -62,7 +62,7 @@ void SMediaPoleColorKey::Archive(CClassicArchive& archive, u32 version)
         DoFields(archive, State.Intensity, State.Hue);
 }
 
-// The scene forgets the colours in each frame.
+// Sets the colours for this frame, because the scene resets them in each frame.
 static void SetState(const SMediaBlockContext* context, CFastBuffer<SSceneMapColoringState> CSceneMgrMapColoring::*list,
                      u32 index, const SSceneMapColoringState& state)
 {

@@ -22,7 +22,7 @@ class CGameCtnMediaBlockColoringBase : public CGameCtnMediaBlockKeyed<SMediaBase
     u32 BaseIndex = 0;
 };
 
-// Those of a pole that players capture, and its emblem.
+// The colours of a pole that players capture, and its emblem.
 struct SMediaPoleColorKey {
     void SetInterpolated(const SMediaPoleColorKey& a, const SMediaPoleColorKey& b, float t);
     void Archive(CClassicArchive& archive, u32 version);

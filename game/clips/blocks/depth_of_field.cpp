@@ -56,7 +56,7 @@ void CGameCtnMediaBlockDOF::Apply(const SMediaBlockTime& time)
 {
     SMediaBlockContext* const context = GetContext();
     if (!context) return;
-    SetFxActive(true); // another block may just have ended
+    SetFxActive(true); // another block may have switched it off by its end
     const SMediaFocusKey key = GetKeyAt(time.Time);
     const float focus = GetFocus(key);
     if (!IsRealValid(focus) || !IsRealValid(key.LensSize)) return; // files may hold any number

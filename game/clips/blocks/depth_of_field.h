@@ -9,11 +9,11 @@ struct SMediaFocusKey {
 
     float Time = 0;
     float FocusZ = 10, LensSize = 0.05f;
-    s32 GhostId = -1;   // the player to focus on, counted as in the clip
-    GmVec3 TargetPos{}; // seen from that player
+    s32 GhostId = -1;   // the number of the player to focus on; see SMediaBlockContext::GetEntryLocation
+    GmVec3 TargetPos{}; // relative to that player
 };
 
-// Says what is in focus, whichever camera shows the scene.
+// Sets what is in focus, whichever camera block shows the scene.
 class CGameCtnMediaBlockDOF : public CGameCtnMediaBlockKeyed<SMediaFocusKey> {
     MW_CLASS(CGameCtnMediaBlockDOF, CGameCtnMediaBlock)
 

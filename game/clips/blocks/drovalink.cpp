@@ -18,8 +18,8 @@ MW_CLASS_TABLE(CGameCtnMediaBlockDrovalink) = {
 };
 // clang-format on
 
-// Clips of strangers reach neither files nor other programs. An address may lack its scheme, or be a name that is
-// known in the game.
+// Returns false for addresses of files and of other programs, because clips may come from strangers. An address may
+// lack its scheme, or be a name that is known in the game.
 static bool MayShow(const CFastStringInt& url)
 {
     const CFastString scheme = UrlSplit(ToUtf8(url)).Scheme;

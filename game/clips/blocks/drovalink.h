@@ -16,5 +16,5 @@ protected:
     void OnSwitchOff() override { m_Page = nullptr; }
 
 private:
-    std::shared_ptr<void> m_Page; // on its way, or shown
+    std::shared_ptr<void> m_Page; // the page, while it is loaded or shown
 };

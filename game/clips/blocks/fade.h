@@ -28,7 +28,7 @@ private:
     void OnSwitchOn() override;
     void OnSwitchOff() override;
 
-    CMwNodRef<CSceneMobil> Mobil; // in the 2D scene of the player
+    CMwNodRef<CSceneMobil> Mobil; // in the 2D scene of the clip player
     CMwNodRef<CPlugShaderApply> m_Shader;
-    float m_StoredAlpha = 1; // without effect
+    float m_StoredAlpha = 1; // saved, but without effect
 };

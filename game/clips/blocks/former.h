@@ -2,7 +2,7 @@
 
 #include "game/clips/block.h"
 
-// Kinds that do nothing any more. Files that hold them are loaded, and saved as they were.
+// Kinds of blocks that do nothing any more. Files that hold them are loaded, and saved as they were.
 
 class CGameCtnMediaBlockBulletFx_Deprecated : public CGameCtnMediaBlockRange<> {
     MW_CLASS(CGameCtnMediaBlockBulletFx_Deprecated, CGameCtnMediaBlock)

@@ -9,7 +9,7 @@ MW_CLASS_TABLE(CGameCtnMediaBlockFxBlurDepth) = {
     .ClassId = 0x03081000,
     .Factory = MwNew<CGameCtnMediaBlockFxBlurDepth>,
     .Chunks = {
-        {0x000, kReadOnly, RUNS(DoFields(archive, 0.f, 0.f); it.OnCreate())}, // a range without values
+        {0x000, kReadOnly, RUNS(DoFields(archive, 0.f, 0.f); it.OnCreate())}, // only a start and an end, no keys
         {0x001, kSaved, RUNS(it.ArchiveKeys(archive))},
     },
 };
@@ -28,7 +28,7 @@ void SMediaBlurKey::SetInterpolated(const SMediaBlurKey& a, const SMediaBlurKey&
     BlendMembers<&SMediaBlurKey::LensSize, &SMediaBlurKey::FocusZ>(*this, a, b, t);
 }
 
-// The player may have the effect all the time.
+// Goes back to the static intensity, because the player may have chosen to see the effect all the time.
 void CGameCtnMediaBlockFxBlurMotion::OnSwitchOff()
 {
     Super::OnSwitchOff();

@@ -10,7 +10,7 @@ struct SMediaBlurKey {
 
     float Time = 0;
     float LensSize = 1.5f;
-    bool ForceZ = false; // only kept
+    bool ForceZ = false; // saved, but without effect on the picture
     float FocusZ = 60;
 };
 

@@ -15,7 +15,7 @@ struct SMediaColorsKey {
     float FarIntensity = 0, FarStartZ = 100, FarStopZ = 1000;
 };
 
-// Recolours the picture, and what is far away in another way.
+// Changes the colours of the picture, and in another way those of what is far away.
 class CGameCtnMediaBlockFxColors : public CGameCtnMediaBlockKeyed<SMediaColorsKey, CGameCtnMediaBlockFx> {
     MW_CLASS(CGameCtnMediaBlockFxColors, CGameCtnMediaBlockFx)
 

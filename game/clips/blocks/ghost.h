@@ -20,11 +20,11 @@ class CGameCtnMediaBlockGhost : public CGameCtnMediaBlockRange<> {
     CGameCtnGhost* GetRaceGhost() const; // null for a model without driver
 
     CMwNodRef<CGameGhost> GhostModel;
-    float StartOffset = 0; // what of the run is seen at the start, in seconds
+    float StartOffset = 0; // how much of the run has passed when the block starts, in seconds
     bool NoDamage = false, NoLight = false, ForceTeamColor = false;
     bool SkinFlag = false;
     bool HideWhenInactive = true;
-    bool IsOfMap = false; // it came into a replay with a film of the map, and has not driven there
+    bool IsOfMap = false; // the ghost came into a replay with a clip of the map, and has not driven there
 
 protected:
     void OnAttach() override;
@@ -38,6 +38,6 @@ private:
 
     CMwNodRef<CGameCtnGhost> m_Shown; // a copy of the model
     CMwNodLink<CGameScene> m_Game;
-    std::shared_ptr<CGhostCharacter> m_Character; // where the run is that of one
-    u8 m_Player = 255;                            // its id in the scene
+    std::shared_ptr<CGhostCharacter> m_Character; // set if the run is that of a character
+    u8 m_Player = 255;                            // the id of that character in the scene
 };

@@ -11,7 +11,7 @@ struct SMediaVolumesKey {
     float MusicVolume = 1, GlobalSoundVolume = 1; // linear
 };
 
-// Says how loud the music and all other sounds are.
+// Sets how loud the music and all other sounds are.
 class CGameCtnMediaBlockMusicEffect : public CGameCtnMediaBlockKeyed<SMediaVolumesKey> {
     MW_CLASS(CGameCtnMediaBlockMusicEffect, CGameCtnMediaBlock)
 

@@ -103,7 +103,7 @@ void CGameCtnMediaBlockOnScreen::OnSwitchOn()
 void CGameCtnMediaBlockOnScreen::OnSwitchOff()
 {
     if (Mobil) Mobil->SetIsVisible(false);
-    Apply({}); // seen again, it begins anew
+    Apply({}); // the effect begins anew when the block is seen again
 }
 
 void CGameCtnMediaBlockOnScreen::Apply(const SMediaBlockTime& time)

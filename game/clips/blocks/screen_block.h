@@ -30,7 +30,7 @@ public:
 
 protected:
     void ArchiveEffect(CClassicArchive& archive);
-    virtual CMwNodRef<CControlBase> CreateControl() = 0; // with its style
+    virtual CMwNodRef<CControlBase> CreateControl() = 0; // also gives the control its style
     void Rebuild();
 
     void OnAttach() override { Rebuild(); }
@@ -39,7 +39,7 @@ protected:
     void OnSwitchOff() override;
 
     CMwNodRef<CControlEffectSimi> Effect; // never null
-    CMwNodRef<CControlBase> Mobil;        // in the 2D scene of the player
+    CMwNodRef<CControlBase> Mobil;        // in the 2D scene of the clip player
 
 private:
     void TakeAway();

@@ -2,7 +2,7 @@
 
 #include "game/clips/block.h"
 
-// A part of the clip that its video shows.
+// Marks a part of the clip that a video of it shows.
 class CGameCtnMediaBlockShoot : public CGameCtnMediaBlockRange<> {
     MW_CLASS(CGameCtnMediaBlockShoot, CGameCtnMediaBlock)
 };

@@ -48,7 +48,7 @@ void CGameCtnMediaBlockSkel::ArchivePoses(CClassicArchive& archive)
     if (!CheckChunkVersion(archive, &version)) return;
     ArchiveKeys(archive, version);
     if (version >= 1) DoFields(archive, m_Unnamed);
-    if (version <= 3) { // the scene stood elsewhere
+    if (version <= 3) { // older files count from another origin
         GmVec3 offset{ 100, 1, 100 };
         float angle = 1;
         if (version == 3) DoFields(archive, offset, angle);
@@ -67,7 +67,7 @@ void CGameCtnMediaBlockSkel::OnAttach()
     CScene3d* const scene = GetContext()->GetScene3d();
     if (!scene) return;
     Mobil = new CSceneMobil;
-    Mobil->SetTree(CMwNodRef(new CPlugTree).Get()); // where the figure hangs
+    Mobil->SetTree(CMwNodRef(new CPlugTree).Get()); // a figure can be attached to this tree
     scene->AddObject(*Mobil);
     Apply({});
 }

@@ -10,19 +10,19 @@ struct SMediaPoseKey {
     float Time = 0;
     GmVec3 Position{};
     float Angle = 0;                 // about y
-    std::vector<GmTransQuat> Pose{}; // of the joints; those that are missing rest
+    std::vector<GmTransQuat> Pose{}; // of the joints; any further joints stay at rest
 };
 
-// Moves a figure from pose to pose. Whoever shows one gives the skeleton.
+// Moves a figure from pose to pose. The code that shows the figure has to set `Skeleton`.
 class CGameCtnMediaBlockSkel : public CGameCtnMediaBlockKeyed<SMediaPoseKey> {
     MW_CLASS(CGameCtnMediaBlockSkel, CGameCtnMediaBlock)
 
     void OnCreate() override { Keys.Keys = { { 0 }, { 3 } }; }
     void Apply(const SMediaBlockTime& time) override;
-    void CopyKeyValue(u32 from, u32 to) override; // the pose alone
+    void CopyKeyValue(u32 from, u32 to) override; // copies only the pose
 
     CMwNodRef<CPlugSkel> Skeleton;
-    std::vector<GmIso4> JointMatrices; // at the time that is seen
+    std::vector<GmIso4> JointMatrices; // as of the last Apply
 
 protected:
     void OnAttach() override;
@@ -32,6 +32,6 @@ private:
     void ArchivePoses(CClassicArchive& archive);
 
     CMwNodRef<CSceneMobil> Mobil;
-    std::vector<GmTransQuat> m_Pose; // at that time
+    std::vector<GmTransQuat> m_Pose; // as of the last Apply
     u32 m_Unnamed = 8;
 };

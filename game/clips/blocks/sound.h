@@ -7,12 +7,13 @@ struct SMediaSoundKey {
     void SetInterpolated(const SMediaSoundKey& a, const SMediaSoundKey& b, float t);
     void Archive(CClassicArchive& archive, u32 version);
     bool operator==(const SMediaSoundKey&) const = default;
-    bool IsPlaced() const { return std::fabs(Position.x) > 1 || Position.y != 0 || Position.z != 0; } // no pan
+    // Returns false if Position only holds a pan, as x from -1 to 1.
+    bool IsPlaced() const { return std::fabs(Position.x) > 1 || Position.y != 0 || Position.z != 0; }
 
     float Time = 0;
     float Volume = 1;  // linear
-    float Pan = 0;     // only kept: the position tells it
-    GmVec3 Position{}; // in the world; that of old files comes from the pan and counts from the listener
+    float Pan = 0;     // saved, but Position is used instead
+    GmVec3 Position{}; // in the world; in old files only a pan, which counts from the listener
 };
 
 // Plays a sound, once or again and again.
@@ -23,9 +24,11 @@ class CGameCtnMediaBlockSound : public CGameCtnMediaBlockKeyed<SMediaSoundKey> {
     void Apply(const SMediaBlockTime& time) override;
     void TransformPositions(const SMediaPlacement& place) override;
     void CollectFileRefs(std::vector<CMwNodRef<CSystemPackDesc>>& files) const override;
-    void OnParamsModified(); // after a change of the file, or of how often it plays: the block lasts as long as that
+    // To be called after a change of SoundFile, PlayCount or IsLooping. Makes the block as long as the sound plays,
+    // unless the sound plays without end.
+    void OnParamsModified();
 
-    bool CanBePlaced() const; // in the world, by its keys
+    bool CanBePlaced() const; // true for mono sounds: their keys can place them in the world
 
     CMwNodRef<CSystemPackDesc> SoundFile;
     u32 PlayCount = 1;
@@ -49,5 +52,5 @@ private:
 
     CMwNodRef<CPlugSound> Sound;
     CMwNodLink<CAudioSound> AudioSound;
-    bool IsBlockPlaying = false; // only kept
+    bool IsBlockPlaying = false; // not used here
 };

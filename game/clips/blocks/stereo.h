@@ -10,11 +10,11 @@ struct SMediaStereoKey {
     bool operator==(const SMediaStereoKey&) const = default;
 
     float Time = 0;
-    float Separation = 1; // of the full one
+    float Separation = 1; // 1: the full separation
     float ScreenDist = 8;
 };
 
-// For pictures in two halves, one for each eye.
+// Sets the depth of stereo pictures, which consist of one half for each eye.
 class CGameCtnMediaBlock3dStereo : public CGameCtnMediaBlockKeyed<SMediaStereoKey> {
     MW_CLASS(CGameCtnMediaBlock3dStereo, CGameCtnMediaBlock)
 

@@ -57,6 +57,6 @@ void CGameCtnMediaBlockText::SetColor(const GmColor& color)
 {
     m_Color = color;
     if (!Mobil) return;
-    Mobil->GetStyleOrDefault().Grayed.Color = color; // of what nobody can edit
+    Mobil->GetStyleOrDefault().Grayed.Color = color; // the colour of read-only controls
     Mobil->Draw();
 }

@@ -15,12 +15,12 @@ MW_CLASS_TABLE(CGameCtnMediaBlockTimeSpeed) = {
     .ClassId = 0x03129000,
     .Factory = MwNew<CGameCtnMediaBlockTimeSpeed>,
     .Chunks = {
-        {0x03085000, kSaved, RUNS(it.ArchiveKeys(archive))}, // the id of the other kind
+        {0x03085000, kSaved, RUNS(it.ArchiveKeys(archive))}, // with the class id of CGameCtnMediaBlockTime
     },
 };
 // clang-format on
 
-// The clock of the game follows these.
+// Refuses values that are no numbers, because the clock of the game follows them.
 static void CheckReal(const CClassicArchive& archive, float value)
 {
     if (!IsRealValid(value)) archive.ThrowCorrupted("A time that is no number");

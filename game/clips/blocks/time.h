@@ -8,11 +8,12 @@ struct SMediaTimeKey {
     bool operator==(const SMediaTimeKey&) const = default;
 
     float Time = 0;
-    float TimeValue = 0;   // of the game, in seconds
+    float TimeValue = 0;   // the time of the game, in seconds
     float TimeTangent = 1; // only stored
 };
 
-// Says which moment of the recorded game is shown at each time of the clip. The clip then plays at its own speed.
+// Sets which moment of the recorded game is shown at each time of the clip. While it is active, blocks of the kind
+// CGameCtnMediaBlockTimeSpeed have no effect.
 class CGameCtnMediaBlockTime : public CGameCtnMediaBlockKeyed<SMediaTimeKey> {
     MW_CLASS(CGameCtnMediaBlockTime, CGameCtnMediaBlock)
 

@@ -13,11 +13,11 @@ struct SMediaToneKey {
     float Time = 0;
     float Exposure = 0; // in stops
     float MaxHDR = 0;
-    float LightTrailScale = 8; // only kept
+    float LightTrailScale = 8; // saved, but not used
     EMediaFilmCurve FilmCurve = EMediaFilmCurve::Preset3;
 };
 
-// How pictures in real brightness come to the screen.
+// Sets how pictures with real brightness are brought to the range of the screen.
 class CGameCtnMediaBlockToneMapping : public CGameCtnMediaBlockKeyed<SMediaToneKey> {
     MW_CLASS(CGameCtnMediaBlockToneMapping, CGameCtnMediaBlock)
 

@@ -18,12 +18,12 @@ class CGameCtnMediaBlockTriangles : public CGameCtnMediaBlockKeyed<SMediaShapeKe
     s32 InsertKeyAt(float time) override;
     void OnKeysChanged() override { UpdateBounds(); }
 
-    CFastBufferKeyBase* GetKeys() override { return nullptr; } // a key alone has no vertices
+    CFastBufferKeyBase* GetKeys() override { return nullptr; } // keys added through this list would have no vertices
     bool CropToRange(float, float) override { return false; }
 
     CFastBuffer<GmVec4> VertexColors; // one for each vertex
     CFastBuffer<GmNat3> Triangles;
-    // Where editors add vertices.
+    // The plane in which editors add vertices.
     bool EditPlaneEnabled = true;
     GmVec3 EditPlaneNormal{ 0, 0, 1 }, EditPlaneOrigin;
 
@@ -44,7 +44,7 @@ private:
     CMwNodRef<CPlugVisualIndexedTriangles> m_Visual;
 };
 
-// Lies over the picture.
+// A shape that lies over the picture.
 class CGameCtnMediaBlockTriangles2D : public CGameCtnMediaBlockTriangles {
     MW_CLASS(CGameCtnMediaBlockTriangles2D, CGameCtnMediaBlockTriangles)
 
@@ -53,7 +53,7 @@ protected:
     void SetUpShader(CPlugShaderApply& shader) const override;
 };
 
-// Stands in the scene.
+// A shape that stands in the scene.
 class CGameCtnMediaBlockTriangles3D : public CGameCtnMediaBlockTriangles {
     MW_CLASS(CGameCtnMediaBlockTriangles3D, CGameCtnMediaBlockTriangles)
 

@@ -25,5 +25,5 @@ private:
     void TakeAway();
     void SetVisible(bool isVisible);
 
-    CMwNodRef<CControlBase> UserInterface; // files do not hold it
+    CMwNodRef<CControlBase> UserInterface; // no longer saved; only old files hold one
 };

@@ -64,7 +64,7 @@ void SMediaCustomKey::Transform(const SMediaPlacement& place)
     Value.Roll += place.Angles.z;
 }
 
-// A value as a vector.
+// Treats values as arrays, and computes each number of the result from those at the same place.
 using FNumbers = std::array<float, sizeof(SValue) / sizeof(float)>;
 template <class F> static SValue ForEachNumber(F compute, const std::same_as<SValue> auto&... values)
 {
@@ -122,7 +122,8 @@ SMediaCustomKey CGameCtnMediaBlockCameraCustom::GetKeyAt(float time) const
     return key;
 }
 
-// Smooth stretches follow from their neighbours: before these go, each gets the tangents that it had.
+// A smooth stretch depends on the keys beside it. Before these are removed, each smooth stretch gets its present
+// tangents as fixed ones.
 bool CGameCtnMediaBlockCameraCustom::CropToRange(float min, float max)
 {
     if (GetKeyCount() == 0 || (GetStart() >= min && GetEnd() <= max)) return true;

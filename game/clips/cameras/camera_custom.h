@@ -7,7 +7,7 @@ struct SMediaCustomKey : SCameraCustomKey {
     void Transform(const SMediaPlacement& place);
 };
 
-// Goes on from each key as that key says.
+// A camera with keys, each of which says how the view goes on from there to the next key.
 class CGameCtnMediaBlockCameraCustom : public CGameCtnMediaBlockTiedCamera<SMediaCustomKey> {
     MW_CLASS(CGameCtnMediaBlockCameraCustom, CGameCtnMediaBlockCamera)
 
@@ -19,6 +19,6 @@ private:
     struct STangents {
         SCameraTrackKey::SValue Leaving, Arriving;
     };
-    STangents GetSmoothTangents(u32 index) const; // from the key to the next one
+    STangents GetSmoothTangents(u32 index) const; // for the way from key `index` to the next one
     s32 GetKeyCache() const { return s32(m_Span.Prev); }
 };

@@ -12,12 +12,12 @@ struct SMediaOrbitalKey {
     SCameraOrbital Value{};
 };
 
-// Turns about a point.
+// A camera that turns about a point.
 class CGameCtnMediaBlockCameraOrbital : public CGameCtnMediaBlockKeyed<SMediaOrbitalKey, CGameCtnMediaBlockCamera> {
     MW_CLASS(CGameCtnMediaBlockCameraOrbital, CGameCtnMediaBlockCamera)
 
     void OnCreate() override { Keys.Keys = { { 0 }, { 1 } }; }
     void Apply(const SMediaBlockTime& time) override;
 
-    GmIso4 BaseLocation; // in which it turns; editors set it, files do not hold it
+    GmIso4 BaseLocation; // the space in which the camera turns; set only through the class table, and not saved
 };

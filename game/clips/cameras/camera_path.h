@@ -8,22 +8,24 @@ struct SMediaPathKey : SCameraPathKey {
     void Transform(const SMediaPlacement& place);
 };
 
-// Flies smoothly through its keys.
+// A camera that flies smoothly through its keys.
 class CGameCtnMediaBlockCameraPath : public CGameCtnMediaBlockTiedCamera<SMediaPathKey> {
     MW_CLASS(CGameCtnMediaBlockCameraPath, CGameCtnMediaBlockCamera)
 
     SMediaPathKey GetKeyAt(float time) const override;
     void OnKeysChanged() override { IsPathDirty = true; }
-    void EvenOutSpeed(); // the keys between the first and the last one move to where that takes
+    // Moves the keys between the first and the last one in time, so that the camera flies at an even speed.
+    void EvenOutSpeed();
 
-    // By how much turns lengthen a stretch of the path, for all of them.
+    // How much a turn of the camera adds to the length of a stretch of the path. These values are for all path cameras.
     static inline float s_OrientWeight = 0, s_OrientWeightDist = 1;
 
 private:
     void UpdatePath() const;
     GmVec3 GetPositionAt(const SKeySpan& span) const;
 
-    // Follow from the keys. Time runs evenly between these, however long the stretches are.
+    // Computed from the keys by UpdatePath. In `Path` the keys are one unit of time apart, however long the stretches
+    // are.
     mutable bool IsPathDirty = true;
     mutable CMwNodRef<CFuncKeysTrans> Path = new CFuncKeysTrans;
     mutable CFastArray<float> Lengths;

@@ -5,21 +5,21 @@
 #include "game/clips/keyed_block.h"
 
 struct SMediaViewKey {
-    void SetInterpolated(const SMediaViewKey& a, const SMediaViewKey& b, float t); // gently from one to the other
+    void SetInterpolated(const SMediaViewKey& a, const SMediaViewKey& b, float t); // starts and ends slowly
     void Archive(CClassicArchive& archive);
 
     float Time = 0;
     SCameraDesc View{};
 };
 
-// Goes from place to place.
+// A camera that moves from place to place.
 class CGameCtnMediaBlockCameraSimple : public CGameCtnMediaBlockKeyed<SMediaViewKey, CGameCtnMediaBlockCamera> {
     MW_CLASS(CGameCtnMediaBlockCameraSimple, CGameCtnMediaBlockCamera)
 
     void OnCreate() override { Keys.Keys = { { 0 }, { 1 } }; }
     void Apply(const SMediaBlockTime& time) override;
 
-    u32 TargetIndex = 0xFFFFFFFF; // the mobil that the shot is said to follow
+    u32 TargetIndex = 0xFFFFFFFF; // the mobil that the shot names as the followed one
 
 private:
     s32 GetKeyCache() const { return s32(m_Span.Prev); }

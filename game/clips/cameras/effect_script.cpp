@@ -98,7 +98,7 @@ void CGameCtnMediaBlockCameraEffectScript::OnSwitchOff()
 void CGameCtnMediaBlockCameraEffectScript::Apply(const SMediaBlockTime& time)
 {
     if (!m_Run || !GetContext()) return;
-    if (time.Time < Now) { // it would sleep until a time that has passed, or has ended
+    if (time.Time < Now) { // after a jump back, the script could have ended already or sleep until a later time
         OnSwitchOff();
         OnSwitchOn();
     }

@@ -36,12 +36,12 @@ protected:
 private:
     void ArchiveScript(CClassicArchive& archive);
 
-    // What the script sees,
+    // Read by the script.
     float Now = 0;
     float A = 0, B = 0, C = 0;
-    // and what it writes.
-    GmVec3 OffsetPos, OffsetRot; // in metres; about x, y and z
+    // Written by the script.
+    GmVec3 OffsetPos, OffsetRot; // in metres; in radians about x, y and z
 
-    CScript* m_Script = nullptr; // null when it has errors; both are the engine's
+    CScript* m_Script = nullptr; // null if the text has errors; the script engine owns both
     CScriptExecutionContext* m_Run = nullptr;
 };

@@ -4,7 +4,7 @@
 #include "game/clips/block_bases.h"
 #include "game/clips/cameras/tracking.h"
 
-// Turns, zooms and focuses the camera of another block after the local player.
+// Turns, zooms and focuses the camera of another block, so that it follows the local player.
 class CGameCtnMediaBlockCameraEffectInertialTracking : public CGameCtnMediaBlockRange<CGameCtnMediaBlockCameraEffect> {
     MW_CLASS(CGameCtnMediaBlockCameraEffectInertialTracking, CGameCtnMediaBlockCameraEffect)
 
@@ -20,7 +20,7 @@ protected:
     void OnSwitchOn() override { m_LastTime = kNever; }
 
 private:
-    static constexpr float kNever = std::numeric_limits<float>::infinity(); // every time lies before it
+    static constexpr float kNever = std::numeric_limits<float>::infinity(); // makes the next Apply start anew
 
     void Reset(float now, const SCameraDesc& camera, const GmVec3& player);
     void Step(float now, float seconds, const SCameraDesc& camera, const GmVec3& player);
@@ -28,5 +28,5 @@ private:
     CTrackingState m_Tracking;
     SSpringState m_Zoom, m_Focus;
     float m_LastTime = kNever;
-    const CGameCtnMediaBlock* m_Camera = nullptr; // whose view it has turned
+    const CGameCtnMediaBlock* m_Camera = nullptr; // the block whose view was turned last
 };

@@ -24,7 +24,7 @@ public:
         shot.Desc = key.GetDesc(hasAnchor ? &anchor : nullptr, hasTarget ? &target : nullptr);
         context->SetCameraShot(shot);
     }
-    void TransformPositions(const SMediaPlacement& place) override // what is tied moves with its player
+    void TransformPositions(const SMediaPlacement& place) override // keys with an anchor move with their player
     {
         for (Key& key : this->Keys.Keys)
             if (key.Anchor == Key::kNobody) key.Transform(place);
@@ -39,7 +39,7 @@ public:
     }
 };
 
-// As files hold a player: for a while by a name, which stood for the local one.
+// Reads or writes the number of a player. Some older files hold a name instead, which stood for the local player.
 inline void DoGhostIndex(CClassicArchive& archive, s32& index, bool isName)
 {
     if (isName)

@@ -3,14 +3,14 @@
 #include "core/gm/gm.h"
 #include "core/ring_buffer.h"
 
-// How a camera follows somebody with inertia: as an operator would, who waits, turns, zooms and focuses.
+// For a camera that follows somebody with inertia, like an operator who waits, turns, zooms and focuses.
 
 struct SSpringParams {
     float Stiffness = 40, Damping = 7, Mass = 0.6f;
-    float MaxSpeed = 500; // of turns, in radians a second
+    float MaxSpeed = 500; // only for StepAngle, in radians a second
 };
 
-// Pulled to its target. Steps above 0.05 seconds are too long for it.
+// A value that a spring pulls to a target. Steps must not be longer than 0.05 seconds.
 struct SSpringState {
     void Step(const SSpringParams& spring, float target, float seconds);
     void StepAngle(const SSpringParams& spring, float target, float seconds); // the short way round
@@ -28,13 +28,13 @@ struct SAutoZoomParams {
 struct STrackingParams {
     bool PredictionEnabled = false;
     float PredictionWindow = 0.2f, PredictionAhead = 0.2f; // in seconds
-    float DeadZoneFactor = 0.3f;                           // of the field of view
+    float DeadZoneFactor = 0.3f;                           // as a part of the field of view
     float SettleSpeed = 10 * kPi / 180;                    // in radians a second
     float HoldDelay = 3;                                   // in seconds
     SSpringParams Spring{ .MaxSpeed = kPi / 3 };
 };
 
-// Where the one that is followed was, the newest sample in front.
+// Where the followed player was, with the newest sample in front.
 struct STrackedPlace {
     float Time = 0;
     GmVec3 Position;
@@ -42,11 +42,12 @@ struct STrackedPlace {
 class CTrackedPlaces : public CFastRingBuffer<STrackedPlace> {
 public:
     CTrackedPlaces() : CFastRingBuffer(30) {}
-    // Where the curve through the samples of a stretch of time leads; those nearest to that time count most.
-    bool Predict(float time, float from, float to, GmVec3* position) const; // false when there are none
+    // Extends the curve through the samples between `from` and `to`, and returns its position at `time`. Samples near
+    // `time` count most.
+    bool Predict(float time, float from, float to, GmVec3* position) const; // false without such samples
 };
 
-// The parabola that comes nearest to the values, at x. Values near x weigh most.
+// Returns the value at `x` of the parabola that comes nearest to the points. Points near `x` count most.
 float WeightedQuadFit(float x, std::span<const float> xs, std::span<const float> ys);
 
 class CTrackingState {
@@ -56,7 +57,7 @@ public:
     GmMat3 GetRotation() const;
 
 private:
-    // Lets the picture rest while the target stays in the middle of it.
+    // Keeps the view still while the target stays near the middle of the picture.
     struct SLock {
         void Update(const STrackingParams& params, float now, float limit, float angle, float velocity);
 

@@ -60,7 +60,7 @@ CGameControlFrameInventory* CCardDecks::FindInventory(const char* name) const
     return FindNamed<CGameControlFrameInventory>(Menus.FindDialog(name == kDecks ? kListFrame : kDeckFrame), name);
 }
 
-// Whoever leaves the editor is asked whether to save it. It can still be driven as before.
+// Makes the editor ask whether to save the map before the player leaves it. The map can still be driven as before.
 static void MarkMapAsModified() { CurrentGame().Map->IsModified = true; }
 
 u32 CCardDecks::GetPicked(const char* name) const
@@ -70,7 +70,7 @@ u32 CCardDecks::GetPicked(const char* name) const
     return grid ? grid->GetSelectedIndex() : kNoPlace;
 }
 
-// The list.
+// The list of decks.
 
 CGameCtnMenus::CAnswer CCardDecks::DialogSelectCardEventsDeck_Open(FStore store)
 {
@@ -182,7 +182,7 @@ void CCardDecks::DialogSelectCardEventsDeck_OnEdit()
     Menus.ContinueDialog(ShowCards(*deck));
 }
 
-// A deck.
+// The dialog that edits a deck.
 
 CGameCtnMenus::CAnswer CCardDecks::DialogEditCardEventsDeck_Open(const SGameCtnDeck& deck, FStore store)
 {

@@ -8,16 +8,16 @@
 class CGameControlFrameInventory;
 struct SGameCtnDeck;
 
-// The decks of events that the cells of a map may hold, and what is in each.
+// Dialogs for the decks of events that the cells of a map may hold, and for the cards in each deck.
 class CCardDecks : public CGameMenusPart {
     MW_PART(CCardDecks, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;
     void Clean() override;
 
-    // Gets the cards of each deck that was edited.
+    // Called with the cards of each deck that was edited.
     using FStore = std::function<void(const CFastString& deck, std::vector<SGameCtnIdentifier> cards)>;
     CGameCtnMenus::CAnswer DialogSelectCardEventsDeck_Open(FStore store);
-    CGameCtnMenus::CAnswer DialogEditCardEventsDeck_Open(const SGameCtnDeck& deck, FStore store); // that one alone
+    CGameCtnMenus::CAnswer DialogEditCardEventsDeck_Open(const SGameCtnDeck& deck, FStore store); // only this deck
 
 private:
     void DialogSelectCardEventsDeck_OnDeckSelected();

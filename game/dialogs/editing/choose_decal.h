@@ -6,8 +6,9 @@
 
 class CGameCtnBlock;
 
-// Dresses a block step by step: one of its objects, then the type, the density and the set of decals on it. Each step
-// offers what there is after those before.
+// Lets the player choose the decals of a block in steps: one of the block's objects, the type, the density and the set
+// of decals on it. Each step offers what exists for the choices before. The choice of an object leads straight to the
+// sets of the first type and density; the player can go back from there.
 class CDecalDialog : public CGameMenusPart {
     MW_PART(CDecalDialog, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;
@@ -18,7 +19,7 @@ class CDecalDialog : public CGameMenusPart {
         u32 SolidVariant = kNone, Type = kNone, Density = kNone, Variant = kNone;
     };
     using FDone = std::function<void(bool isAccepted, const SChoice& choice)>;
-    // The short form asks for type and density alone.
+    // If `isShort`, the dialog only asks for type and density.
     CGameCtnMenus::CAnswer DialogEditorSelectDecal_Show(CGameCtnBlock& block, bool isShort, FDone done);
     const SChoice& GetChoice() const { return m_Choice; }
 

@@ -46,7 +46,7 @@ CMwRoutineOf<std::optional<u32>> CPackDialog::DialogChoosePackDesc(CMwNodRef<CGa
     }
     if (const CMwNodRef<CGameCtnApp> app = menus->App.Get()) app->UpdatePacksAvailabilityAndUse(true);
     if (answer < kFirstChoice) co_return std::nullopt;
-    co_return answer - kFirstChoice - 1; // the first one is that of none
+    co_return answer - kFirstChoice - 1; // the first choice stands for kDefault
 }
 
 void CPackDialog::GoTo(u32 page)
@@ -61,7 +61,7 @@ void CPackDialog::Choose(u32 pack)
     if (pack == kDefault || pack < m_Question.Packs.size()) Menus.AnswerAndClose(kFirstChoice + 1 + pack);
 }
 
-// Two columns of entries, each in the style of the legend.
+// Shows the entries of the page in two columns, in the style of the control "LegendStyle".
 void CPackDialog::DialogChoosePackDesc_DrawCurPage()
 {
     CGameMenuFrame* const frame = Menus.FindDialog("FrameDialogGrid");

@@ -12,17 +12,17 @@ class CPackDialog : public CGameMenusPart {
     using CGameMenusPart::CGameMenusPart;
     void Clean() override { m_Question = {}; }
 
-    static constexpr u32 kDefault = 0xFFFFFFFF; // none of them
+    static constexpr u32 kDefault = 0xFFFFFFFF; // none of the packs
     struct SQuestion {
         std::vector<CMwNodRef<CSystemPackDesc>> Packs;
         CFastStringInt Title;
-        u32 Selected = kDefault;                                       // at the moment
-        bool HasDefault = false;                                       // an entry that stands for none
+        u32 Selected = kDefault;                                       // the present choice
+        bool HasDefault = false;                                       // offers an entry for kDefault
         CFastStringInt DefaultName = {};                               // if it is not "Default"
-        CFastStringInt AddLabel = {};                                  // given: he may also bring a new one
-        std::function<CMwRoutineOf<std::optional<u32>>()> Import = {}; // which then gives its place
+        CFastStringInt AddLabel = {};                                  // the text of the button that adds a pack
+        std::function<CMwRoutineOf<std::optional<u32>>()> Import = {}; // set: players can add a pack; returns its place
     };
-    // Nothing when he cancels.
+    // Returns the index of the chosen pack, or kDefault. Returns nothing if the player cancels.
     static CMwRoutineOf<std::optional<u32>> DialogChoosePackDesc(CMwNodRef<CGameCtnMenus> menus, SQuestion question);
 
 private:

@@ -49,7 +49,7 @@ CGameMenuFrame* CSkinDialog::SetUp(const SQuestion& question)
     return frame;
 }
 
-// The grid.
+// The grid of skins.
 
 CGameControlGridCard* CSkinDialog::FindGrid() const
 {
@@ -79,7 +79,7 @@ void CSkinDialog::FillGrid(bool addsDefault)
     if (addsDefault) add(kDefaultSkin);
     hasIcons ? grid->SetPageSize(1, 6) : grid->SetPageSize(4, 3);
     grid->SetSelectCallback({ *this, &CSkinDialog::OnPick });
-    grid->SetDataMode(CGameControlGrid::kLocalItems); // from its first page on
+    grid->SetDataMode(CGameControlGrid::kLocalItems); // also goes back to the first page
     grid->Setup(CGameControlGrid::kLocalItems, MakeCardManager(GetSkinCard).Get(), rows);
 }
 
@@ -95,16 +95,17 @@ void CSkinDialog::ShowSelection()
     if (CGameControlGridCard* const grid = FindGrid())
         grid->SetSelectedIndex(std::min(DialogChooseSkin_SelectIndex, u32(m_Article->SkinPackDescs.size())));
     DialogChooseSkin_Name = m_Article->GetSkinName(DialogChooseSkin_SelectIndex);
-    if (m_Edited) { // a name for a file
+    if (m_Edited) { // an edited skin needs a name for its file
         DialogChooseSkin_Name = PathGetFileName(m_Article->GameSkin->GetSkinName(&GetNamedSkin()));
         std::erase(DialogChooseSkin_Name, u'*');
     }
     if (m_Preview) m_Preview(DialogChooseSkin_SelectIndex);
 }
 
-// What the player does.
+// Actions of the player.
 
-// Whose name and folder the edited one begins with. It may have been removed itself.
+// Returns the skin whose name and folder are proposed for the edited one: the selected skin, or else the edited one
+// itself, which may have been removed from the list.
 const CSystemPackDesc& CSkinDialog::GetNamedSkin() const
 {
     const auto& skins = m_Article->SkinPackDescs;
@@ -112,7 +113,8 @@ const CSystemPackDesc& CSkinDialog::GetNamedSkin() const
     return index < skins.size() && skins[index] ? *skins[index] : *m_Edited;
 }
 
-// The file that the edited one may have. Null: the player thinks again.
+// Returns the file for the edited skin. Returns null if the name cannot be used, or if the player does not want to
+// replace the file. The dialog then goes on.
 CMwRoutineOf<CMwNodRef<CSystemFid>> CSkinDialog::FindFile()
 {
     const CMwNodRef<CGameDialogs> dialogs = Menus.BasicDialogs;
@@ -153,9 +155,9 @@ CMwRoutine CSkinDialog::Add(std::function<bool(std::u16string_view)> acceptsExte
     DialogChooseSkin_SelectIndex = m_Article->AddSkin(*skin);
     if (skin->GetFid()) co_return;
     KeepAddress(*skin, url);
-    skin->IsUrlOfNeighbour = true; // his own choice
+    skin->IsUrlOfNeighbour = true; // the player's own choice
     if (const auto downloads = GetDownloads(*Menus.App))
-        downloads->CreatePackDescDataDownload(*skin, {}); // it is shown once it has come
+        downloads->CreatePackDescDataDownload(*skin, {}); // the skin is shown once it has come
 }
 
 // The skin that was worn when the dialog opened: it comes back unless the player has chosen another one. Its place
@@ -179,7 +181,7 @@ public:
 
 private:
     const CMwNodRef<CGameCtnArticle> m_Article;
-    const CMwNodLink<CSystemPackDesc> m_Skin, m_OfArticle; // which new blocks wear
+    const CMwNodLink<CSystemPackDesc> m_Skin, m_OfArticle; // m_OfArticle: what new blocks wear
     const std::function<void(u32 skin)> m_Preview;
 };
 
@@ -190,7 +192,8 @@ CMwRoutineOf<CSkinDialog::SChoice> CSkinDialog::DialogChooseSkin(CMwNodRef<CGame
         article->CurrentSkin = kDefaultSkin;
         co_return { .IsCancelled = false };
     }
-    if (menus->IsDialogFrameShown("FrameDialogChooseSkin")) co_await NextFrame(); // he may have an answer to read
+    // The code that showed this dialog before may still have to read its answer.
+    if (menus->IsDialogFrameShown("FrameDialogChooseSkin")) co_await NextFrame();
     const CMwNodRef<CGameCtnApp> app = menus->App.Get();
     const CClosedBrowser browser(app.Get());
     auto& self = menus->Part<CSkinDialog>();

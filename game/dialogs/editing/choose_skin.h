@@ -14,17 +14,17 @@ class CSkinDialog : public CGameMenusPart {
 
     struct SQuestion {
         CMwNodRef<CGameCtnArticle> Article;
-        std::optional<SSha256> Skin = {};       // to begin with; zeros: the default, none: the present one
-        CMwNodRef<CSystemPackDesc> Edited = {}; // given: he chooses a file for it
+        std::optional<SSha256> Skin = {};       // selected at first; zeros: the default, no value: the present one
+        CMwNodRef<CSystemPackDesc> Edited = {}; // if set, the player chooses a file for this skin
         bool AllowsAdd = true;
-        std::optional<bool> SavesAsDds = {};                                      // given: he may choose
-        std::function<void(u32 skin)> Preview = {};                               // shows each that he looks at
-        std::function<bool(std::u16string_view extension)> AcceptsExtension = {}; // of what is added; none: any
+        std::optional<bool> SavesAsDds = {};                                      // if set, the player can change it
+        std::function<void(u32 skin)> Preview = {};                               // called for each selected skin
+        std::function<bool(std::u16string_view extension)> AcceptsExtension = {}; // for added skins; not set: any
     };
     struct SChoice {
         bool IsCancelled = true;
         u32 Skin = CGameCtnArticle::kNoSkin;
-        CMwNodRef<CSystemFid> File = {}; // for the edited one; whatever it is may give way
+        CMwNodRef<CSystemFid> File = {}; // for the edited skin; a file that exists there may be replaced
         bool SavesAsDds = false;
     };
     static CMwRoutineOf<SChoice> DialogChooseSkin(CMwNodRef<CGameCtnMenus> menus, SQuestion question);

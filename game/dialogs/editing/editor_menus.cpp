@@ -54,7 +54,7 @@ CGameCtnMenus::CAnswer CEditorMenus::DialogEditorEraseAll_Show()
           { "ButtonRemoveAllTerrain", "SweepTerrainAndSave" },
           { "ButtonRemoveAll", "SuperSweepAndSave" },
           { "ButtonMixMap", "ButtonMixMapOnClick" },
-          { "ButtonTerrainEditor", "ButtonNewTerrainEditorOnClick", { .IsHidden = true } }, // it changes nothing
+          { "ButtonTerrainEditor", "ButtonNewTerrainEditorOnClick", { .IsHidden = true } }, // the button has no effect
           { "ButtonMixMapOnOff", "HackMixMapping" },
           { "ButtonTerrainEditorOnOff", "UseNewTerraforming", { .IsHidden = true } } });
     BindMenuControls(Menus, frame,

@@ -2,7 +2,7 @@
 
 #include "game/menus/menus_part.h"
 
-// Menus of the map editor, over what it shows. The main loop does what they answer.
+// Menus that the map editor shows over the map. The main loop carries out their answers.
 class CEditorMenus : public CGameMenusPart {
     MW_PART(CEditorMenus, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;
@@ -21,10 +21,10 @@ class CEditorMenus : public CGameMenusPart {
         kAllBlocks,
         kPlay,
     };
-    CGameCtnMenus::CAnswer DialogEditorEraseAll_Show(); // unanswered where another editor runs
+    CGameCtnMenus::CAnswer DialogEditorEraseAll_Show(); // not shown unless the map editor runs
     CGameCtnMenus::CAnswer DialogEditorAdditionalMenu_Show();
 
-    // By how many blocks the map is to be moved. It stays open while it says so.
+    // By how many blocks the map is to be moved. The arrow buttons change this while their dialog stays open.
     s32 LastShiftX = 0, LastShiftZ = 0;
 
 private:

@@ -35,7 +35,7 @@ const SImport kImage = { u"Import image file", { ".dds", ".tga", ".png", ".jpg" 
 
 CGameFid::List ListSources(const SImport& import)
 {
-    UserFolders().Refresh(SSystemStdFolders::kRoots, true); // he has just put it there
+    UserFolders().Refresh(SSystemStdFolders::kRoots, true); // the player may just have put the file there
     CGameFid::List files = CGameFid::ListFids(SSystemStdFolders::kRoots, 0xFFFFFFFF);
     std::erase_if(files, [&](const auto& file) {
         return !file->IsFolder() && std::ranges::none_of(import.Endings, [&](std::string_view ending) {
@@ -47,7 +47,7 @@ CGameFid::List ListSources(const SImport& import)
 
 struct SChosenFile {
     CFastStringInt Source;
-    CMwNodRef<CSystemFid> Target; // in the folder of the user; he agrees to lose what is there
+    CMwNodRef<CSystemFid> Target; // in the user's folder; the player has agreed to replace a file that exists there
 };
 CMwRoutineOf<std::optional<SChosenFile>> ChooseImportFile(CMwNodRef<CGameDialogs> dialogs, const SImport& import)
 {
@@ -77,7 +77,8 @@ CMwRoutineOf<std::optional<SChosenFile>> ChooseImportFile(CMwNodRef<CGameDialogs
     co_return SChosenFile{ source, target };
 }
 
-// A music of the game is scrambled as the format wants it. The old file stays until the new one is complete.
+// Writes a scrambled copy of a music file, because the format of the game's musics requires it. The old file stays
+// until the new one is complete.
 bool ScrambleFile(const CFastStringInt& from, const CFastStringInt& to)
 {
     constexpr std::string_view kPassPhrase = "Gusty,plum5k!"; // known to all who read such files
@@ -112,7 +113,7 @@ CMwNodRef<CPlugFileImg> LoadImage(const CFastStringInt& path)
     return DecodeImage(StringIntEndsWithNoCase(path, ".png") ? EImageCodec::Png : EImageCodec::Jpeg, bytes);
 }
 
-// Powers of two, as large as an avatar may be.
+// Rounds the size up to powers of two, and halves it until it is small enough for an avatar.
 void FitSize(u32& width, u32& height)
 {
     constexpr u64 kLargest = 200000, kBytesPerBlock = 8;
@@ -146,7 +147,7 @@ CMwRoutineOf<std::optional<u32>> ImportMusicFile(CGameCtnApp& app)
     if (!file) co_return std::nullopt;
     CFastStringInt error;
     const bool isWritten = ScrambleFile(file->Source, file->Target->GetFullFileName());
-    if (isWritten) file->Target->UnlinkNod(); // whoever has the former content loaded keeps it
+    if (isWritten) file->Target->UnlinkNod(); // code that has loaded the former content keeps it
     if (!isWritten || !AddMusic(app, { .File = *file->Target, .IsAllowedTwice = true }, &error)) {
         co_await ShowMessage(app.BasicDialogs, Translated(u"Failed to convert music"));
         co_return std::nullopt;
@@ -157,7 +158,7 @@ CMwRoutineOf<std::optional<u32>> ImportMusicFile(CGameCtnApp& app)
     co_return found != musics.end() ? std::optional(u32(found - musics.begin())) : std::nullopt;
 }
 
-// What went wrong; empty: it is among the avatars.
+// Makes an avatar of the chosen file. Returns what went wrong, or an empty text.
 static CFastStringInt MakeAvatar(CGameCtnApp& app, const SChosenFile& file, CFastStringInt* name)
 {
     const CMwNodRef<CPlugFileDds> avatar = ConvertToAvatar(file.Source);

@@ -7,7 +7,7 @@
 
 class CGameCtnApp;
 
-// Files from elsewhere become the game's: the player puts them anywhere into his folder, and chooses them there.
-// Nothing when he cancels, and when it fails, after a message.
+// These make a file from elsewhere a file of the game: the player puts it anywhere into the user's folder, and chooses
+// it there. They return nothing if the player cancels, and if they fail, after a message.
 CMwRoutineOf<std::optional<u32>> ImportMusicFile(CGameCtnApp& app);             // its place among the user's musics
 CMwRoutineOf<std::optional<CFastStringInt>> ImportAvatarFile(CGameCtnApp& app); // its name

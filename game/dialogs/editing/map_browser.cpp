@@ -112,15 +112,16 @@ void CMapBrowser::MenuChooseChallenge_OnBack()
     Menus.RunAction("MenuChooseChallenge_Leave");
 }
 
-// Files may have come or gone.
+// Reads the folders again, because files may have come or gone.
 void CMapBrowser::MenuChooseChallenge_OnRefresh()
 {
     UserFolders().Refresh(kMapsFolder, true);
     MapInfoCache().RefreshCache();
-    if (Menus.App) RefreshChallengeInfos(*Menus.App); // he may have driven what has come
+    if (Menus.App) RefreshChallengeInfos(*Menus.App); // the player may have records on the new maps
     const size_t formerCount = m_Selection.size();
     Unselect([](const CGameCtnChallengeInfo& map) { return map.IsFileGone(); });
-    if (m_Selection.size() != formerCount) OfferToServer(); // else it keeps what a tool may have chosen
+    // Without a change, the server keeps the maps that a tool may have chosen.
+    if (m_Selection.size() != formerCount) OfferToServer();
     ShowMapCard(GetFrame());
     MenuChooseChallenge_FillLists();
 }
@@ -176,7 +177,8 @@ void CMapBrowser::FillGrid(const char* name, const CItems& items)
     grid->AddNodsToDisplay(items, true);
 }
 
-// Maps of old games are shown among those that players have made.
+// Returns Custom for kinds that are not listed here, so that maps of old games are shown among those that players have
+// made.
 static EMapKind GetShownKind(EMapKind kind)
 {
     using enum EMapKind;
@@ -218,7 +220,7 @@ void CMapBrowser::MenuChooseChallenge_FillLists()
     ShowFound();
 }
 
-// Folders and extra maps are shown whatever the player looks for.
+// Shows the maps that the player looks for. Folders and extra maps are always shown.
 void CMapBrowser::ShowFound()
 {
     std::optional<std::vector<u32>> places;
@@ -403,7 +405,7 @@ void CMapBrowser::ShowMapCard(CControlBase* screen)
     ShowLeague(Menus.Part<CCardLeagues>().Index);
 }
 
-// The card offers it and those behind it.
+// Shows the records of a league. The card offers this league and those behind it in the cycle.
 void CMapBrowser::ShowLeague(u32 index)
 {
     auto& leagues = Menus.Part<CCardLeagues>();
@@ -427,7 +429,8 @@ void CMapBrowser::OnScoresChanged()
 void CMapBrowser::OnChangeLeague(u32 card) { ShowLeague(Menus.Part<CCardLeagues>().Index + card); }
 void CMapBrowser::MenuChooseChallenge_OnChangeLeague() { ShowLeague(Menus.Part<CCardLeagues>().Index + 1); }
 
-// The menus are gone meanwhile, and with them a choice of several maps.
+// Leaves the menus to fetch a replay. Not possible while several maps can be selected, because that selection would be
+// lost.
 void CMapBrowser::MenuChooseChallenge_OnDownloadReplay()
 {
     CControlBase* const card = FindControlByName(GetFrame(), "SelectedChallengeCard");
@@ -467,7 +470,7 @@ void CMapBrowser::MenuChooseChallenge_OnChallengeRemoved()
                    .OnYes = { *this, &CMapBrowser::MenuChooseChallenge_OnChallengeRemovedConfirmed } });
 }
 
-// As long as its file is there, nobody forgets the map.
+// Deletes the file first: the profile and the cache only forget the map when its file is gone.
 void CMapBrowser::MenuChooseChallenge_OnChallengeRemovedConfirmed()
 {
     const CMwNodRef<CGameCtnChallengeInfo> map = std::exchange(m_Removed, {}).Get();

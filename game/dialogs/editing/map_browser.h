@@ -3,7 +3,7 @@
 #include "game/dialogs/editing/map_search.h"
 #include "game/menus/menus_part.h"
 
-// The page on which the player picks a map, or several, from the folders of his maps.
+// The page on which the player picks a map, or several, from the folders of maps.
 class CMapBrowser : public CGameMenusPart {
     MW_PART(CMapBrowser, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;
@@ -18,10 +18,10 @@ class CMapBrowser : public CGameMenusPart {
     using CMaps = std::vector<CMwNodRef<CGameCtnChallengeInfo>>;
     const CMaps& GetSelection() const { return m_Selection; } // in the order of the player's choice
     void ClearSelection();
-    void OfferToServer(); // a tool may start it at any time, with the maps that are chosen here
+    void OfferToServer(); // gives the selected maps to the server, which a tool may start at any time
     CMaps ExtraMaps;      // to be offered as well, see UseExtraList
 
-    // While the selected map is loaded.
+    // The page that is shown while the selected map is loaded.
     void LoadingChallenge_Show();
     void LoadingChallenge_Hide();
 
@@ -50,7 +50,9 @@ private:
     void GoTo(const CFastStringInt& path);
     void SetFilter(const CFastStringInt& text);
 
-    bool Select(CGameCtnChallengeInfo& map); // or no longer; false when it cannot be played
+    // Selects a map. If several maps can be selected, it unselects a map that is selected already. Returns false if the
+    // map cannot be played.
+    bool Select(CGameCtnChallengeInfo& map);
     void SelectAll(bool isSelected);
     bool AreAllSelected() const;
     void Unselect(bool (*isUnselected)(const CGameCtnChallengeInfo& map));
@@ -73,11 +75,11 @@ private:
     using CPaths = std::array<CFastStringInt, 3>;
     inline static const CPaths s_FirstPaths = { u"", u"My Maps\\", u"Downloaded\\" };
     CPaths m_SourcePaths = s_FirstPaths;
-    CMwId m_TitleOfPaths; // another one has other folders
+    CMwId m_TitleOfPaths; // the title to which m_SourcePaths belong: another title has other folders
     SMenuChooseChallengeParams m_Choice;
     CMaps m_Selection;
-    CMwNodLink<CControlBase> m_CardScreen;                    // that shows the selected map
+    CMwNodLink<CControlBase> m_CardScreen;                    // the screen with the card of the selected map
     CMapSearch m_Search;                                      // in the maps of the list
-    u32 m_FirstMap = 0, m_FirstExtraMap = 0, m_ItemCount = 0; // of the list: folders come first
-    CMwNodLink<CGameCtnChallengeInfo> m_Removed;              // once the player agrees
+    u32 m_FirstMap = 0, m_FirstExtraMap = 0, m_ItemCount = 0; // in the list, where folders come first
+    CMwNodLink<CGameCtnChallengeInfo> m_Removed;              // the map to be deleted once the player agrees
 };

@@ -3,16 +3,17 @@
 #include "game/map/catalog/chapter.h"
 #include "game/menus/menus_part.h"
 
-// What a new map begins with: its environment and, in the simple editor, its type.
+// Dialogs that ask what a new map begins with: its environment and, in the simple editor, its type.
 class CMapChoices : public CGameMenusPart {
     MW_PART(CMapChoices, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;
 
     using CChapters = std::vector<CMwNodRef<CGameCtnChapter>>;
-    static CChapters BuildEnvironmentChapters(); // in the order of the catalogue
+    // The environments in which the player can make maps, in the order of menus.
+    static CChapters BuildEnvironmentChapters();
     static CMwRoutineOf<CMwNodRef<CGameCtnChapter>> DialogChooseEnvironment(CMwNodRef<CGameCtnMenus> menus);
 
-    // The place of the type's button in the screen; none when the player leaves.
+    // Returns the index of the chosen type's button on the screen, or none if the player goes back.
     static CMwRoutineOf<std::optional<u32>> DialogChooseMapTypeForEditorSimple(CMwNodRef<CGameCtnMenus> menus);
 
 private:

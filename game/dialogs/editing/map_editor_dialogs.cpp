@@ -67,7 +67,7 @@ void CMapEditorDialogs::DialogEditorHelp_OnHelpers()
     UpdateHelpersButton();
 }
 
-// Blocks. One may be removed while the player thinks.
+// Dialogs for blocks. Some hold only a link to their block, because it may be removed while the dialog is open.
 
 void CMapEditorDialogs::ChooseSkin(CGameCtnBlock& block)
 {

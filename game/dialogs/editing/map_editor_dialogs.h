@@ -6,7 +6,8 @@
 
 class CGameCtnEditorCommon;
 
-// What the map editor opens over its view, for a block or to help. The player goes on editing afterwards.
+// Dialogs that the map editor opens over its view: help, and dialogs that edit a block or the card decks. The player
+// goes on editing afterwards.
 class CMapEditorDialogs : public CGameMenusPart, public SMapEditorDialogs {
     MW_PART(CMapEditorDialogs, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;

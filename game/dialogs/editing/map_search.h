@@ -2,17 +2,18 @@
 
 #include "game/files/game_fid.h"
 
-// Looks for what a player types in the names and ids of many maps: for each letter in all of them, so they lie side by
-// side.
+// Finds the maps whose name or id contains a text. The search runs again at each letter that the player types, so the
+// names and ids of all maps lie side by side in one string.
 class CMapSearch {
 public:
     CMapSearch() = default;
     explicit CMapSearch(std::span<const CMwNodRef<CGameFid>> maps);
 
-    // The places of those that have the text somewhere, without regard to case and style codes.
+    // Returns the indices of the maps whose name or id contains `text`, without regard to case. Style codes in names
+    // are skipped.
     std::vector<u32> Find(std::u16string_view text) const;
 
 private:
-    std::string m_Names;        // and ids, each with a zero behind it
-    std::vector<size_t> m_Ends; // of each map's
+    std::string m_Names;        // the names and ids of all maps, each followed by a zero
+    std::vector<size_t> m_Ends; // where the part of each map in `m_Names` ends
 };

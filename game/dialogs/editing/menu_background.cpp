@@ -32,13 +32,15 @@ CMenuBackground::~CMenuBackground()
     if (Menus.Background == static_cast<SGameMenuBackground*>(this)) Menus.Background = nullptr;
 }
 
-// What is shown.
+// Choosing and showing the background.
 
 std::vector<CMenuBackground::SPair> CMenuBackground::PairFiles(CSystemFids& folder)
 {
     constexpr std::u16string_view kIntro = u"intro";
-    std::map<std::u16string, std::vector<SPair>> pairs; // by the name of the picture, which folders share
-    constexpr u32 kFilms[] = { 0x0905F000 };            // files of whose class there is no object here
+    // The pairs by the name of the picture. Files of several folders can share a name, which then has several pairs.
+    std::map<std::u16string, std::vector<SPair>> pairs;
+    // Films of a kind for which there is no class here.
+    constexpr u32 kFilms[] = { 0x0905F000 };
     for (CSystemFid* const file : folder.GetAllChildFidByClassId(ClassIdOf<CPlugFileImg>, kFilms)) {
         const std::u16string name = FoldCase(PathGetFileNameNoExt(file->FileName));
         const bool isIntro = name.starts_with(kIntro);
@@ -70,7 +72,7 @@ void CMenuBackground::Start()
     const auto isShown = [&](const SPair& pair) {
         return m_Shown && (pair.Loop ? pair.Loop : pair.Intro) == m_Shown.Get();
     };
-    // Another one than before, if any other can be shown: no film loads without a decoder.
+    // Picks another pair than the last one, if any other can be loaded: films cannot be loaded without a decoder.
     const auto former = std::ranges::stable_partition(pairs, std::not_fn(isShown)).begin();
     for (s32 others = s32(former - pairs.begin()); !pairs.empty() && !m_Intro && !m_Loop; --others) {
         const auto pair = pairs.begin() + (others > 1 ? GmRandInt(0, others - 1) : 0);
@@ -84,7 +86,7 @@ void CMenuBackground::Start()
     if (CPlugFileVideo* const loop = AsVideo(m_Loop)) loop->IsLooping = true;
 }
 
-// It is the current map meanwhile, so any other that starts takes its place.
+// The map is the current one while it is shown, so that any other map that starts takes its place.
 void CMenuBackground::StartMap()
 {
     CGameCtnApp* const app = Menus.App.Get();
@@ -122,7 +124,7 @@ void CMenuBackground::Update()
     if (bitmap && image && bitmap->Image != image) bitmap->SetImage(image);
 }
 
-// When.
+// Settings.
 
 void CMenuBackground::SetEnabled(bool isEnabled)
 {

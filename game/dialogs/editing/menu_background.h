@@ -8,8 +8,8 @@
 class CGameCtnMediaClipViewer;
 class CPlugFileImg;
 
-// A picture behind the pages, after an intro if it has one; or a map, through which the view flies faster whenever the
-// page changes.
+// The background of the menu pages: a picture, after an intro if it has one, or a map. The view flies faster through
+// the map for a moment when the page changes.
 class CMenuBackground : public CGameMenusPart, public SGameMenuBackground {
     MW_PART(CMenuBackground, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;
@@ -18,13 +18,16 @@ class CMenuBackground : public CGameMenusPart, public SGameMenuBackground {
     void SetEnabled(bool isEnabled) override;
     void Update() override;
     void SetupFrame(CGameMenuFrame& frame, EMenuPage page) override;
-    void PushHidden(bool isHidden); // each who hides it shows it again
+    void PushHidden(bool isHidden); // true hides the background, false undoes one such call
 
-    void SetFolder(CSystemFids* folder);                  // of the pictures; another one is drawn at once
-    void SetPicture(CSystemFid* picture);                 // the only one, in place of a folder
-    // In their place, with a film or else the map's intro, unless one is played.
+    // Sets the folder of the pictures. If it is another one than before, another picture is shown at once.
+    void SetFolder(CSystemFids* folder);
+    // Sets the only picture, which takes the place of the folder.
+    void SetPicture(CSystemFid* picture);
+    // Shows `map` in place of pictures, with the clip `film` or else with the map's intro. If another map is already
+    // loaded, `map` is not shown.
     void SetMap(const CMwNodRef<CGameCtnChallenge>& map, const CMwNodRef<CGameCtnMediaClip>& film = {});
-    static float GetWarpSpeed(float seconds); // since the page has changed
+    static float GetWarpSpeed(float seconds); // `seconds`: since the page has changed
 
     struct SPair {
         CMwNodRef<CSystemFid> Intro, Loop; // "IntroDawn" goes before "Dawn"; either may be missing
@@ -42,12 +45,13 @@ private:
     CMwNodLink<CSystemFid> m_Picture;
     CMwNodRef<CGameCtnChallenge> m_Map;
     CMwNodRef<CGameCtnMediaClip> m_Film;
-    CMwNodLink<CGameCtnMediaClipViewer> m_Viewer; // of the application, as long as it shows that map
+    CMwNodLink<CGameCtnMediaClipViewer> m_Viewer; // the viewer of the application, while it shows `m_Map`
     CGameTask m_Lighting;
     bool m_IsEnabled = false, m_IsRunning = false;
     u32 m_HideCount = 0;
-    CMwNodLink<CSystemFid> m_Shown; // of the pair: another one comes next
+    // The file that stands for the pair that was shown last: the next pair is another one, if possible.
+    CMwNodLink<CSystemFid> m_Shown;
     CMwNodRef<CPlugFileImg> m_Intro, m_Loop;
     EMenuPage m_LastPage = {};     // none yet
-    std::optional<u32> m_PageTime; // ms
+    std::optional<u32> m_PageTime; // when the page last changed, in ms
 };

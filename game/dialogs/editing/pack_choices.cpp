@@ -61,7 +61,7 @@ CMwRoutineOf<CPackChoices::CPacks> CPackChoices::DialogPackDescSelect(CMwNodRef<
         list->AllowMultipleSelection = true;
         FillListItemFileRows(*list, self.DataInfos, { self, &CPackChoices::DialogPackDescSelect_OnToggle });
     }
-    const auto rows = self.DataInfos; // of this question
+    const auto rows = self.DataInfos; // a copy, because the next question replaces `DataInfos`
     CPacks chosen;
     if (co_await WaitForAnswer(menus, menus->ShowDialog(frame)) != CDialogLayer::kOk) co_return chosen;
     for (const CMwNodRef<CControlListItem>& row : rows)
@@ -77,7 +77,7 @@ void CPackChoices::DialogPackDescSelect_OnToggle(u32 index)
     if (list && list->IsCardSelected(index) != DataInfos[index]->IsSelected) list->ToggleCardSelection(index);
 }
 
-// Sessions ask without knowing the menus.
+// Sessions call this function through `s_DialogPackDescSelect`, because they do not know the menus.
 static CMwRoutineOf<FPackDescs> SelectPacksToUpdate(FPackDescs packs)
 {
     const CGameApp* const app = CGameApp::s_Current;

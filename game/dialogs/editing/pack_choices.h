@@ -3,17 +3,18 @@
 #include "game/menus/menus_part.h"
 #include "system/packs/pack_desc.h"
 
-// Lists of files that the player goes through before something happens to them.
+// Lists of files: the player confirms that they may be shared, or chooses those that are updated.
 class CPackChoices : public CGameMenusPart {
     MW_PART(CPackChoices, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;
     void Clean() override { ConfirmFiles.clear(), DataInfos.clear(); }
 
-    // Whether he stands for files that he shares for the first time. Nobody asks about those without a name.
+    // Asks the player to take responsibility for `files`, which the player shares for the first time. Files without a
+    // name are not listed; if none has a name, returns true without a question.
     static CMwRoutineOf<bool> DialogFilesListConfirm(CMwNodRef<CGameCtnMenus> menus, std::vector<SSha256> files);
 
     using CPacks = std::vector<CMwNodRef<CSystemPackDesc>>;
-    // Those that he ticks; none when he cancels.
+    // Returns the packs that the player ticks, or none if the player cancels.
     static CMwRoutineOf<CPacks> DialogPackDescSelect(CMwNodRef<CGameCtnMenus> menus, CPacks packs, bool areTicked);
 
 private:

@@ -21,12 +21,13 @@
 
 namespace {
 
-// A text that was opened. It stays until the dialog closes, also when nobody includes it any more.
+// A script that was opened in the editor. It stays here until the dialog closes, even if no script includes it any
+// more.
 struct SEditedFile {
     CFastStringInt Name;
-    CMwNodRef<CSystemFid> Fid;                  // none yet
+    CMwNodRef<CSystemFid> Fid;                  // null while the script has no file
     CMwNodRef<CPlugFileTextScript> Script = {}; // as its file was last read or written; null when it cannot be loaded
-    CFastStringInt Text = {}, Edited = {};      // as it was shown first, and as it is now
+    CFastStringInt Text = {}, Edited = {};      // as it was last read or written, and as it is now
     bool IsChanged() const { return Script && Edited != Text; }
     void Take(const CFastString& text)
     {
@@ -35,7 +36,8 @@ struct SEditedFile {
     }
 };
 
-// Its author may have it open in another program, too.
+// Returns the text of the file if it is another one than in `file.Script`, because the author may have changed it in
+// another program.
 std::optional<CFastString> ReadNewerText(const SEditedFile& file)
 {
     const std::unique_ptr<CClassicBuffer> stream = file.Fid && file.Script ? file.Fid->OpenForReading() : nullptr;
@@ -44,7 +46,7 @@ std::optional<CFastString> ReadNewerText(const SEditedFile& file)
     return stored->Text;
 }
 
-// One line of the panel: what a script includes stands below it.
+// One line of the panel of files: the scripts that a script includes stand below it.
 struct SInclude {
     u32 File;
     u32 Depth;
@@ -74,7 +76,8 @@ private:
     void DialogEditScript_Find_Ok();
     void DialogEditScript_ToggleIncludes();
 
-    void Begin(CMwRoutine routine) // which ends at once when it has nothing to ask
+    // Runs `routine`. Only a routine that has to wait, for example for an answer, goes on in `m_Saving`.
+    void Begin(CMwRoutine routine)
     {
         if (routine.Resume()) m_Saving.Start(std::move(routine));
     }
@@ -87,7 +90,7 @@ private:
     void Watch(); // each frame
 
     // Files.
-    void TakeText(); // out of the editor
+    void TakeText(); // copies the text of the editor to the current file
     void ListFiles();
     u32 GetFile(const SScriptDependency& dependency);
     SEditedFile& GetCurrent() { return m_Files[m_Includes[m_Current].File]; }
@@ -120,22 +123,22 @@ private:
     CFastStringInt DialogEditScript_TempSearchText;
     SScriptToEdit m_Main;
     std::vector<SEditedFile> m_Files; // the main script first
-    std::vector<SInclude> m_Includes; // likewise
-    u32 m_Current = 0;                // of these
-    std::vector<u32> m_Rows;          // that are listed
-    CFastStringInt m_FirstText;       // of the main script
+    std::vector<SInclude> m_Includes; // the main script first
+    u32 m_Current = 0;                // index in `m_Includes`
+    std::vector<u32> m_Rows;          // the indices in `m_Includes` of the rows that the panel shows
+    CFastStringInt m_FirstText;       // the text of the main script when the dialog was opened
     CMwNodLink<CControlScriptEditor> m_Editor;
     GmVec2 m_EditorSize;
     struct {
         u32 File = kNoPlace;
-        CFastStringInt Edited, Text; // its text, and what the editor makes of that
-    } m_Shown;                       // in the editor, when it was last read or written
+        CFastStringInt Edited, Text; // the text of the file, and what the editor makes of it
+    } m_Shown;                       // what the editor showed when its text was last read or written
     bool m_AreIncludesShown = false, m_IsWarned = false;
     CGameTask m_Saving;
     u32 m_OpeningCount = 0;
 };
 
-// What belongs to one opening ends with it, unless the next one has begun.
+// Releases the scripts when one opening of the dialog ends, unless the dialog has been opened again meanwhile.
 class CScriptEditorDialog::COpening {
 public:
     explicit COpening(CScriptEditorDialog& dialog) : m_Dialog(dialog), m_Number(++dialog.m_OpeningCount) {}
@@ -172,7 +175,7 @@ CMwRoutineOf<bool> CScriptEditorDialog::DialogEditScript(CMwNodRef<CGameCtnMenus
     const bool compilesAtOnce = script.CompilesAtOnce;
     const COpening opening(self);
     const CShownMenuDialog dialog(*menus, menus->ShowSystemDialog(self.Open(std::move(script))));
-    FocusControlOrCardContent(self.m_Editor.Get()); // which leads it to the start
+    FocusControlOrCardContent(self.m_Editor.Get()); // which moves the cursor to the start
     self.SelectFirst();
     if (compilesAtOnce) self.Compile(false);
     while (dialog.GetAnswer() == CDialogLayer::kNoAnswer) {
@@ -208,7 +211,8 @@ CGameMenuFrame* CScriptEditorDialog::Open(SScriptToEdit script)
     m_Shown = {};
     const CPlugFileTextScript& main = *m_Main.Script;
     SEditedFile& file = m_Files.emplace_back(SEditedFile{ u"", main.Fid, m_Main.Script });
-    file.Take(ReadNewerText(file).value_or(main.Text)); // a match that runs holds it as it was
+    // The file may be newer than the script object, because a running match keeps the object as it was loaded.
+    file.Take(ReadNewerText(file).value_or(main.Text));
     m_FirstText = file.Text;
     ListFiles();
     return frame;
@@ -244,7 +248,7 @@ void CScriptEditorDialog::Release()
     ShowIncludes(false);
     m_Saving.Abort();
     m_Editor = nullptr;
-    m_Main = {}; // the next one who asks for it reads its file
+    m_Main = {}; // releases the script, so that its next user loads the file again
     m_Files.clear();
     m_Includes.clear();
 }
@@ -268,7 +272,8 @@ bool CScriptEditorDialog::IsReadOnly(const SEditedFile& file) const
     return m_Main.IsReadOnly || (file.Fid && file.Fid->Exists() && IsWriteProtected(*file.Fid));
 }
 
-// The editor does not show all that a file may hold. Its lines end as they did.
+// Copies the text of the editor to the current file, but only if the text has changed there: the editor does not show
+// all that a file may hold. Lines end as they did in the file.
 void CScriptEditorDialog::TakeText()
 {
     if (!m_Editor || m_Includes.empty()) return;
@@ -295,7 +300,7 @@ u32 CScriptEditorDialog::GetFile(const SScriptDependency& dependency)
     return u32(m_Files.size() - 1);
 }
 
-// As the present text of the main script includes them.
+// Lists the scripts that the present text of the main script includes, with the main script first.
 void CScriptEditorDialog::ListFiles()
 {
     const CScriptEngine* const engine = CScriptEngine::Get();
@@ -325,7 +330,8 @@ void CScriptEditorDialog::SelectFile(u32 include)
     const u32 index = m_Includes[m_Current].File;
     m_Main.Script->LastSelectedFileName = file.Name;
     if (m_Editor) m_Editor->SetTextReadOnly(IsReadOnly(file) || !file.Script);
-    const bool isShown = m_Shown.File == index && m_Shown.Edited == file.Edited; // with all steps of undo
+    // If the editor already shows the file, it keeps its text and all steps of undo.
+    const bool isShown = m_Shown.File == index && m_Shown.Edited == file.Edited;
     if (m_Editor && !isShown) {
         m_Editor->SetText(file.Edited);
         m_Shown = { index, file.Edited, m_Editor->GetText() };
@@ -345,7 +351,8 @@ void CScriptEditorDialog::SetEdited(const CFastStringInt& text)
     if (m_Editor && !m_Includes.empty() && !IsReadOnly(GetCurrent())) m_Editor->SetText(text);
 }
 
-// What another program has written since counts, unless he has typed here as well: then he is asked.
+// Takes over what another program has written to the files meanwhile, then runs `action`. If the player has changed
+// such a file here as well, asks first whether to overwrite it; `action` does not run if the player refuses.
 CMwRoutine CScriptEditorDialog::WithNewest(CScriptEditorDialog* self, CMwNodRef<CGameDialogs> dialogs, FAction action)
 {
     self->TakeText();
@@ -357,13 +364,14 @@ CMwRoutine CScriptEditorDialog::WithNewest(CScriptEditorDialog* self, CMwNodRef<
             files[i].Take(*newer);
         } else if (!self->IsReadOnly(files[i])) {
             if (!co_await MayOverwriteNewer(dialogs, files[i].Fid->FileName)) co_return;
-            files[i].Script->Text = *newer; // which he knows now
+            files[i].Script->Text = *newer; // so that the player is not asked about this text again
         }
     }
     (self->*action)();
 }
 
-// Changes go to the disk, and stay there whatever follows. What cannot be written stays changed.
+// Writes the changed scripts to their files. They stay written, even if the player then cancels the dialog. A script
+// that cannot be written still counts as changed.
 void CScriptEditorDialog::WriteChanges()
 {
     TakeText();
@@ -382,7 +390,8 @@ void CScriptEditorDialog::WriteChanges()
     SelectFileByName(current);
 }
 
-// The panel shows the way to the present file, and what stands beside it.
+// The panel shows the current script and those that it includes, the scripts that lead to it, and those beside any of
+// them.
 
 bool CScriptEditorDialog::IsListed(u32 include) const
 {
@@ -441,7 +450,8 @@ void CScriptEditorDialog::DialogEditScript_ToggleIncludes()
 
 // Compiling.
 
-// What cannot be read is not listed among the includes.
+// Shows the line that `message` is about. An included script with errors may be missing among the includes, so it is
+// added here.
 void CScriptEditorDialog::ShowMessage(const SScriptCompilationMessage& message)
 {
     const bool isListed = std::ranges::any_of(
@@ -536,7 +546,8 @@ CMwRoutine CScriptEditorDialog::Save(CScriptEditorDialog* self, CMwNodRef<CGameC
     auto& files = self->m_Files;
     const auto current = std::ranges::find(files, edited.Name, &SEditedFile::Name);
     if (current == files.end()) co_return;
-    // The main script moves there. Of one that it includes under its old name, it is a copy.
+    // The main script moves to the new file. An included script stays where it is, because others include it under its
+    // old name: the new file is a copy.
     const auto open = std::ranges::find(files, file, &SEditedFile::Fid);
     const bool moves = current == files.begin() || !current->Script;
     SEditedFile copy{ u"", file };
@@ -554,7 +565,8 @@ CMwRoutine CScriptEditorDialog::Save(CScriptEditorDialog* self, CMwNodRef<CGameC
     self->SelectFileByName(edited.Name);
 }
 
-// A new script is nowhere else: its text stays open until it has a file.
+// Asks for a file for a new script, then closes the dialog. Without a file the dialog stays open, because the text is
+// stored nowhere else.
 CMwRoutine CScriptEditorDialog::SaveAndClose(CScriptEditorDialog* self, CMwNodRef<CGameCtnMenus> menus)
 {
     self->SelectFile(0);

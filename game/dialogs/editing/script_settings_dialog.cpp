@@ -10,7 +10,7 @@ namespace {
 
 using CSettings = CGameCtnApp::CSettings;
 
-// What the script of a game mode lets its host change.
+// The dialog for the settings that the script of a game mode offers to the host.
 class CScriptSettingsDialog : public CGameMenusPart {
     MW_PART(CScriptSettingsDialog, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;
@@ -27,7 +27,7 @@ private:
     void DialogSetScriptConstants_OnDefaults();
     void AddRows(CControlGrid& grid) const;
 
-    CSettings m_Edited; // copies
+    CSettings m_Edited; // copies, which the player edits
 };
 
 // clang-format off

@@ -34,7 +34,7 @@ CGameCtnMenus::CAnswer CShadowQualityDialog::DialogComputeShadowsQuality_Show(bo
 {
     CGameCtnChallenge* const map = CurrentGame().Map.Get();
     if (map && map->IsModified && Menus.App)
-        AttachLightMapCache(*Menus.App, *map); // those of another state don't count
+        AttachLightMapCache(*Menus.App, *map); // shadows that were computed for another state of the map do not count
     const auto present = map ? map->GetLightMapQuality() : std::nullopt;
     const auto atMost = [&](EHmsLightMapQuality quality) {
         return SControlAvailability{ .IsDisabled = present && *present >= quality };

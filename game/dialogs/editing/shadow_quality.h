@@ -4,13 +4,14 @@
 
 enum class EHmsLightMapQuality : u32;
 
-// How good the shadows of the map are to be. Only better ones than it has are worth the time.
+// Asks how good the shadows of the map are to be. Only better ones than the map already has are worth the time.
 class CShadowQualityDialog : public CGameMenusPart {
     MW_PART(CShadowQualityDialog, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;
 
     enum EAnswer : u32 { kChosen = 45, kBack };
-    // Whoever waits in the menu that it is opened from gets its answer.
+    // With `isFromMenu` the dialog takes the place of the menu that is open: the code that waits for the answer of that
+    // menu gets the answer of this dialog.
     CGameCtnMenus::CAnswer DialogComputeShadowsQuality_Show(bool offersVeryFast, bool isFromMenu = false);
     EHmsLightMapQuality GetQuality() const { return DialogComputeShadowsQuality_Quality; }
     bool KeepsBounces() const { return DialogComputeShadowsQuality_CheckSaveBounces; }

@@ -42,7 +42,7 @@ CGameMenuFrame* CSpecialPropertyDialog::FindFrame() const
                                                    : "FrameDialogEditCharPhySpecialProperty");
 }
 
-// That of the block, in the place of its model's.
+// Returns the property of the block itself, which takes the place of the one of its model. Null if there is none.
 CMwNodRef<CMwNod> CSpecialPropertyDialog::GetOwn() const
 {
     if (!m_Block) return {};
@@ -80,7 +80,7 @@ void CSpecialPropertyDialog::DialogEditBlockSpecialProperty_Bind(CMwNod& propert
 {
     static constexpr struct {
         const char *Control, *Member;
-        u32 Type; // for which it is there
+        u32 Type; // the type of property for which the control is shown
     } kPhysics[] = {
         { "JumpPadDestinationOffset", "JumpPadDestinationOffset", CPhysics::JumpPad },
         { "JumpPadCurve", "TrajectoryCurve", CPhysics::JumpPad },
@@ -109,7 +109,7 @@ void CSpecialPropertyDialog::DialogEditBlockSpecialProperty_Bind(CMwNod& propert
                 bind(CFastString(kind) + name, member, { isHidden, isReadOnly });
         }
     }
-    DialogEditBlockSpecialProperty_Property = copy; // no control shows the former one any more
+    DialogEditBlockSpecialProperty_Property = copy; // only now, because no control shows the former copy any more
 }
 
 template <u32 Code> void CSpecialPropertyDialog::End()

@@ -4,14 +4,15 @@
 
 class CGameCtnBlock;
 
-// What a block does to whoever drives over it: as its model says, or in its own way. The player edits a copy, which the
-// block takes over with "OK".
+// Edits the special property of a block: what happens to players who pass it. A block uses the property of its model,
+// or has one of its own. The player edits a copy, which the block takes over with "OK".
 class CSpecialPropertyDialog : public CGameMenusPart {
     MW_PART(CSpecialPropertyDialog, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;
     void Clean() override { m_Block = {}, m_Default = {}, DialogEditBlockSpecialProperty_Property = {}; }
 
-    CGameCtnMenus::CAnswer DialogEditBlockSpecialProperty_Show(CGameCtnBlock& block); // also for one without any
+    // The block may also have no property.
+    CGameCtnMenus::CAnswer DialogEditBlockSpecialProperty_Show(CGameCtnBlock& block);
 
 private:
     template <bool IsCustom> void Edit();

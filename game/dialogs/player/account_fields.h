@@ -5,14 +5,15 @@
 #include "game/menus/menus_part.h"
 #include "system/crypto/blowfish_key.h"
 
-// What the player types about his account, on whatever page.
+// What the player types about the account, on any page.
 class CAccountFields : public CGameMenusPart {
     MW_PART(CAccountFields, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;
 
     CFastString OnlineAccount_Login, OnlineAccount_Pass, OnlineAccount_PassNew, OnlineAccount_PassConfirm,
         OnlineAccount_EMail, OnlineAccount_EMailConfirm;
-    CFastStringInt OnlineAccount_NickName, OnlineAccount_Path; // of his zone
+    // The path is that of the player's zone.
+    CFastStringInt OnlineAccount_NickName, OnlineAccount_Path;
     bool OnlineAccount_AcceptNews = false;
 
 private:
@@ -21,7 +22,7 @@ private:
     void OnRememberPassword();
 };
 
-// A typed password stays no longer than its dialog.
+// Wipes a typed password when its dialog begins and when it ends.
 class CTypedPassword {
 public:
     explicit CTypedPassword(CFastString& text) : m_Text(text) { WipeText(m_Text); }
@@ -36,4 +37,4 @@ inline void LimitEntry(CControlBase* screen, const char* name, u32 length)
 {
     if (auto* const entry = FindNamed<CControlEntry>(screen, name)) entry->MaxLength = length;
 }
-void LimitAccountEntries(CControlBase* screen); // of a login and its password
+void LimitAccountEntries(CControlBase* screen); // limits the length of the entries for a login and its password

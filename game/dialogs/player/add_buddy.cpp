@@ -99,7 +99,8 @@ void CBuddyDialog::UpdateGroupControls()
     UpdateButtons();
 }
 
-// Whether a login is missing, the button itself says: the field tells of what is typed only when it is left.
+// Disables "ButtonAdd" only while a group is missing, not while the login is: the entry stores its text only when it
+// loses the focus. So the action of the button checks the login.
 void CBuddyDialog::UpdateButtons()
 {
     const bool hasGroup = DialogAddOrInviteBuddy_SelectedGroup || !InvitesToGroup;

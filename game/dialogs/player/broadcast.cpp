@@ -10,7 +10,7 @@
 
 static constexpr const char16_t* kInitFailed = u"Twitch initialization failed";
 
-// Of those who ask the service; empty: none.
+// Returns a setting by which this program identifies itself to the service, or an empty text if it is missing.
 static CFastString ReadBroadcastSetting(const char* key)
 {
     return CSystemEngine::s_Instance->GetSettings().ReadIniString(key);
@@ -43,7 +43,7 @@ void CGameBroadcast::Shutdown()
 {
     if (!m_Kit) return;
     Stop();
-    if (m_Source) m_Source->FrameCapture = {}; // also when that has failed
+    if (m_Source) m_Source->FrameCapture = {}; // which Stop leaves there if the service fails to stop
     std::exchange(m_Kit, nullptr)->Shutdown();
     m_State = EState::None;
 }

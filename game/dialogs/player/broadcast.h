@@ -5,8 +5,8 @@
 
 #include <functional>
 
-// What sends the picture and sound of the game to a live service. None exists for this system: whoever brings one sets
-// it.
+// Sends the picture and sound of the game to a live service. This system has no implementation: code that brings one
+// sets `s_Installed`.
 class CBroadcastKit {
 public:
     static inline CBroadcastKit* s_Installed = nullptr;
@@ -20,17 +20,17 @@ public:
         bool IsDefault = false;
     };
     using FServers = std::vector<SServer>;
-    // Errors are above 0, warnings below. What takes long ends within PollTasks.
+    // Results above 0 are errors, those below 0 are warnings. Functions with `done` call it later, within PollTasks.
     using FDone = std::function<void(s32 error)>;
 
     virtual s32 Init(const CFastString& clientId, const CFastStringInt& certificates) = 0;
-    virtual void Shutdown() = 0; // nobody is told any more
+    virtual void Shutdown() = 0; // calls no `done` any more
     virtual void PollTasks() = 0;
     virtual void RequestAuthToken(const CFastString& login, const CFastString& password,
                                   const CFastString& clientSecret, CFastString* token, FDone done) = 0;
     virtual void GetIngestServers(const CFastString& token, FServers* servers, FDone done) = 0;
     virtual void PrepareStream(const CFastString& token, const SServer& server, FDone done) = 0;
-    virtual void GetDefaultParams(SVideo& video) = 0; // fills in what follows from size and rate
+    virtual void GetDefaultParams(SVideo& video) = 0; // fills in the values that follow from size and frame rate
     virtual s32 Start(const SVideo& video, bool hasAudio) = 0;
     virtual void SubmitVideoFrame(std::span<const u8> pixels) = 0; // BGRA
     virtual void SetVolume(u32 device, float volume) = 0;          // 0: the game, 1: the microphone
@@ -42,7 +42,7 @@ protected:
     ~CBroadcastKit() = default;
 };
 
-// Shows the game to others while it is played. What goes wrong is told by ErrorText.
+// Shows the game to others while it is played. `ErrorText` tells what went wrong.
 class CGameBroadcast {
 public:
     explicit CGameBroadcast(const CMwNodLink<CHmsViewport>& source) : m_Source(source) {}
@@ -79,7 +79,7 @@ private:
 
     CMwNodLink<CHmsViewport> m_Source;
     EState m_State = EState::None;
-    CBroadcastKit* m_Kit = nullptr; // while it is initialised
+    CBroadcastKit* m_Kit = nullptr; // null while the service is not initialised
     SAccount m_Account;
     CBroadcastKit::SVideo m_Video;
     SAudio m_Audio;

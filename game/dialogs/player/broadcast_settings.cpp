@@ -38,7 +38,7 @@ static constexpr struct SPictureSize {
 
 static const SPictureSize& GetSize(u32 index) { return kSizes[std::min<size_t>(index, std::size(kSizes) - 1)]; }
 
-// The largest one that is not above the stored height.
+// Returns the index of the largest size whose height is not above `height`, or 0 if there is none.
 static u32 FindSize(u32 height)
 {
     const auto* const size =
@@ -107,7 +107,8 @@ void CBroadcastSettings::DialogBroadcast_Store(CControlBase* dialog) const
 
 void CBroadcastSettings::DialogBroadcast_OnResolution()
 {
-    if (!m_Service || m_Service->GetState() == CGameBroadcast::EState::None) return; // nobody knows what is usual
+    // Only the service can tell the usual values.
+    if (!m_Service || m_Service->GetState() == CGameBroadcast::EState::None) return;
     const SPictureSize& size = GetSize(DialogBroadcast_Resolution);
     const auto usual = m_Service->GetDefaultParams(size.Width, size.Height, DialogBroadcast_VideoTargetFps);
     DialogBroadcast_VideoMaxKbps = usual.MaxKbps;

@@ -24,7 +24,7 @@ static CFastStringInt GetTitle(std::string_view request, bool hasCost)
     return found == std::end(kTitles) ? CFastStringInt() : Translated(found->second);
 }
 
-// Who would rather train is not asked again for a while.
+// Asks the player to confirm an official run. A player who would rather train is not asked again for a while.
 static CMwRoutineOf<bool> ConfirmOfficialRun(CGameCtnApp& app)
 {
     const u32 answer =
@@ -50,7 +50,7 @@ CMwRoutineOf<bool> CheckRequestAllowed(CGameCtnApp& app, CMwNodRef<CGameMasterSe
     if (!end || !server) co_return false;
     const CGameMasterServer::SCheckAnswer check = server->CheckAnswer;
     const bool isFree = check.IsAllowed && check.Cost == 0 && check.Message.empty();
-    if (!app.Menus || app.Game.IsServer) co_return isFree; // nobody is there to agree to more
+    if (!app.Menus || app.Game.IsServer) co_return isFree; // no player is there to agree to a cost or a message
     if (isFree) co_return !isOfficialRun || co_await ConfirmOfficialRun(app);
     const CFastString& name = request->SubRequests[0].Name;
     const u32 answer = co_await WaitForAnswer(

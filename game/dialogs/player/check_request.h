@@ -4,7 +4,8 @@
 
 class CGameMasterServerRequest;
 
-// May the player do this, and does he want to? Where it costs something, or the master server has something to say, he
-// is asked first; a run that counts online he always confirms. The request itself is still to be sent.
+// Asks the master server whether the player may do what `request` is for. If it costs something, or the master server
+// has a message about it, the player is asked as well. An official run is confirmed by the player even if it is free.
+// The caller still has to send the request itself.
 CMwRoutineOf<bool> CheckRequestAllowed(CGameCtnApp& app, CMwNodRef<CGameMasterServerRequest> request,
                                        bool isOfficialRun = false);

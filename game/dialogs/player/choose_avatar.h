@@ -4,16 +4,16 @@
 
 class CGameControlGridCard;
 
-// Lets the player pick one of the pictures of the game, or bring one of his own.
+// Lets the player pick an avatar among the pictures at hand, or add a new one.
 class CAvatarDialog : public CGameMenusPart {
     MW_PART(CAvatarDialog, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;
 
     struct SQuestion {
         bool ShowsWarning = false;
-        bool OffersPacked = true; // what came in packs, too
+        bool OffersPacked = true; // pictures inside of packs, too
     };
-    // Its name; empty: none was chosen.
+    // Returns the name of the picture, or an empty text if none was chosen.
     static CMwRoutineOf<CFastStringInt> ShowDialogChooseAvatar(CMwNodRef<CGameCtnMenus> menus, SQuestion question);
 
 private:

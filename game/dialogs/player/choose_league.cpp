@@ -17,7 +17,7 @@ class CLeagueChooser : public CGameMenusPart {
 
     enum EAnswer : u32 { kChosen = 20, kCancelled };
     CGameMenuFrame* SetUp(bool canCancel);
-    bool DialogChooseLeague_UpdateThisLevel(); // false: there is nothing below
+    bool DialogChooseLeague_UpdateThisLevel(); // false: there are no zones below the chosen one
 
     CMwNodRef<CGameLeague> Chosen;
 
@@ -71,7 +71,7 @@ void CLeagueChooser::Enter(CGameLeague& league)
     DialogChooseLeague_DisplayableCurrentPath = MakeDisplayablePath(DialogChooseLeague_CurrentPath);
 }
 
-// Levels of a single zone are passed through.
+// Shows the zones below the chosen one. A zone that is the only one of its level is chosen without a question.
 bool CLeagueChooser::DialogChooseLeague_UpdateThisLevel()
 {
     const CGameMasterServer* const server = CurrentGame().MasterServer.Get();
@@ -85,7 +85,7 @@ bool CLeagueChooser::DialogChooseLeague_UpdateThisLevel()
         }
         CGameControlGridCard* const grid = FindGrid();
         if (!grid) return true;
-        grid->SetDataMode(CGameControlGrid::kLocalItems); // from its first page on
+        grid->SetDataMode(CGameControlGrid::kLocalItems); // goes back to the first page
         grid->Setup(CGameControlGrid::kLocalItems,
                     MakeCardManager([](CMwNod*) -> CFastString { return "League"; }).Get(), level);
         return true;

@@ -2,5 +2,5 @@
 
 #include "game/menus/ctn_menus.h"
 
-// Leads the player through the zones of the world, level by level, to the one where he lives. Null: he chose none.
+// Lets the player choose the zone where the player lives, level by level. Returns null if none was chosen.
 CMwRoutineOf<CMwNodRef<CGameLeague>> DialogChooseLeague(CMwNodRef<CGameCtnMenus> menus, bool canCancel);

@@ -20,7 +20,7 @@
 
 namespace {
 
-// Who plays: the players of this machine, and the name and the picture of a new one.
+// Dialogs that ask who plays: one of the players of this machine, or a new one with a name and a picture.
 class CProfileDialogs : public CGameMenusPart {
     MW_PART(CProfileDialogs, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;
@@ -55,7 +55,7 @@ MW_PART_TABLE(CProfileDialogs, MenusPart<CProfileDialogs>) = { 0x300, {
 } };
 // clang-format on
 
-// One of those who are here.
+// Choosing a player.
 
 CGameMenuFrame* CProfileDialogs::SetUpChooser(const CGameCtnApp& app, const CGameCtnApp::SProfileQuestion& question)
 {
@@ -97,7 +97,7 @@ void CProfileDialogs::OnReconnect()
     m_CanReconnect ? Pick(kReconnect) : Tell(u"You cannot reconnect a profile from here.");
 }
 
-// A new one.
+// Creating a player.
 
 CGameMenuFrame* CProfileDialogs::SetUpCreation()
 {
@@ -180,7 +180,7 @@ CMwRoutineOf<SAnswer> CGameCtnApp::DialogChooseProfile(SProfileQuestion question
         const CFastString name = menus->SelectedName;
         if (isAsked && !co_await IsProfileActionMeant(*this, answer, name)) continue;
         CGamePlayerProfile* const profile = FindPlayerProfile(*this, name);
-        if (!profile) co_return { .Kind = SAnswer::GoOn }; // it is gone meanwhile
+        if (!profile) co_return { .Kind = SAnswer::GoOn }; // the profile was removed meanwhile
         co_return { .Kind = answer == CProfileDialogs::kRemove      ? SAnswer::Delete
                             : answer == CProfileDialogs::kReconnect ? SAnswer::Reconnect
                                                                     : SAnswer::Select,

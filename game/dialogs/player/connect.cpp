@@ -20,7 +20,7 @@ using SLogin = CGameCtnApp::SLogin;
 
 namespace {
 
-// How the player signs in, or asks for another password.
+// Dialogs in which the player signs in, or asks for a new password.
 class CConnectDialogs : public CGameMenusPart {
     MW_PART(CConnectDialogs, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;
@@ -36,7 +36,7 @@ private:
     void DialogConnect_OnConnect();
     void DialogMailAccount_OnOk();
 
-    std::optional<u32> m_LastMailTime; // ms
+    std::optional<u32> m_LastMailTime; // when the player last asked for a mail, in ms
 };
 
 // clang-format off
@@ -52,7 +52,7 @@ MW_PART_TABLE(CConnectDialogs, MenusPart<CConnectDialogs>) = { 0x320, {
 } };
 // clang-format on
 
-// Empty: nothing is wrong.
+// Returns the first fault of login and password, or an empty text if there is none.
 CFastStringInt FindConnectFault(const CFastString& login, const CFastString& password)
 {
     CAccountFaults faults = FindLoginFaults(login);
@@ -84,7 +84,7 @@ void CConnectDialogs::DialogConnect_OnConnect()
     fault.empty() ? Menus.AnswerAndClose(CDialogLayer::kOk) : Tell(fault);
 }
 
-// Another password, by mail.
+// A new password by mail.
 
 CGameMenuFrame* CConnectDialogs::SetUpMailAccount(bool isLoginFixed)
 {
@@ -157,7 +157,7 @@ CMwRoutineOf<std::optional<CGameCtnApp::SMailAccount>> CGameCtnApp::DialogMailAc
     co_return SMailAccount{ dialogs.TempLogin, dialogs.TempEMail };
 }
 
-// Who has no account yet.
+// Players without an account.
 
 namespace {
 

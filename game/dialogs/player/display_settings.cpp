@@ -1,4 +1,4 @@
-// How the game is shown. The player changes copies, which become the settings when he applies them.
+// The display settings. The player changes copies of most of them, which are stored when the player applies them.
 #include "control/lists/list_item.h"
 #include "control/values/enum.h"
 #include "control/values/slider.h"
@@ -36,7 +36,7 @@ bool HasRatio(const SHmsNat2& size, float ratio)
     return size.y != 0 && std::abs(float(size.x) / float(size.y) / ratio - 1) <= kTolerance;
 }
 
-// Then he wants to see what a change does to the picture.
+// While playing, the player wants to see what a change does to the picture, so it is not blurred behind the dialog.
 bool IsPlaying(const CGameCtnApp& app)
 {
     using enum CGameSwitcher::EMode;
@@ -59,7 +59,7 @@ class CDisplaySettings : public CGameMenusPart {
     void DialogGraphicSettings_Show();
 
 private:
-    enum EUser { kScreen, kEffects, kOthers, kUserCount }; // who has to know of a change
+    enum EUser { kScreen, kEffects, kOthers, kUserCount }; // what has to be updated after a change
     // A setting that is one of several named values.
     struct SChoice {
         EUser User;
@@ -72,7 +72,8 @@ private:
     CGameMenuFrame* GetFrame() const { return Menus.FindSystemDialog("FrameDialogGraphicSettings"); }
     CSystemConfig* GetConfig() const { return Menus.App ? Menus.App->Config.Get() : nullptr; }
     CHmsViewport* GetViewport() const { return Menus.App ? Menus.App->Viewport.Get() : nullptr; }
-    // Then the picture is finished on the whole screen, and its edges are smoothed there.
+    // Returns true if the device can draw several bitmaps at once. Then the picture is finished on the whole screen,
+    // and its edges are smoothed there.
     bool IsDeferred() const
     {
         return GetViewport() && (GetViewport()->Device.Caps & SHmsDeviceState::kDrawsSeveral) != 0;
@@ -82,7 +83,7 @@ private:
         return IsDeferred() ? &CSystemConfigDisplay::DeferredAA : &CSystemConfigDisplay::Antialiasing;
     }
     float GetFogScale() const { return SMotionWeatherLook::s_FogScale; }
-    void SetFogScale(float scale) { SMotionWeatherLook::s_FogScale = ClampReal(scale, 0.25f, 4); } // at once
+    void SetFogScale(float scale) { SMotionWeatherLook::s_FogScale = ClampReal(scale, 0.25f, 4); } // applies at once
     void Load(const CSystemConfigDisplay& display);
     void Bind(CGameMenuFrame* frame);
     void BindChoice(CControlBase* frame, const std::string& control, const char* member,
@@ -320,7 +321,7 @@ void CDisplaySettings::StoreWindow() const
         frame->Change(size.x, size.y, DialogGraphicSettings_WindowBorder);
 }
 
-// What has changed goes into the file, and to those who show it.
+// Stores the settings in the configuration file, and updates the screen and the effects that they change.
 void CDisplaySettings::Store(CSystemConfig& config)
 {
     using FDisplay = CSystemConfigDisplay;

@@ -5,13 +5,14 @@
 #include "game/menus/system_overlay.h"
 #include "game/session/downloads/update_run.h"
 
-// How far an update of the game's files is, with a page to look at meanwhile. Without the screen it goes on unseen.
+// Shows how far an update of the game's files is, with a page to look at meanwhile. Without the menu frame the update
+// goes on unseen.
 class CFilesUpdateDialog : public CGameMenusPart, public CGameUpdatePage {
     MW_PART(CFilesUpdateDialog, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;
     ~CFilesUpdateDialog() override;
 
-    void BecomeUpdatePage() { s_UpdatePage = this; } // of all that are updated from now on
+    void BecomeUpdatePage() { s_UpdatePage = this; } // shows all updates that begin from now on
     void Show(const CFastStringInt& title, const CFastStringInt& pageUrl) override;
     void SetOverall(float ratio, const CFastStringInt& caption) override;
     void SetCurrent(float ratio, const CFastStringInt& caption) override;
@@ -24,6 +25,6 @@ private:
 
     float DialogUpdateFiles_OverallProgress = 0, DialogUpdateFiles_CurrentProgress = 0;
     CGameCtnMenus::CAnswer m_Shown;
-    std::optional<CShownDialog> m_Cover; // of the messages of those who wait for the files
+    std::optional<CShownDialog> m_Cover; // hides the messages of the code that waits for the files
     std::unique_ptr<SGameOverlayPage> m_Page;
 };

@@ -87,7 +87,7 @@ CFastStringInt CGroupDialogs::FindFaults() const
     return ToLines(FindLoginFaults(DialogManageGroup_Login)) + ToLines(FindPasswordFaults(DialogManageGroup_Pass));
 }
 
-// Whoever is ranked in the group is asked for again.
+// Forgets what depends on the groups of the player, such as places in their rankings, so that it is asked for again.
 void InvalidateGroupData(CGameCtnApp& app, bool hasMembersChanged)
 {
     if (hasMembersChanged)
@@ -98,7 +98,7 @@ void InvalidateGroupData(CGameCtnApp& app, bool hasMembersChanged)
     app.Menus->Part<CCardLeagues>().ResetLeagueCycle();
 }
 
-// What the player types stays no longer than its dialog.
+// Clears what the player types about a group when the dialog begins and when it ends.
 class CTypedGroup {
 public:
     explicit CTypedGroup(CGameCtnMenus& menus) : m_Menus(&menus) { menus.Part<CGroupDialogs>().ClearFields(); }
@@ -114,7 +114,7 @@ CMwRoutineOf<u32> Ask(CGameCtnApp& app, CGameMenuFrame* frame)
     return WaitForAnswer(app.Menus, app.Menus->ShowDialog(frame));
 }
 
-// A new one.
+// Creating a group.
 
 CGameMenuFrame* CGroupDialogs::SetUpCreate()
 {
@@ -137,7 +137,7 @@ CFastStringInt FindNameFault(const CFastStringInt& name)
     return {};
 }
 
-// One that exists already.
+// Joining a group.
 
 CGameMenuFrame* CGroupDialogs::SetUpAdd()
 {
@@ -153,7 +153,7 @@ CGameMenuFrame* CGroupDialogs::SetUpAdd()
     return frame;
 }
 
-// Those that he is in.
+// The groups of the player.
 
 CGameMenuFrame* CGroupDialogs::SetUpSelect(bool canCancel)
 {
@@ -179,7 +179,7 @@ void CGroupDialogs::DialogSelectGroup_OnSelect()
     Menus.Answer(kSelected);
 }
 
-// One of them.
+// One group.
 
 CGameMenuFrame* CGroupDialogs::SetUpManage(CGameLeague& group)
 {
@@ -295,12 +295,13 @@ CMwRoutine DialogManageGroup(CGameCtnApp& app, CMwNodRef<CGameLeague> group)
     }
 }
 
-// Its members.
+// The members of a group.
 
 namespace {
 
 struct SMemberCards : CMwNod {
-    // Nobody is removed here. Who is offline writes to nobody either.
+    // Removes the buttons that have no use here: the player cannot remove members and, when offline, cannot write to
+    // them.
     void OnCardCreated(CControlBase* card)
     {
         if (!card || !card->IsKindOf(ClassIdOf<CGameControlCardBuddy>)) return;
@@ -321,7 +322,8 @@ struct SMemberCards : CMwNod {
         const CMwNodRef<CGameBuddy> player = static_cast<CGameBuddy*>(GetPicked(Grid.Get()));
         if (!player || !App || !player->Server) return;
         App->Menus->SelectedName = player->Login;
-        App->Menus->Part<CGroupDialogs>().ClickedMember = player; // few of them are friends
+        // The object is kept, because few members are friends, whose list is searched for `SelectedName`.
+        App->Menus->Part<CGroupDialogs>().ClickedMember = player;
         App->Menus->Answer(CGroupDialogs::kJoinPlayer);
     }
 
@@ -329,7 +331,7 @@ struct SMemberCards : CMwNod {
     CMwNodLink<CGameControlGridCard> Grid;
 };
 
-// The grid asks the master server for its pages as long as this lives.
+// The grid asks the master server for its pages as long as this object lives.
 class CMemberList {
 public:
     CMemberList(CGameCtnApp& app, CGameMenuFrame* frame, const CGameLeague& group)

@@ -2,13 +2,15 @@
 
 #include "game/application/ctn_app.h"
 
-// The player's groups, who rank among themselves.
+// Dialogs for the groups of the player. The members of a group are ranked among themselves.
 CMwRoutine DialogCreateGroup(CGameCtnApp& app);
-CMwRoutine DialogAddGroup(CGameCtnApp& app); // he joins one, or makes his own
-CMwRoutineOf<CMwNodRef<CGameLeague>> DialogSelectGroup(CGameCtnApp& app, bool canCancel); // null: none
+CMwRoutine DialogAddGroup(CGameCtnApp& app); // the player joins a group, or creates one
+CMwRoutineOf<CMwNodRef<CGameLeague>> DialogSelectGroup(CGameCtnApp& app, bool canCancel); // null: none was chosen
 
-// One of them. Who clicks on a member who plays wants to join him: that is then the result of the menus.
+// Dialogs for one group. If the player clicks on a member who is playing, the result of the menus is to join this
+// member.
 CMwRoutine DialogManageGroup(CGameCtnApp& app, CMwNodRef<CGameLeague> group);
-CMwNodRef<CGameBuddy> TakeClickedMember(CGameCtnMenus& menus); // once; null: it was somebody else
+// Returns the clicked member once, or null if no member was clicked.
+CMwNodRef<CGameBuddy> TakeClickedMember(CGameCtnMenus& menus);
 CMwRoutine DialogViewPlayersInGroup(CGameCtnApp& app, CMwNodRef<CGameLeague> group);
 CMwRoutine DialogInviteToGroup(CGameCtnApp& app, CMwNodRef<CGameLeague> group);

@@ -22,7 +22,7 @@ static void MakeDefaultIfFirst(const CFastString& login)
     if (account && account->DefaultGroupLogin.empty()) account->DefaultGroupLogin = login;
 }
 
-// Some of it costs money: he is asked first.
+// Some requests cost money, so the player is asked before they are sent.
 static CMwRoutineOf<bool> AskServer(CGameCtnApp& app, FRequest request)
 {
     co_return co_await CheckRequestAllowed(app, request) && co_await AskAndTellError(app.BasicDialogs, request);

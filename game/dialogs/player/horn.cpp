@@ -64,7 +64,7 @@ static CSystemFid* FindChosenFile(const CFastStringInt& folder, const CFastStrin
 
 namespace {
 
-// A horn is heard when it is picked.
+// Plays a horn when the player picks it in the list.
 struct SHornPreview : CMwNod {
     explicit SHornPreview(CGameCtnApp& app) : App(&app) {}
     void OnPick()
@@ -84,7 +84,7 @@ struct SKeepOwnHorns : CMwNod {
 
 } // namespace
 
-// Below the folder of horns. Empty: he has none.
+// Returns the path of the player's horn below the folder of horns, or an empty text if the player has none.
 static CFastStringInt GetOwnHornPath()
 {
     CGamePlayerProfile* const profile = CurrentGame().Profile.Get();

@@ -2,9 +2,10 @@
 
 #include "game/application/ctn_app.h"
 
-// A call for all vehicles, or each skin's own. A closed question changes nothing.
+// Asks whether all vehicles of the player get one horn, or each the horn of its skin. If the player closes the
+// question, nothing changes.
 CMwRoutine MenuProfile_AskGeneralHorn(CGameCtnApp& app);
 CMwRoutine MenuProfile_ChooseHorn(CGameCtnApp& app);
 
-bool IsValidHornFile(CSystemFid& file);                  // a short sound, alone or in an archive that is no skin
-void PlayHorn(const CGameCtnApp& app, CSystemFid& file); // only such a one
+bool IsValidHornFile(CSystemFid& file);                  // a short mono sound, alone or in an archive that is no skin
+void PlayHorn(const CGameCtnApp& app, CSystemFid& file); // does nothing if the file is no valid horn

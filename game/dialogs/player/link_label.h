@@ -6,7 +6,7 @@
 #include "game/current_game.h"
 #include "game/online/master_server.h"
 
-// A text that leads to a page of the master server. Without its address the label is hidden.
+// Shows `text` as a link to a page that the master server names. Hides the label if the master server does not name it.
 inline void ShowLinkLabel(CControlBase* screen, const char* name, const char* link, std::u16string_view text)
 {
     const CGameMasterServer* const server = CurrentGame().MasterServer.Get();

@@ -30,7 +30,7 @@ MW_PART_TABLE(CMapRankings, MenusPart<CMapRankings>) = { 0x378, {
 } };
 // clang-format on
 
-// The rows.
+// The rows of a ranking.
 
 using FRows = std::vector<CMwNodRef<CControlListItem>>;
 
@@ -76,7 +76,7 @@ FRows BuildRankings(std::span<const CMwNodRef<CGameHighScore>> best, const SRank
 
 struct SListedScores {
     std::span<const CMwNodRef<CGameHighScore>> Scores = {};
-    bool AreLocal = false; // of the players here, by the names of their profiles
+    bool AreLocal = false; // scores of players at this machine, whose logins are the names of their profiles
 };
 
 static SListedScores FindScores(const CGameCtnChallengeInfo& map, const CGameLeague* zone)
@@ -88,7 +88,8 @@ static SListedScores FindScores(const CGameCtnChallengeInfo& map, const CGameLea
     return isWhole ? SListedScores{ map.SoloScores, true } : SListedScores();
 }
 
-// The master server tells only his place in the whole world.
+// Returns the player's place in `zone`, or an empty text if it is unknown. The master server tells only the place in
+// the whole world; for other zones the place has to follow from the list.
 static CFastStringInt FindPlace(const CGameCtnChallengeInfo& map, const CGameLeague& zone)
 {
     const auto place = map.GeneralOfficialScores->PlaceRecord(zone.GetPathAndName(), map.BestTime);

@@ -7,7 +7,7 @@
 
 class CGameHighScore;
 
-// The best players of a map in each zone, and where the player is among them.
+// Shows the best players of a map in each zone, and where the player is among them.
 class CMapRankings : public CGameMenusPart {
     MW_PART(CMapRankings, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;
@@ -18,14 +18,15 @@ class CMapRankings : public CGameMenusPart {
     }
 
     struct SQuestion {
-        CMwNodRef<CGameCtnChallengeInfo> Map; // null: of none
+        CMwNodRef<CGameCtnChallengeInfo> Map; // null if the map is unknown
         CFastStringInt Title = {};
-        bool IsOfficial = false; // as the server of the player's choice has them
+        bool IsOfficial = false; // shows the rankings of the server of the player's choice
         const char* OnClose = "Dialog_OnValidate";
     };
-    // In the dialog that is open, whose answer its last action gives; else in one of its own.
+    // Shows the rankings in place of the dialog that is open, whose answer then comes from `OnClose`. If none is open,
+    // shows them in a dialog of their own.
     CGameCtnMenus::CAnswer DialogChallengeRankings(SQuestion question);
-    void SetupRankingsGrid(CControlBase* frame, SQuestion question); // of a page
+    void SetupRankingsGrid(CControlBase* frame, SQuestion question); // shows the rankings on a page
 
 private:
     void DialogChallengeRankings_OnOk();
@@ -34,16 +35,17 @@ private:
     CGameMenuFrame* GetFrame() const { return Menus.FindDialog("FrameDialogChallengeRankings"); }
 
     SQuestion m_Question;
-    CMwNodLink<CControlBase> m_Frame; // that shows them
+    CMwNodLink<CControlBase> m_Frame; // in which the rankings are shown
 };
 
-// As many as there is room for. Those with the same score share their place; without a score of his own the player is
-// not among them.
+// Builds the rows of a ranking, at most `room`. Players with the same score share their place. If `own` has a score and
+// is missing in the list, it is added, if need be in the last row.
 struct SRankedPlayer {
     CFastString Login = {};
     CFastStringInt Name = {};
     u32 Score = 0xFFFFFFFF;
-    std::optional<CFastStringInt> Rank = {}; // where the list holds only the best
+    // The place to show, where the list cannot tell it because it holds only the best players.
+    std::optional<CFastStringInt> Rank = {};
 };
 std::vector<CMwNodRef<CControlListItem>> BuildRankings(std::span<const CMwNodRef<CGameHighScore>> best,
                                                        const SRankedPlayer& own, bool isByTime, size_t room);

@@ -1,4 +1,4 @@
-// Messages between players. The messenger stays over whatever page is shown, and runs by itself.
+// Messages between players. The messenger stays open over any page that is shown, and runs as a task of its own.
 #include "game/application/maps/translated.h"
 #include "game/application/server_wait.h"
 #include "game/application/task.h"
@@ -31,7 +31,7 @@ class CMessenger : public CGameMenusPart {
         m_Draft = m_Answered = {};
     }
 
-    CFastString Receiver; // to begin with
+    CFastString Receiver; // to whom the player writes when the messenger opens; may be empty
     CGameTask Task;
 
 private:
@@ -50,14 +50,14 @@ private:
     {
         return FindNamed<CGameControlGridCard>(Menus.FindSystemDialog("FrameDialogMessenger"), "GridCards");
     }
-    FMessages* GetList() const; // that is shown; null while one is written
+    FMessages* GetList() const; // the messages that are shown; null while the player writes one
     FMessage GetSelected() const;
     bool HasNews() const { return GetOwnAccount() && !GetOwnAccount()->InboxMessages.empty(); }
 
     void Write(const FMessage& answered);
     void ShowList(EMode mode);
     void ShowListOrWrite();
-    bool HasWritten() const // what would be lost, or go to another one
+    bool HasWritten() const // true: the draft holds what would be lost, or go to another receiver
     {
         return m_Draft && !(m_Draft->Message.empty() && m_Draft->Subject.empty() && m_Draft->Donation == 0);
     }
@@ -91,7 +91,8 @@ private:
     }
 
     EMode m_Mode = EMode::None;
-    FMessage m_Draft, m_Answered; // the latter once he has given up the draft
+    // The message to answer is kept until the player has agreed to give up the draft.
+    FMessage m_Draft, m_Answered;
 };
 
 // clang-format off
@@ -113,7 +114,7 @@ MW_PART_TABLE(CMessenger, MenusPart<CMessenger>) = { 0x368, {
 } };
 // clang-format on
 
-// What is shown.
+// What the messenger shows.
 
 CGameMenuFrame* CMessenger::SetUp()
 {
@@ -181,7 +182,7 @@ void CMessenger::DialogMessenger_UpdateButtons()
         SetControlReadOnly(FindControlByName(Menus.FindSystemDialog("FrameDialogMessenger"), button), !isEnabled);
 }
 
-// The last new one comes first.
+// Moves the new messages to the read ones. The newest message comes first.
 void MoveNewMessages(CGamePlayerProfileChunk_AccountSettings& account)
 {
     constexpr size_t kMost = 1000;
@@ -223,7 +224,8 @@ void CMessenger::DialogMessenger_Clean()
     if (CGameControlGridCard* const grid = FindGrid()) grid->SetSelectedIndex(kNoPlace);
 }
 
-// What the player writes or reads stays as it is.
+// Shows new messages if the inbox is open. Otherwise only updates the buttons, so that what the player writes or reads
+// stays as it is.
 void CMessenger::DialogMessenger_NotifyNewMessages()
 {
     m_Mode == EMode::Inbox ? DialogMessenger_Update() : DialogMessenger_UpdateButtons();
@@ -240,7 +242,8 @@ void CMessenger::ShowListOrWrite() { GetList() && !GetList()->empty() ? DialogMe
 
 void CMessenger::Write(const FMessage& answered)
 {
-    if ((answered && HasWritten()) || (m_Mode == EMode::Writing && m_Draft)) { // he is asked first
+    // The player is asked first whether to give up the draft.
+    if ((answered && HasWritten()) || (m_Mode == EMode::Writing && m_Draft)) {
         m_Answered = answered;
         return Menus.AnswerSystem(kDiscard);
     }
@@ -256,7 +259,7 @@ void CMessenger::Write(const FMessage& answered)
     DialogMessenger_Update();
 }
 
-// What the player does with it.
+// Actions.
 
 CMwNodRef<CGameMasterServerRequest> NewRequest(const char* name, const FMessages& messages)
 {
@@ -276,7 +279,7 @@ CMwRoutineOf<bool> SendMessages(CGameCtnApp& app, FMessages messages)
     const SGameMasterEnd end = co_await AskBehindMessage(app.BasicDialogs, NewRequest("SendMessages", messages));
     const auto isSent = [&](const FMessage& message) { return std::ranges::find(messages, message) != messages.end(); };
     if (auto* const account = GetOwnAccount(); account && end && std::erase_if(account->OutboxMessages, isSent) != 0)
-        app.SaveCurrentProfile(); // else the next start might send them again
+        app.SaveCurrentProfile(); // otherwise the messages would still be in the outbox at the next start
     co_await ShowMessage(app.BasicDialogs, !end ? end.Text
                                            : messages.size() == 1
                                                ? Translated(u"Your message has been successfully sent.")
@@ -395,7 +398,7 @@ CMwRoutine CMessenger::DialogMessenger(CGameCtnApp& app)
         if (answer == CDialogLayer::kCancel || !app.IsMessengerAvailable()) break;
         co_await Do(app, answer);
         app.SaveCurrentProfile();
-        if (dialog->GetAnswer() == CDialogLayer::kCancel) break; // he has left meanwhile
+        if (dialog->GetAnswer() == CDialogLayer::kCancel) break; // the player has closed the messenger meanwhile
     }
     app.SaveCurrentProfile();
 }

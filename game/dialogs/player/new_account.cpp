@@ -48,7 +48,7 @@ private:
     template <u32 Index> bool IsProposalChosen() const { return m_Proposal == Index; }
     template <u32 Index> void ChooseProposal(const bool&) { m_Proposal = Index; }
 
-    u32 m_Proposal = 0; // of three logins; nobody proposes any yet
+    u32 m_Proposal = 0; // index of the chosen one of three proposed logins; nothing proposes any yet
     void Tell(const CFastStringInt& message) { Menus.BasicDialogs->DoMessage(message, u"OK"); }
     bool TellFaults(const CFastStringInt& faults);
 };
@@ -77,7 +77,7 @@ bool CNewAccountDialogs::TellFaults(const CFastStringInt& faults)
     return !faults.empty();
 }
 
-// His login.
+// Login and password.
 
 void CNewAccountDialogs::Restart()
 {
@@ -129,7 +129,7 @@ void CNewAccountDialogs::DialogOnlineAccount_OnCheckLogin()
     Menus.AnswerAndClose(kCheckLogin);
 }
 
-// Where he lives, and where he is reached.
+// Mail address and zone.
 
 CGameMenuFrame* CNewAccountDialogs::SetUpPerson()
 {
@@ -181,7 +181,7 @@ void CNewAccountDialogs::DialogOnlineAccountPersonnal_OnOk()
     Menus.AnswerAndClose(CDialogLayer::kOk);
 }
 
-// What he has now.
+// The data of the account.
 
 CGameMenuFrame* CNewAccountDialogs::SetUpInfo()
 {
@@ -249,7 +249,7 @@ CMwRoutine ShowDialogOnlineAccountInfo(CMwNodRef<CGameCtnMenus> menus, SOnlineAc
     co_await WaitForAnswer(menus, menus->ShowDialog(dialogs.SetUpInfo()));
 }
 
-// Another password.
+// Changing the password.
 
 CMwRoutineOf<std::optional<CGameCtnApp::SPasswordChange>> CGameCtnApp::DialogChangePassword()
 {

@@ -2,15 +2,16 @@
 
 #include "game/dialogs/player/account_fields.h"
 
-// The pages of a new account. What the player types goes to the client of the master server, whose Subscribe comes
-// next. It stays on the pages as long as this lives, so that he may come back to them.
+// The pages that ask for the data of a new account. They give what the player types to the client of the master server,
+// whose Subscribe comes next. The texts stay on the pages as long as this object lives, so that the player can come
+// back to them.
 class CNewAccountPages {
 public:
     explicit CNewAccountPages(CMwNodRef<CGameCtnMenus> menus);
     CNewAccountPages(const CNewAccountPages&) = delete;
 
     CMwRoutineOf<bool> DialogOnlineAccount() const;          // login and password; false: cancelled
-    CMwRoutineOf<bool> DialogOnlineAccountPersonnal() const; // address and zone; false: back to the login
+    CMwRoutineOf<bool> DialogOnlineAccountPersonnal() const; // mail address and zone; false: back to the login
 
 private:
     const CMwNodRef<CGameCtnMenus> m_Menus;
@@ -18,7 +19,7 @@ private:
     const CTypedPassword m_Password{ m_Typed.OnlineAccount_Pass }, m_Confirmation{ m_Typed.OnlineAccount_PassConfirm };
 };
 
-// The account as it is now, for the player to keep.
+// Shows the data of the account, for the player to keep.
 struct SOnlineAccountInfo {
     CFastStringInt Title;
     CFastString Login, Password;

@@ -4,8 +4,8 @@
 
 class CGamePlayerInfo;
 
-// The awards of a player, one at a time, in the frame "FrameOfficialTags" of a page. He says which of his own others
-// see beside his name.
+// Shows the awards of a player, one at a time, in the frame "FrameOfficialTags" of a page. The players choose which of
+// their own awards others see beside their name.
 class COfficialTags : public CGameMenusPart {
     MW_PART(COfficialTags, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;
@@ -19,7 +19,7 @@ private:
     void OfficialTags_ClearDisplayList();
     bool IsAvailable() const;
     void SetAvailable(const bool& isAvailable);
-    void KeepSelection(); // in the profile
+    void KeepSelection(); // stores the choice in the profile
 
     static constexpr u32 kMostShown = 3;
     CMwNodLink<CControlBase> m_Frame;

@@ -43,7 +43,7 @@ MW_PART_TABLE(CProfilePage, MenusPart<CProfilePage>) = { 0x3B0, {
 
 static const CGameMasterServer* GetServer() { return CurrentGame().MasterServer.Get(); }
 
-// What is edited.
+// Editing.
 
 void CProfilePage::MenuProfile()
 {
@@ -77,7 +77,8 @@ SGameAccountPage CProfilePage::FindChanges() const
                            .AcceptsNews = m_Typed.OnlineAccount_AcceptNews };
     NormalizePlayerName(page.NickName);
     const CFastString& password = m_Typed.OnlineAccount_PassNew;
-    // What was sent without an answer may have been taken: then it goes once more, as it is here now.
+    // If a change was sent without an answer, the master server may have taken it. So the account is sent once more, as
+    // it is here now.
     const u32 unanswered = GetServer() ? GetServer()->OnlineProfile.Unanswered : 0;
     if (!password.empty() && ((unanswered & kPasswordPart) != 0 || !account->MatchesPassword(password)))
         page.NewPassword = password;
@@ -91,14 +92,15 @@ SGameAccountPage CProfilePage::FindChanges() const
 
 void CProfilePage::MenuProfile_OnCheckModifications()
 {
-    if (Menus.CurrentPage != EMenuPage::Profile) return Menus.ShowPage(EMenuPage::Main); // nothing is typed elsewhere
+    // Only the profile page has fields whose changes must be checked.
+    if (Menus.CurrentPage != EMenuPage::Profile) return Menus.ShowPage(EMenuPage::Main);
     const SGameAccountPage page = FindChanges();
     if (page.HasChanged || page.HaveChunksChanged || page.Zone) {
         Menus.MenuResult = EMenuResult::SaveProfile;
         return;
     }
-    CTypedPassword(m_Typed.OnlineAccount_PassNew);  // which was shown here
-    if (Menus.App) Menus.App->SaveCurrentProfile(); // pages that lead here have changed it
+    CTypedPassword(m_Typed.OnlineAccount_PassNew);  // wipes the password, which this page has shown
+    if (Menus.App) Menus.App->SaveCurrentProfile(); // the pages that return here may have changed the profile
     Menus.ShowPage(EMenuPage::Main);
 }
 
@@ -219,7 +221,7 @@ void CProfilePage::MenuProfile_Launch()
     Menus.ShowPageFrame(frame);
 }
 
-// What the service shows of him.
+// Shows the page about the player that the online service offers.
 void CProfilePage::ShowInGamePlayerPage()
 {
     constexpr u32 kOfPlayer = 1;
@@ -228,7 +230,7 @@ void CProfilePage::ShowInGamePlayerPage()
     Menus.ShowNetPage(kOfPlayer, page ? Widen(page->Text) : u"PlayerPage:Home");
 }
 
-// Another account for the same player.
+// Connecting the profile to another account.
 
 void CProfilePage::MenuProfile_OnDisconnectAccount()
 {

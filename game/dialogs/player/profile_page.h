@@ -3,24 +3,25 @@
 #include "game/dialogs/player/account_fields.h"
 #include "game/players/player_tag_icons.h"
 
-// What the player has changed on the page of his profile.
+// What the page of the profile holds, and whether the player has changed something.
 struct SGameAccountPage {
     CFastStringInt NickName = {};
-    CFastString NewPassword = {}, EMail = {}; // an empty password stays as it is
+    CFastString NewPassword = {}, EMail = {}; // an empty password means that it stays as it is
     bool AcceptsNews = false;
     bool HasChanged = false, HaveChunksChanged = false;
-    CMwNodRef<CGameLeague> Zone = {}; // to move to; null: he stays
+    CMwNodRef<CGameLeague> Zone = {}; // the zone to which the player moves; null: the player stays
 
     ~SGameAccountPage() { WipeText(NewPassword); }
 };
 
-// Who the player is: his name, his account, how others see him, where he lives and in which groups he is. He changes
-// copies, which the application takes over when he leaves.
+// The page of the player's profile: name, account, how others see the player, the player's zone and groups. The player
+// changes copies of the account data, which the application takes over when the player leaves the page. The description
+// and the club link are changed at once.
 class CProfilePage : public CGameMenusPart {
     MW_PART(CProfilePage, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;
 
-    void MenuProfile_PrepareEdit(); // as the profile has it
+    void MenuProfile_PrepareEdit(); // fills the page with what the profile holds
     SGameAccountPage FindChanges() const;
     void RefreshOwnPlayerCard();
 

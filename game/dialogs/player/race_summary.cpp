@@ -1,4 +1,4 @@
-// What a run has earned the player: a medal or skill points, and better places in his zones.
+// Shows what a run has earned the player: a medal or skill points, and better places in the player's zones.
 #include "control/quad.h"
 #include "control/style/effect_master.h"
 #include "control/text/ordinal.h"
@@ -52,15 +52,15 @@ MW_PART_TABLE(CRaceSummaryDialog, MenusPart<CRaceSummaryDialog>) = { 0x312, {
 
 enum ESound : u32 { kOpens = 35, kScoreStep, kRankStep, kScoreDone, kRankDone };
 
-constexpr u32 kMedalSounds[] = { 5, 5, 4, 3, 2, 1 }; // of each EMedal
+constexpr u32 kMedalSounds[] = { 5, 5, 4, 3, 2, 1 }; // by EMedal
 
-// What he has gained, and where that puts him.
+// What the player has gained, and the places that follow from it.
 struct SReward {
-    bool IsSkill = false; // else medals
+    bool IsSkill = false; // false: medals
     u32 FormerMedal = 0, Medal = 0;
     s64 FormerScore = 0, Gain = 0;
     CMwNodRef<CGameCtnChallengeInfo> Map;
-    std::vector<CMwNodRef<CControlListItem>> Zones = {}; // the first number is his former rank, the second his own
+    std::vector<CMwNodRef<CControlListItem>> Zones = {}; // `Nat1` is the former rank, `Nat2` the new one
 };
 
 std::vector<CMwNodRef<CControlListItem>> FindZones(const CGameCtnApp& app, const SReward& reward,
@@ -98,7 +98,8 @@ SReward FindReward(const CGameCtnApp& app, const SRaceSummary& run)
         reward.Gain = s64(reward.Medal) - reward.FormerMedal;
         for (const SGameMedalCount& count : app.Scores->CollectAllCampaignMedalCounters())
             reward.FormerScore += count.Counts.NbMedals;
-        if (campaign) reward.FormerScore = std::max<s64>(reward.FormerScore - reward.Gain, 0); // it counts already
+        // The counters of a campaign already contain the gain.
+        if (campaign) reward.FormerScore = std::max<s64>(reward.FormerScore - reward.Gain, 0);
     }
     reward.Zones = FindZones(app, reward, campaign.Get());
     return reward;
@@ -112,7 +113,7 @@ CFastStringInt DescribeGain(const SReward& reward)
                       { Widen(std::to_string(reward.Gain)) });
 }
 
-// The dialog while it plays. Once the player is in a hurry, nothing takes time any more.
+// Shows the reward step by step. Once the player skips a step, the steps after it take no time either.
 class CRewardShow {
 public:
     CRewardShow(CGameCtnApp& app, const SReward& reward);
@@ -145,7 +146,7 @@ private:
     CGameMenuFrame* const m_Frame = m_Menus->FindDialog("FrameDialogReward");
     CControlBase* const m_Part = Find(m_Reward.IsSkill ? "FrameSkillPointsReward" : "FrameMedalReward");
     std::optional<CShownMenuDialog> m_Dialog;
-    size_t m_Zone = 0; // that is shown
+    size_t m_Zone = 0; // index of the zone that is shown
     bool m_IsHurried = false;
 };
 
@@ -309,15 +310,17 @@ CMwRoutine CRewardShow::Play(SRaceSummary run)
     co_await BrowseZones();
 }
 
-// A message says enough where no medal was won.
+// Messages, which are enough for a run without a reward.
 
-// Empty: he was not faster than his opponent, or already was before.
+// Returns the message for a victory over the opponent. Empty if the player was not faster, or had already beaten the
+// opponent before.
 CFastStringInt DescribeVictory(const CGameCtnApp& app, const SRaceSummary& run)
 {
     const auto& [name, time] = app.Flow->OpponentResult;
     const bool isBeaten = HasOpponent(app.LocalGame.Kind) && time != kNoScore && run.Record < time &&
                           (run.FormerRecord == kNoScore || run.FormerRecord >= time);
-    return isBeaten ? u"||" + FormatArgs(Translated(u"You beat the score of %1!"), { name }) : u""; // or his name first
+    // "||" keeps the text from being translated again: in some languages it may begin with the opponent's name.
+    return isBeaten ? u"||" + FormatArgs(Translated(u"You beat the score of %1!"), { name }) : u"";
 }
 
 } // namespace

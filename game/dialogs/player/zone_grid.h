@@ -9,10 +9,12 @@ class CZoneGrid : public CGameMenusPart {
     using CGameMenusPart::CGameMenusPart;
 
     struct SZones {
-        CFastStringInt ZonePath = {}; // with all around it; empty: where the player lives, and the outermost ones
-        CMwNodRef<CGameLeague> Further = {}; // at the end
-        u32 First = 0;                       // that is chosen to begin with,
-        CFastStringInt Chosen = {};          // unless there is one with this path
+        // Lists this zone with all zones around it. If empty: the player's zone, those around it, and the outermost
+        // ones.
+        CFastStringInt ZonePath = {};
+        CMwNodRef<CGameLeague> Further = {}; // listed after the others
+        u32 First = 0;                       // index of the zone that is chosen at first
+        CFastStringInt Chosen = {}; // path of the zone that is chosen at first, if it is listed; it goes before `First`
     };
     bool ZoneGrid_Fill(CControlBase* root, const SZones& zones,
                        const CMwNodCall<>& onChosen); // false: there is no grid

@@ -3,8 +3,8 @@
 #include "control/layout.h"
 #include "core/text/xml_tree.h"
 
-// Values as pages write them. What is absent or makes no sense leaves a value as it was; so does a number that is none,
-// or beyond a million: nothing is drawn there.
+// Functions that read attributes of pages. If an attribute is absent or makes no sense, the value stays as it was. So
+// does a number beyond a million, because nothing is drawn there.
 bool ReadPageReals(const TiXmlElement& element, const char* name, std::span<float> values); // false when absent
 bool ReadPageReal(const TiXmlElement& element, const char* name, float* value);
 bool ReadPageNatural(const TiXmlElement& element, const char* name, u32* value);

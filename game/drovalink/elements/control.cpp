@@ -45,7 +45,7 @@ MW_CLASS_TABLE(CGameDrovalinkControl) = {
 };
 // clang-format on
 
-// Of positions as scripts know them, whatever the page's version.
+// The unit of positions for scripts. It is the same for all versions of pages.
 constexpr GmVec3 kUnit{ -0.01f, 0.01f, -0.01f };
 
 static bool IsClassName(std::string_view name)
@@ -98,7 +98,7 @@ void CGameDrovalinkControl::Unload()
     if (m_Parent) m_Parent->UnloadChild(*this);
 }
 
-// Reading.
+// Reading an element from the document.
 
 GmVec2 CGameDrovalinkControl::ReadSize(const TiXmlElement& node, GmVec2 size, bool isOldTable) const
 {
@@ -125,10 +125,10 @@ void CGameDrovalinkControl::LayOutText(CControlText& text, const TiXmlElement& n
     text.UseTableLayout = false;
 }
 
-// Beyond the first. There may be fewer: letters are mostly narrow.
+// Estimates how many lines `text` takes beyond the first. There may be fewer, because letters are mostly narrow.
 static u32 CountMoreLines(CControlBase& control, const CFastStringInt& text)
 {
-    float letters = 20; // in a line of a card
+    float letters = 20; // that fit into one line of a card
     u32 most = u32(text.size());
     if (control.IsKindOf(ClassIdOf<CControlText>)) {
         const auto& shown = static_cast<const CControlText&>(control);
@@ -141,7 +141,7 @@ static u32 CountMoreLines(CControlBase& control, const CFastStringInt& text)
     return std::min(u32(wrapped + size_t(std::ranges::count(text, u'\n'))), most);
 }
 
-// Each takes as long to draw as a control, and as much memory.
+// Lines count like controls, because each takes as long to draw, and as much memory.
 bool CGameDrovalinkControl::TakeLines(const CFastStringInt& text)
 {
     const u32 count = CountMoreLines(*Control, text);
@@ -175,7 +175,7 @@ private:
 struct SLinkAttribute {
     const char* Name;
     u32 Kind;
-    bool IsKey = false; // of the page's dictionary
+    bool IsKey = false; // the attribute holds a key of the page's dictionary
 };
 constexpr SLinkAttribute kLinks[] = {
     { "external", kLinkOutside },
@@ -199,7 +199,7 @@ std::span<const SLinkAttribute> GetLinks(bool isOld)
 
 } // namespace
 
-// Cards tell of the focus themselves: their button shows it.
+// The commands for the focus of a card belong to the card itself, because its button shows the focus.
 void SetPageCommand(CControlBase* control, u32 index, const CMwNodCall<>& call)
 {
     if (control && control->IsKindOf(ClassIdOf<CGameControlCard>) && index != kCommandAction) {
@@ -215,7 +215,7 @@ void SetPageCommand(CControlBase* control, u32 index, const CMwNodCall<>& call)
 void CGameDrovalinkControl::SetCommand(u32 index, const CMwNodCall<>& call)
 {
     Control->SetReadOnly(false);
-    Control->IsReadOnly = false; // also where the toolkit knows no others
+    Control->IsReadOnly = false; // SetReadOnly keeps some entries read-only
     SetPageCommand(Control.Get(), index, call);
 }
 
@@ -280,7 +280,7 @@ void CGameDrovalinkControl::BindSubmit(const TiXmlElement& node)
 template <EDrovalinkEvent Type> void CGameDrovalinkControl::OnEvent()
 {
     if (!m_Page) return;
-    m_Page->FollowPointer(); // which came first
+    m_Page->FollowPointer(); // so that the script first learns what the pointer has reached
     m_Page->AddEvent(Type, this);
 }
 
@@ -319,7 +319,7 @@ CControlFrame* CGameDrovalinkControl::GetParentControl(u32* index) const
     return m_Place < childs.size() ? frame : nullptr;
 }
 
-// Scripts wait for the number that they have written.
+// Rounds a value, because scripts wait for the number that they have written.
 static float ToScript(float place, float unit)
 {
     const float value = place / unit, rounded = float(std::round(double(value) * 1000) / 1000);

@@ -12,8 +12,9 @@
 class CControlText;
 enum class EDrovalinkEvent : u32;
 
-// An element of a page: one control in that of its frame, and what a click on it does. Scripts move it, show it and
-// unload it. One that was unloaded belongs to no page, and does nothing any more, whoever still holds it.
+// An element of a page: a control inside the control of its frame, and what a click on it does. Scripts can move, show
+// and unload it. An element that was unloaded belongs to no page and does nothing any more, even if something still
+// holds it.
 class CGameDrovalinkControl : public CMwNod {
     MW_CLASS(CGameDrovalinkControl, CMwNod)
 
@@ -22,7 +23,7 @@ class CGameDrovalinkControl : public CMwNod {
     CMwId* GetIdPtr() override { return &m_Id; }
     SScriptTraitsSet* GetScriptTraits() override;
 
-    virtual void Leave(); // the page, with all below it
+    virtual void Leave(); // takes the element, and all below it, out of the page
     CGameDrovalinkPage* GetPage() const { return m_Page; }
     CGameDrovalinkFrame* GetParent() const { return m_Parent; }
     u32 GetPageIndex() const { return m_PageIndex; }                        // its place in the document
@@ -36,19 +37,20 @@ class CGameDrovalinkControl : public CMwNod {
     CMwNodRef<CControlBase> Control;
     CFastString ControlId;
     CFastBuffer<CFastString> ControlClasses;
-    bool HearsPointer = false; // for the page's script
+    bool HearsPointer = false; // tells the script of the page when the pointer or the focus reaches it
 
 protected:
     friend CGameDrovalinkFrame;
-    CGameDrovalinkPage& Page() const { return *m_Page; } // while it is made
+    CGameDrovalinkPage& Page() const { return *m_Page; } // only for an element that belongs to a page
 
-    // What the element says, or else the given size. Pages of version 0 have another screen, but for their old tables.
+    // Returns the size that the element names, or else `size`. Sizes of pages of version 0 refer to another screen,
+    // except in their old tables.
     GmVec2 ReadSize(const TiXmlElement& node, GmVec2 size, bool isOldTable = false) const;
     void LayOutText(CControlText& text, const TiXmlElement& node);
-    bool TakeLines(const CFastStringInt& text); // of what it shows; false: the page has too many
+    bool TakeLines(const CFastStringInt& text); // counts the lines that `text` takes; false: the page has too many
     CFastString ReadAttributeOrText(const TiXmlElement& node, const char* name, const char* key) const;
 
-    // What clicks do. Old tables know fewer links; for an icon a link goes before an action.
+    // What clicks do. Elements of old tables know fewer links; for an icon there, a link goes before an action.
     enum EActivation { kElement, kOldText, kOldIcon };
     void BindActivation(const TiXmlElement& node, EActivation kind = kElement);
     bool IsActive(const TiXmlElement& node, EActivation kind) const;
@@ -98,10 +100,10 @@ private:
     CGameDrovalinkPage* m_Page;
     CGameDrovalinkFrame* m_Parent;
     u32 m_PageIndex = 0, m_LineCount = 0;
-    mutable u32 m_Place = 0; // among the controls of the frame, where it was last
+    mutable u32 m_Place = 0; // index among the controls of the frame, where the control was last found
     std::optional<SDrovalinkAction> m_Action;
     std::optional<SUrlLinkInfo> m_Link;
-    std::unique_ptr<SScriptTraitsSet> m_Traits; // once a script keeps something with it
+    std::unique_ptr<SScriptTraitsSet> m_Traits; // null until a script asks for it
 };
 
-void SetPageCommand(CControlBase* control, u32 index, const CMwNodCall<>& call); // in place of the one that was there
+void SetPageCommand(CControlBase* control, u32 index, const CMwNodCall<>& call); // replaces the former command

@@ -2,7 +2,7 @@
 
 #include "game/drovalink/elements/control.h"
 
-// A text that the user types. Links of the page carry it under the entry's name.
+// A text that the user types. Links of the page can send it, by the name of the entry.
 class CGameDrovalinkEntry : public CGameDrovalinkControl {
     MW_CLASS(CGameDrovalinkEntry, CGameDrovalinkControl)
 
@@ -11,7 +11,7 @@ class CGameDrovalinkEntry : public CGameDrovalinkControl {
     void StartEdition();
     void SetValue(const CFastStringInt& value);
 
-    // What a link sends for it.
+    // What a link sends for the entry.
     struct SPostData {
         CFastStringInt Text;
         bool IsFile = false;

@@ -18,7 +18,7 @@ MW_CLASS_TABLE(CGameDrovalinkFileEntry) = {
 };
 // clang-format on
 
-// What is none of the user's folders stands for all of them.
+// Returns the kind of the user's folder that `path` names. Any other path stands for all of these folders.
 static s32 FindFolder(const CFastStringInt& path)
 {
     const s32 kind = UserFolders().FindKindOfPath(PathSanitize(path, kPathFolder | kPathSeparators), true);

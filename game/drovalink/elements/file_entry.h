@@ -2,7 +2,7 @@
 
 #include "game/drovalink/elements/entry.h"
 
-// A file that the user picks, among those of one kind. The page sends that one and no other.
+// A file that the user picks. Of all files, the page can send only this one.
 class CGameDrovalinkFileEntry : public CGameDrovalinkEntry {
     MW_CLASS(CGameDrovalinkFileEntry, CGameDrovalinkEntry)
 
@@ -15,7 +15,7 @@ private:
     void OpenFileChooser();
     void OnFileChoosen();
 
-    std::vector<u32> m_ClassIds; // none: any
-    s32 m_Folder;                // of the user's
+    std::vector<u32> m_ClassIds; // empty: files of any class
+    s32 m_Folder;                // the kind of the user's folder
     CFastStringInt FullFileName;
 };

@@ -6,7 +6,7 @@
 
 class TiXmlElement;
 
-// How texts and backgrounds look. Frames hand it on to what stands in them.
+// How texts and backgrounds look. Frames hand the format on to the elements in them.
 struct SDrovalinkFormat {
     GmVec4 TextColor{ 1, 1, 1, 1 };
     u32 TextSize = 3;
@@ -14,12 +14,13 @@ struct SDrovalinkFormat {
     GmVec4 BgColor{ 0, 0, 0, 0 }, BgColorFocus{ 0, 0, 0, -1 }; // without a focus colour: alpha below 0
     GmVec2 BgBorder;
     float BgZOffset = 0.001f;
-    CMwNodRef<CControlStyle> Style; // never null, and never the sheet's own
+    CMwNodRef<CControlStyle> Style; // never null; always a copy, so that the style sheet itself does not change
 };
 
-SDrovalinkFormat MakePageFormat(CGameDrovalinkPage& page); // to begin with
+SDrovalinkFormat MakePageFormat(CGameDrovalinkPage& page); // the format with which the page begins
 
-// Old tables know fewer attributes, and the names of buttons as they are.
+// Changes `format` as the attributes of `element` say. Old tables know fewer attributes, and use the names of button
+// styles as they are in the style sheet.
 void ReadPageFormat(const TiXmlElement& element, CGameDrovalinkPage& page, SDrovalinkFormat* format,
                     bool isOldTable = false);
 
@@ -27,11 +28,12 @@ struct SPageStyleNames {
     CFastString Style, Substyle;
 };
 SPageStyleNames ReadPageStyleNames(const TiXmlElement& element);
-// A copy of the style of that name, or else of the one given, with the icon. Null where there is neither.
+// Returns a copy of the style that `names` names, or else of `style`, with the icon of the substyle. Returns null if
+// there is neither.
 CMwNodRef<CControlStyle> ResolvePageStyle(const SPageStyleNames& names, CGameDrovalinkPage& page,
                                           CMwNodRef<CControlStyle> style, bool isOldTable = false);
 
 CMwNodRef<CPlugMaterial> MakePlainMaterial(const GmVec4& color);
-CMwNodRef<CPlugMaterial> MakeImageMaterial(CSystemData* data, bool isOldTable = false); // null while it is on its way
+CMwNodRef<CPlugMaterial> MakeImageMaterial(CSystemData* data, bool isOldTable = false); // null: the image is not there
 // The look of a rectangle: no larger than its control, with these materials where they are given.
 CMwNodRef<CControlStyle> MakeAreaStyle(const SDrovalinkFormat& format, CPlugMaterial* material, CPlugMaterial* focused);

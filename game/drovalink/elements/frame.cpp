@@ -38,7 +38,7 @@ void CGameDrovalinkFrame::Leave()
     CGameDrovalinkControl::Leave();
 }
 
-// Making.
+// Making the elements in the frame.
 
 GmVec3 CGameDrovalinkFrame::ReadChildPosition(const TiXmlElement& node) const
 {

@@ -3,20 +3,22 @@
 #include "control/frame.h"
 #include "game/drovalink/elements/control.h"
 
-// Holds other elements. It makes them from what its node holds, in that order, and hands its format on to them.
+// Holds other elements. A frame makes them from the children of its node, in their order, and hands its format on to
+// them.
 class CGameDrovalinkFrame : public CGameDrovalinkControl {
     MW_CLASS(CGameDrovalinkFrame, CGameDrovalinkControl)
 
-    enum class EControlType : u32 { Audio, Entry, FileEntry, Frame, Label, Quad, Video }; // which scripts may name
+    enum class EControlType : u32 { Audio, Entry, FileEntry, Frame, Label, Quad, Video }; // scripts use these names
 
-    // Depths are limited on the page as a whole.
+    // `pageDepth` is the depth of the frame on the whole page, because the limits of depth hold for the page as a
+    // whole.
     CGameDrovalinkFrame(CGameDrovalinkPage& page, const TiXmlElement* node, const SDrovalinkFormat& format,
                         CGameDrovalinkFrame* parent, float pageDepth);
     ~CGameDrovalinkFrame() override;
     void Leave() override;
-    bool FindChildPath(const CMwNod&, SMwMemberPath*) override { return false; } // the page knows a shorter way
+    bool FindChildPath(const CMwNod&, SMwMemberPath*) override { return false; } // the page has a shorter path
 
-    u32 GetPageEnd() const { return m_PageEnd; } // the place of the next element that is not below it
+    u32 GetPageEnd() const { return m_PageEnd; } // index of the next element that is not below the frame
     CControlFrame& GetFrame() const { return static_cast<CControlFrame&>(*Control); }
     CGameDrovalinkControl* GetFirstChild(const CFastString& controlId) const; // null: there is none below
     void UnloadChild(CGameDrovalinkControl& child);

@@ -22,7 +22,8 @@ static bool HasTranslationMark(const CFastStringInt& text)
     return text.starts_with(u'\x91') || text.starts_with(u'\x92');
 }
 
-// A card shows the text among its data, which say for themselves whether somebody has typed them.
+// Marks the text of `control` as typed by somebody, so that it is not translated, or as not typed. A card shows a text
+// of its data, which have a mark of their own.
 static void SetTyped(CControlBase& control, bool isTyped)
 {
     control.NoTextTranslation = isTyped;
@@ -30,7 +31,7 @@ static void SetTyped(CControlBase& control, bool isTyped)
         static_cast<CGameControlCardGeneric&>(control).GetOwnData().NoTextTranslation = isTyped;
 }
 
-// Its lines without the blanks around them, and no empty ones.
+// Removes the blanks at the beginning of lines, and empty lines.
 static void FilterPageText(CFastStringInt& text)
 {
     CFastStringInt filtered;
@@ -74,7 +75,8 @@ CGameDrovalinkLabel::CGameDrovalinkLabel(CGameDrovalinkPage& page, const TiXmlEl
     if (!TakeLines(text)) Control->SetText({});
 }
 
-// A copy of the one in the page's sheet that the style names.
+// Copies the card of the page's style sheet that the style names. Returns false if there is none, or if the page has
+// too many controls.
 bool CGameDrovalinkLabel::MakeCard(const TiXmlElement& node, bool isOldTable)
 {
     CMwNod* const found = Page().FindInStyleSheet(ReadPageText(node, "style"));
@@ -84,7 +86,7 @@ bool CGameDrovalinkLabel::MakeCard(const TiXmlElement& node, bool isOldTable)
     if (!copy || !copy->IsKindOf(ClassIdOf<CGameControlCardGeneric>)) return false;
     auto& card = static_cast<CGameControlCardGeneric&>(*copy);
     Control = &card;
-    card.Id = {}; // all copies have the card's, and the frame would number them
+    card.Id = {}; // all copies have the id of the card, and the frame would number them
     card.SetUseOwnData(true);
     if (isOldTable) return true;
     for (u32 i = 0; i < card.GetChilds().size(); ++i) {

@@ -2,8 +2,8 @@
 
 #include "game/drovalink/elements/control.h"
 
-// A text. One that does something when it is clicked is a button; one whose style is a card of the page's sheet shows
-// that card.
+// A text. If a click on it does something, it is a button. If its style names a card of the page's style sheet, it
+// shows that card.
 class CGameDrovalinkLabel : public CGameDrovalinkControl {
     MW_CLASS(CGameDrovalinkLabel, CGameDrovalinkControl)
 
@@ -18,5 +18,6 @@ private:
     u32 GetValueLineCount() const;
 };
 
-u32 CountControlsBelow(const CControlBase& control);              // that a copy of it brings along
-void AlignPageCard(CControlBase& card, SPageAlignment alignment); // by its button: it has no size of its own
+u32 CountControlsBelow(const CControlBase& control); // the controls inside `control`, which a copy of it brings along
+// Aligns a card by its button, because the card has no size of its own.
+void AlignPageCard(CControlBase& card, SPageAlignment alignment);

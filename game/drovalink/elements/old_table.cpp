@@ -25,7 +25,8 @@ static CMwNodRef<CControlGrid> NewGrid()
     return grid;
 }
 
-// Cards may hold controls that lie too deep. Grids have no depth.
+// Keeps the depths of all controls within limits, because cards may hold controls that lie too deep. Grids have no
+// depth.
 static void ClampDepth(CControlContainer& container, float base, float min, float max)
 {
     auto* const frame =
@@ -119,7 +120,7 @@ CMwNodRef<CControlGrid> CGameDrovalinkOldTable::MakeCell(const TiXmlElement& nod
     float row = 0;
     for (const TiXmlElement* child = node.FirstChildElement(); child; child = child->NextSiblingElement())
         if (const CMwNodRef<CControlBase> item = MakeItem(*child, cell)) grid->AddControl(*item, { 0, row++, 0 });
-    if (row == 0) { // it has a column all the same
+    if (row == 0) { // an empty cell has a column all the same
         const CMwNodRef<CControlLabel> nothing = CreateControl<CControlLabel>();
         nothing->UseTableLayout = true;
         nothing->SetIsVisible(false);
@@ -141,7 +142,7 @@ CMwNodRef<CControlBase> CGameDrovalinkOldTable::MakeItem(const TiXmlElement& nod
     if (isMedia) return &Add(new CGameDrovalinkMediaPlayer(page, node, MakePageFormat(page), nullptr, true));
     if (name == "icon") {
         const CMwNodRef<CControlQuad> icon = CreateControl<CControlQuad>();
-        icon->IconId = {}; // the style names it
+        icon->IconId = {}; // the style names the icon
         LayOut(*icon, node, { 0.1f, 0.1f });
         return &Add(new CGameDrovalinkQuad(page, node, m_Format, *icon));
     }
@@ -178,5 +179,5 @@ void CGameDrovalinkOldTable::LayOut(CControlBase& control, const TiXmlElement& n
         text.MaxLine = size.x > 0 ? 0 : -1;
         text.ClipLength = size.x > 0 ? size.x : -1;
     }
-    if (size.x > 0 && size.y > 0) control.SetSize(size); // else it takes what its content needs
+    if (size.x > 0 && size.y > 0) control.SetSize(size); // otherwise the control takes the size that its content needs
 }

@@ -3,18 +3,20 @@
 #include "control/lists/grid.h"
 #include "game/drovalink/elements/control.h"
 
-// What pages of version 0 say with lines and cells: a grid of grids. Its parts are elements that no script finds.
+// The table of a page of version 0, which is made of lines and cells: a grid of grids. Its parts are elements that no
+// script finds.
 class CGameDrovalinkOldTable : public CGameDrovalinkControl {
     MW_CLASS(CGameDrovalinkOldTable, CGameDrovalinkControl)
 
-    CGameDrovalinkOldTable(CGameDrovalinkPage& page, const TiXmlElement& body); // without lines it has no control
+    // Without lines and a background the table has no control.
+    CGameDrovalinkOldTable(CGameDrovalinkPage& page, const TiXmlElement& body);
     ~CGameDrovalinkOldTable() override;
     void Leave() override;
 
 private:
     struct SCell {
         SDrovalinkFormat Format;
-        GmVec2 Size; // below 0: as its content needs it
+        GmVec2 Size; // below 0: as large as the content needs
     };
     CControlGrid& GetTable();
     void AddLine(const TiXmlElement& node);
@@ -23,7 +25,7 @@ private:
     CControlBase& Add(CMwNodRef<CGameDrovalinkControl> part);
     void LayOut(CControlBase& control, const TiXmlElement& node, GmVec2 size);
 
-    SDrovalinkFormat m_Format; // that all "format" elements change, wherever they stand
+    SDrovalinkFormat m_Format; // changed by all "format" elements of the table, wherever they stand
     u32 m_LineCount = 0;
     std::vector<CMwNodRef<CGameDrovalinkControl>> m_Parts;
 };

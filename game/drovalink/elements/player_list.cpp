@@ -16,7 +16,8 @@ MW_CLASS_TABLE(CGameDrovalinkPlayerList) = {
     .MemberTags = kForScripts,
 };
 
-// A cell may be a card of the page's sheet, or one of several on it. It is as large as its button.
+// Uses a card of the page's style sheet as the cell, or the part of it that `substyle` names. A cell is as large as its
+// button.
 static void TakeCard(CControlContainer& card, const CFastString& substyle, SDrovalinkPlayerLayout* layout)
 {
     const CMwId id = FindKnownId(substyle);

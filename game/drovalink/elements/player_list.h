@@ -17,7 +17,7 @@ private:
     void BindButton(const CPlayerCell& cell, CGamePlayerInfo* player);
 
     std::vector<CPlayerCell> m_Cells;        // column by column
-    std::vector<CPlayerCell::SRow> m_Listed; // by the page itself
+    std::vector<CPlayerCell::SRow> m_Listed; // the players that the page itself names
     bool m_IsStatic = false;
     SDrovalinkPlayerFilter m_Filter;
 };

@@ -25,7 +25,7 @@ CGameDrovalinkQuad::CGameDrovalinkQuad(CGameDrovalinkPage& page, const TiXmlElem
 {
     const CMwNodRef<CControlQuad> quad = CreateControl<CControlQuad>();
     Control = quad.Get();
-    quad->IconId = {}; // the style names it
+    quad->IconId = {}; // the style names the icon
     BindActivation(node);
     const SPageAlignment alignment = ReadPageAlignment(node);
     quad->AlignHorizontal = alignment.Horizontal;
@@ -85,7 +85,7 @@ void CGameDrovalinkQuad::UpdateVisual()
     Await();
 }
 
-// Null while it is on its way.
+// Returns null while the picture is not there, and if there is no room for it.
 CMwNodRef<CPlugMaterial> CGameDrovalinkQuad::GetPicture(const CFastString& url)
 {
     CSystemData* const data = Page().GetMedia(url, SGameDrovalinkHost::EMedia::Image, m_Type);

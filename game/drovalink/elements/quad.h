@@ -12,7 +12,7 @@ class CGameDrovalinkQuad : public CGameDrovalinkControl {
     CGameDrovalinkQuad(CGameDrovalinkPage& page, const TiXmlElement& node, const SDrovalinkFormat& format,
                        CControlBase& control);
 
-    void LookForPictures(bool asks); // in each frame while it waits for them
+    void LookForPictures(bool asks); // called in the next frame while pictures are missing; `asks`: asks for them again
     void ChangeImageUrl(const CFastString& fieldName);
 
 private:
@@ -26,9 +26,9 @@ private:
 
     CFastString ImageUrl, Style, Substyle;
     CFastString m_FocusUrl, m_Type;
-    SDrovalinkFormat m_FrameFormat, m_Format; // pictures have the margins of the frame's
-    bool m_IsImageChanged = false;            // alone, whatever the rest of the look is
+    SDrovalinkFormat m_FrameFormat, m_Format; // pictures take their margins from the frame's format
+    bool m_IsImageChanged = false;            // a script has changed the image, and nothing else of the look
     bool m_IsOldTable = false;
-    std::vector<CMwNodRef<CSystemData>> m_Awaited; // pictures of the present look
-    bool m_IsWaiting = false;                      // the page knows of it
+    std::vector<CMwNodRef<CSystemData>> m_Awaited; // the pictures that the present look still lacks
+    bool m_IsWaiting = false;                      // the page is going to call LookForPictures
 };

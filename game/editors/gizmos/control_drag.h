@@ -6,8 +6,8 @@ struct SInputValue;
 
 enum class EGameControlDrag : u32 { Begin, Update, End, Cancel };
 
-// What the gizmos share that are dragged with a mouse button. They change nothing themselves: their owner is told how
-// far the drag has come since it began. Escape cancels it, and so does disabling the gizmo.
+// The base of gizmos that are dragged with a mouse button. A gizmo changes nothing itself: it tells its owner how far
+// the drag has come since it began. Escape cancels the drag, and so does disabling the gizmo.
 class CGameControlDrag {
 public:
     CGameControlDrag(const CGameControlDrag&) = delete;
@@ -33,6 +33,6 @@ private:
     void Cancel();
 
     bool m_IsEnabled = false, m_IsDragging = false;
-    bool m_IsEscapeUsed = false; // its character has ended a drag: the key of the same press does nothing
+    bool m_IsEscapeUsed = false; // the character of Escape has ended a drag, so the key of the same press does nothing
     bool m_NeedsPress = false;   // the button that is still held belongs to a drag that was cancelled
 };

@@ -4,16 +4,16 @@
 #include "game/editors/gizmos/control_rotate.h"
 #include "game/editors/gizmos/control_selection.h"
 
-// The gizmos that an editor embeds to select objects of a view and to move or turn them. The keys 1 to 3 choose between
-// that. Its owner gives it what can be selected, tells it in each frame where the edited object is, hands it all inputs
-// and does what the calls of the three controls say.
+// The gizmos that an editor embeds to select objects of a view and to move or turn them. The keys 1 to 3 choose one of
+// these modes. The owner of the gizmos gives them what can be selected, tells them in each frame where the edited
+// object is, hands them all inputs, and does what the calls of the three controls say.
 class CGameControlEdit : public CMwNod {
 public:
     explicit CGameControlEdit(const SGameEditViewContext& view) : View(view) {}
     ~CGameControlEdit() override { SetEnabled(false); }
 
     enum class EMode : u32 { Select, Move, Rotate };
-    void SetEnabled(bool isEnabled); // at first it is not
+    void SetEnabled(bool isEnabled); // disabled at first
     void SetMode(EMode mode);
     EMode GetMode() const { return m_Mode; }
     bool IsBusy() const { return Selection.IsDragging() || Move.IsDragging() || Rotate.IsDragging(); }

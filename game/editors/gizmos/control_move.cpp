@@ -78,7 +78,7 @@ u32 CGameControlMove::PickPlane(GmVec2 pointer, float worldSize) const
     return handle;
 }
 
-// In the gizmo's own units.
+// Returns the corners of the square that stands for a plane, in the gizmo's own units.
 std::array<GmVec3, 4> CGameControlMove::GetSquare(u32 axis) const
 {
     const float scale = Kind == EKind::FacingCamera ? 1 : PlaneScale;
@@ -171,7 +171,7 @@ void CGameControlMove::DrawPlane(u32 axis, bool isHighlighted, const SDrawing& d
     if (Kind == EKind::Centred) {
         for (u32 i = 0; i < 4; ++i) drawing.Lines.AddLine(c[i], c[(i + 1) % 4], look.Planes, look.LineWidth);
     } else {
-        if (Cross(c[1] - c[0], c[2] - c[1]).z > 0) std::swap(c[1], c[3]); // its front is what one sees
+        if (Cross(c[1] - c[0], c[2] - c[1]).z > 0) std::swap(c[1], c[3]); // so that one sees its front
         drawing.Triangles.AddPolygon({ c.begin(), c.end() }, look.Planes);
     }
 }

@@ -6,8 +6,8 @@ class CGameControlSelection;
 struct SGameControlStyle;
 struct SSceneHelperDrawSet;
 
-// Moves what is edited: along an axis by one of three arrows, or within a plane by one of three squares. It looks as
-// large wherever it stands.
+// Moves what is edited: along an axis by one of three arrows, or within a plane by one of three squares. The gizmo
+// looks equally large at any distance.
 class CGameControlMove : public CGameControlDrag {
 public:
     CGameControlMove(const SGameEditViewContext& view, const CGameControlSelection& selection)
@@ -15,7 +15,7 @@ public:
     {
     }
 
-    void SetLocation(const GmIso4& location); // of what is edited; while it is dragged the gizmo stays
+    void SetLocation(const GmIso4& location); // of what is edited; the gizmo stays where it is while it is dragged
     // The axes are 1 to 3, the planes across them 4 to 6; 0 is none.
     u32 PickHandle(GmVec2 pointer) const;
     void Draw(const SSceneHelperDrawSet& visuals, const SGameControlStyle& style) const;
@@ -30,7 +30,7 @@ private:
     GmVec3 GetChange(GmVec2 pointer) override;
     void End() override;
 
-    bool ProjectPointer(GmVec2 pointer, GmVec3* point) const; // onto what the handle moves along
+    bool ProjectPointer(GmVec2 pointer, GmVec3* point) const; // onto the axis or the plane of the handle
     u32 PickAxis(GmVec2 pointer, const GmMat4& matrix) const;
     u32 PickPlane(GmVec2 pointer, float worldSize) const;
     std::array<GmVec3, 4> GetSquare(u32 axis) const;

@@ -14,7 +14,7 @@ public:
     void Draw(const SSceneHelperDrawSet& visuals, const SGameControlStyle& style) const;
 
     GmIso4 Location;         // of what is edited
-    bool IsInCorner = false; // drawn there
+    bool IsInCorner = false; // drawn in a corner of the view
     float Size = 0.1f;       // on the screen
 
 private:

@@ -7,24 +7,24 @@ struct SGameControlStyle;
 struct SInputValue;
 struct SSceneHelperDrawSet;
 
-// Selects objects of a view, one by a click or several by a rectangle: instead of what was selected, with Shift in
-// addition to it, and with Alt they are taken out.
+// Selects objects of a view, one by a click or several by a rectangle. They replace the former selection. With the left
+// Shift key they are added to it, with the left Alt key they are removed from it.
 class CGameControlSelection {
 public:
     explicit CGameControlSelection(const SGameEditViewContext& view) : m_View(view) {}
 
     void SetEnabled(bool isEnabled);
-    bool IsDragging() const { return m_IsDragging; } // a rectangle
-    bool OnInput(const SInputValue& event);          // true: it was meant for the selection
-    u32 PickObject() const;                          // the id of what is under the pointer, or kNothingPicked
+    bool IsDragging() const { return m_IsDragging; } // whether a rectangle is drawn
+    bool OnInput(const SInputValue& event);          // true: the event began or ended a selection
+    u32 PickObject() const;                          // the id of the object under the pointer, or kNothingPicked
     bool IsSelected(u32 id) const;
     void ClearSelection();
     void DrawRect(const SSceneHelperDrawSet& visuals, const SGameControlStyle& style) const;
 
-    std::vector<SGmSurfPickItem> Selectables; // given by the owner, who keeps their surfaces
-    float PickTolerance = 0.03f;              // on the screen
-    CFastBuffer<u32> Selected;                // their ids
-    bool UsedRightButton = false;             // the last time
+    std::vector<SGmSurfPickItem> Selectables; // set by the owner, which keeps their surfaces alive
+    float PickTolerance = 0.03f;              // in view coordinates
+    CFastBuffer<u32> Selected;                // the ids of the selected objects
+    bool UsedRightButton = false;             // for the last selection
     CMwNodCall<> OnSelectionChanged;
 
 private:

@@ -4,7 +4,7 @@
 
 struct SGameEditViewContext;
 
-// How gizmos look; their owner may change it. Widths are those of views, which are 2 wide.
+// The look of gizmos, which their owner may change. Widths are in view coordinates: a view is 2 wide.
 struct SGameControlStyle {
     struct SHandles {
         std::array<GmVec4, 3> Axes;
@@ -16,16 +16,16 @@ struct SGameControlStyle {
     GmVec4 Rectangle{ 1, 1, 1, 0.5f };
     SHandles Normal{ { { { 1, 0, 0, 0.5f }, { 0, 1, 0, 0.5f }, { 0, 0, 1, 0.5f } } }, { 1, 1, 0, 0.2f }, 0.004f };
     SHandles Highlighted{ { { { 1, 0, 0, 1 }, { 0, 1, 0, 1 }, { 0, 0, 1, 1 } } }, { 1, 1, 0, 0.4f }, 0.006f };
-    bool IsInFirstLines = true; // Lines0 of the set, else Lines1
+    bool IsInFirstLines = true; // CGameControlMove draws into Lines0, else into Lines1
 };
 
-// Where a gizmo is drawn that must not hide what it edits: near the lower right corner of the view.
+// Returns the place for a gizmo that must not hide what it edits: near the lower right corner of the view.
 GmVec3 GetGizmoCorner(const SGameEditViewContext& view);
 
-// Whether a gizmo is before the camera, by the matrix that leads from the gizmo into the view.
+// Returns whether a gizmo is in front of the camera. `matrix` leads from the gizmo into the view.
 inline bool IsGizmoInFront(const GmMat4& matrix) { return matrix.Rows[3].w > 0; }
 
-// These are projected by the matrix of the gizmo.
+// Draw parts of a gizmo, projected by `matrix`. The half of a ring that points to `hiddenSide` is left out.
 void DrawGizmoCone(CPlugVisualIndexedTriangles& triangles, const GmVec3& axis, const GmVec4& color,
                    const GmMat4& matrix); // the tip of an arrow
 void DrawGizmoRing(CPlugVisualIndexedLines& lines, const GmVec3& normal, const GmVec4& color, float width,

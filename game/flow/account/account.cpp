@@ -124,7 +124,7 @@ static CMwRoutineOf<SGameMasterEnd> SendProfile(CGameCtnApp& app, CGameMasterSer
     if (isUnsure(kEMailPart) || page.EMail != server.SubscribeEMail) change.EMail = page.EMail;
     if (isUnsure(kNewsPart) || page.AcceptsNews != online.ReceivesNews.value_or(account.ReceiveNews))
         change.AcceptsNews = page.AcceptsNews;
-    if (online.IsKnown) change.Date = online.GetNextDate(); // else what he has changed offline still waits
+    if (online.IsKnown) change.Date = online.GetNextDate(); // else the player's offline changes still wait
     CGamePlayerProfile::SUpload upload;
     if (page.HaveChunksChanged && server.HasFeature("OnlineProfileChunks"))
         upload = profile.CollectChunksToUpload(app.GetCurrentTitleId().GetText());
@@ -132,7 +132,8 @@ static CMwRoutineOf<SGameMasterEnd> SendProfile(CGameCtnApp& app, CGameMasterSer
     return AskMasterServer(server.UpdateOnlineProfile(profile, upload, kByPlayer, change));
 }
 
-// What he has chosen offline or in the chat is not known to others yet, and would cost a change, too.
+// Returns the nickname that others know, or `own` if the master server has told none. A name that the player has chosen
+// offline or in the chat is not known to others yet, and would cost a change, too.
 static CFastStringInt GetKnownNickName(const CGameCtnApp& app, const CFastStringInt& own)
 {
     const CGameMasterServer* const server = app.Game.MasterServer.Get();
@@ -147,7 +148,7 @@ static void KeepPage(CGameCtnApp& app, CGamePlayerProfile& profile, const SGameA
     const bool isOnline = server && server->IsConnected;
     if (!page.NewPassword.empty()) {
         account.SetPassword(page.NewPassword);
-        if (isOnline) server->SetPassword(page.NewPassword); // it signs in again for new keys
+        if (isOnline) server->SetPassword(page.NewPassword); // the client signs in with it for new keys
     }
     if (!isOnline)
         account.SetUnsent(page.NickName != account.NickName, page.AcceptsNews != account.ReceiveNews);
@@ -156,7 +157,7 @@ static void KeepPage(CGameCtnApp& app, CGamePlayerProfile& profile, const SGameA
     account.SetNickName(GetKnownNickName(app, page.NickName));
     account.ReceiveNews = page.AcceptsNews;
     if (CGamePlayerInfo* const player = app.Game.LocalPlayer.Get()) player->FillFromProfile(profile);
-    RefreshChallengeInfos(app); // his records go by his name
+    RefreshChallengeInfos(app); // the player's records go by the nickname
 }
 
 CMwRoutineOf<bool> CommitMenuProfileRemoteData(CGameCtnApp& app, SGameAccountPage page)
@@ -217,7 +218,7 @@ CMwRoutineOf<CFastString> ChangeOnlineAccountPassword(CGameCtnApp& app)
     if (!change || !account) co_return {};
     const CFastStringInt faults = FindFaults(*account, *change);
     if (faults.empty()) co_return change->New;
-    change.reset(); // not as long as the message is shown
+    change.reset(); // the passwords must not stay in memory while the message is shown
     co_await ShowMessage(app.BasicDialogs, Translated(u"Cannot change password:\n") + faults);
     co_return {};
 }

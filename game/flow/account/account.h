@@ -5,19 +5,20 @@
 
 class CGamePlayerProfileChunk_AccountSettings;
 
-// The player's account on the master server. His profile remembers it.
+// The player's account on the master server. The profile remembers it.
 
 CGamePlayerProfileChunk_AccountSettings* GetAccount(const CGameCtnApp& app); // null without a player
 
-void EnsureAccountRsaKey(CGamePlayerProfileChunk_AccountSettings& account); // by which others know him
+void EnsureAccountRsaKey(CGamePlayerProfileChunk_AccountSettings& account); // other players know the player by it
 
-// Asks for the account to sign in with, unless it is known, and gives it to the client of the master server. False:
-// there is none. An account that was tried before is shown again.
+// Asks for the account to sign in with, unless it is known, and gives it to the client of the master server. Returns
+// false if there is none. `tried` is an account that was tried before: it is shown again.
 CMwRoutineOf<bool> ConnectToInternetAccount(CGameCtnApp& app, bool hasAccount, bool canCancel,
                                             CGameCtnApp::SLogin& tried);
 
-// What he has changed on the page of his profile. False: the master server did not take it, and he wants to try again.
+// Sends and keeps what the player has changed on the profile page. Returns false if the master server did not take it,
+// and the player wants to try again.
 CMwRoutineOf<bool> CommitMenuProfileRemoteData(CGameCtnApp& app, SGameAccountPage page);
 
-// The new password, once it is good. Empty: he keeps his.
+// Asks for a new password and returns it, once it is good. Returns an empty text if the player keeps the old one.
 CMwRoutineOf<CFastString> ChangeOnlineAccountPassword(CGameCtnApp& app);

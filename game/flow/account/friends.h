@@ -2,7 +2,7 @@
 
 #include "game/application/account/buddies.h"
 
-void LetPagesReachBuddies(CGameCtnApp& app); // those of the net
+void LetPagesReachBuddies(CGameCtnApp& app); // lets pages of the in-game web change the buddy list
 
-// In the background the list of friends stays up to date while the main page is shown.
+// Keeps the list of friends up to date in the background, while the main page is shown.
 void StartCheckBuddiesState(CGameCtnApp& app);

@@ -16,7 +16,7 @@
 
 #include <algorithm>
 
-// What the master server has for the player once it knows him.
+// What the master server has for the player after the sign-in.
 
 namespace {
 
@@ -26,7 +26,7 @@ CMwRoutineOf<bool> AskAbout(CGameCtnApp& app, const char16_t* question, const SG
     return AskYesNo(app.BasicDialogs, { FormatArgs(Translated(question), { WidenLatin1(from.Login), group }) });
 }
 
-// One question does for both, where the same player asks for both.
+// Asks whether the player accepts a buddy. If the same buddy also invites to a `group`, one question does for both.
 CMwRoutineOf<bool> AskAboutBuddy(CGameCtnApp& app, const SGameInvitation& buddy, const SGameInvitation* group)
 {
     if (!group)
@@ -85,7 +85,7 @@ CMwRoutine AnswerInvitations(CGameCtnApp& app, CMwNodRef<CGameMasterServer> serv
     co_await AskBehindMessage(app.BasicDialogs, answers);
 }
 
-// Only this page says where the maps that it brings are to lie.
+// Opens the page that follows the sign-in. Only this page may choose the folders of the maps that it brings.
 CMwRoutine OpenStartPage(CGameCtnApp& app, CGameMasterServer& server, CMwNodRef<CGameWebResources> web)
 {
     struct SChoice {

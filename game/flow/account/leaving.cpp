@@ -6,11 +6,12 @@
 #include "game/session/web/web_resources.h"
 #include "platform/web.h"
 
-// Whoever signs in next finds nothing of the one before. All who keep something for an account stand here; pages and
-// dialogs say it themselves: CGameMenusPart::ForgetAccount.
+// Clears all that the game keeps for an account, so that the player who signs in next finds nothing of it. Code that
+// keeps something for an account must be called here. Only pages and dialogs do it themselves:
+// CGameMenusPart::ForgetAccount.
 void CGameFlow::OnSignedOut(const CFastStringInt& reason)
 {
-    App.BuddiesTask.Abort(); // the next one tells his own friends
+    App.BuddiesTask.Abort(); // the next player has other friends to inform
     App.BuddySwitchTask.Abort();
     if (App.Menus) App.Menus->ForgetAccount();
     App.SystemOverlay->SetToolBarForced(false, CGameSystemOverlay::kNewMessages);

@@ -13,14 +13,14 @@
 #include "game/session/account/profile_chunks.h"
 #include "system/config/config.h"
 
-// The player's profile becomes the same here and on the master server, whose answers it follows.
+// Makes the player's profile the same here and on the master server, whose answers count.
 
 namespace {
 
 using FServer = CMwNodRef<CGameMasterServer>;
 using FProfile = CMwNodRef<CGamePlayerProfile>;
 
-// A server shows nothing.
+// Sends a request behind a message. A server shows no message.
 CMwRoutineOf<SGameMasterEnd> Ask(CGameCtnApp& app, CMwNodRef<CGameMasterServerRequest> request,
                                  std::u16string_view message = u"Please wait...")
 {
@@ -29,7 +29,7 @@ CMwRoutineOf<SGameMasterEnd> Ask(CGameCtnApp& app, CMwNodRef<CGameMasterServerRe
 
 u32 GetPageNumber(const CGameCtnApp& app) { return app.Config ? app.Config->MiscValue1 : 0; }
 
-// Some live where there is no zone any more.
+// Lets the player choose a zone. Some players live in one that does not exist any more.
 CMwRoutine ChooseZone(CGameCtnApp& app, FServer server)
 {
     if (!server->ZoneMessage.empty()) co_await ShowMessage(app.BasicDialogs, server->ZoneMessage);
@@ -62,7 +62,8 @@ CMwRoutine Synchronize(CGameCtnApp& app, FProfile profile, CFastString title, st
                                       [&] { return shown && shown->IsCancelled(); });
 }
 
-// The number of changes is the master server's. What he cannot change any more stays as it is there.
+// Asks whether the player uses one of the nickname changes that the master server still allows. If there are none left,
+// the name stays as it is there.
 CMwRoutineOf<bool> MayUseNickNameChange(CGameCtnApp& app, s32 left)
 {
     if (left <= 0 || app.Game.IsServer) co_return false;
@@ -78,7 +79,7 @@ CMwRoutineOf<bool> MayUseNickNameChange(CGameCtnApp& app, s32 left)
                             cost + Translated(u"\n(if you select no, other information will be updated anyway)") });
 }
 
-// What he has changed without the Internet. Until the master server has it, it stays here for the next time.
+// Returns what the player has changed offline. It is kept here for the next time, until the master server has it.
 SOnlineProfileChange FindOfflineChanges(const CGamePlayerProfileChunk_AccountSettings& account)
 {
     SOnlineProfileChange changes;
@@ -97,7 +98,7 @@ CMwRoutine SendOfflineChanges(CGameCtnApp& app, FServer server, FProfile profile
 {
     const s32 changesLeft = profile->EnsureAccountSettings().OnlineRemainingNickNamesChangesCount;
     const CFastStringInt& known = server->OnlineProfile.NickName;
-    const bool isFree = known.empty(); // he has none there
+    const bool isFree = known.empty(); // the master server has no nickname yet
     const bool isSame = changes.NickName.empty() || changes.NickName == known;
     if (!isFree && (isSame || !co_await MayUseNickNameChange(app, changesLeft))) changes.NickName.clear();
     changes.Date = server->OnlineProfile.GetNextDate();
@@ -112,7 +113,7 @@ CMwRoutineOf<SGameMasterEnd> SendStation(CGameCtnApp& app, FServer server, std::
                              : AskUntilCancelled(app.BasicDialogs, Translated(u"Updating station..."), request);
 }
 
-// What he has put into his stations offline, or taken out.
+// Sends the stations that the player has changed offline.
 CMwRoutine SendStations(CGameCtnApp& app, FServer server, FProfile profile)
 {
     auto& stations = *profile->Get<CGamePlayerProfileChunk_DrovaSphereStations>();
@@ -136,7 +137,7 @@ CMwRoutine CGameFlow::GetOnlineProfileFromInternet()
 
     const auto request = server->GetOnlineProfile(GetPageNumber(App));
     co_await Ask(App, request.Get());
-    if (!server->AreChunksKnown({})) co_return; // what the master server has not said changes nothing
+    if (!server->AreChunksKnown({})) co_return; // without an answer of the master server nothing changes
     if (server->IsZoneRequested && !App.Game.IsServer && !profile->NoSave && App.Menus)
         co_await ChooseZone(App, server);
     const SOnlineProfileChange changes = FindOfflineChanges(profile->EnsureAccountSettings());
@@ -145,9 +146,9 @@ CMwRoutine CGameFlow::GetOnlineProfileFromInternet()
     co_await Synchronize(App, profile, {}, std::move(request->Answer));
     if (!server->ProfileMessage.empty() && !App.Game.IsServer)
         co_await ShowMessage(App.BasicDialogs, server->ProfileMessage);
-    if (profile->NoSave) server->OnlineProfile.HasOfflineChanges = false; // he was never here before
+    if (profile->NoSave) server->OnlineProfile.HasOfflineChanges = false; // the player was never here before
     if (server->OnlineProfile.HasOfflineChanges) co_await SendOfflineChanges(App, server, profile, changes);
-    server->CopyOnlineProfile(*profile); // once more: among the chunks is the account as another computer had it
+    server->CopyOnlineProfile(*profile); // once more: the chunks contain the account as another computer had it
     if (server->OnlineProfile.HasOfflineChanges) KeepOfflineChanges(profile->EnsureAccountSettings(), changes);
     co_await SendStations(App, server, profile);
     TieToCurrentProfile(App);
@@ -178,7 +179,7 @@ CMwRoutineOf<bool> UpdateDrovaSphereStationInfos(CGameCtnApp& app, std::shared_p
         std::erase(stations, station->StationId);
         if (isUnsent) stations.push_back(station->StationId);
     };
-    if (!server || !server->IsConnected) { // it goes with the next sign-in
+    if (!server || !server->IsConnected) { // the station is sent after the next sign-in
         setUnsent(true);
         co_return true;
     }

@@ -6,8 +6,8 @@
 
 struct SGameStationDesc;
 
-// What the master server keeps for the player beside his profile as such.
-// Of the title that he has just begun.
+// Fetches what the master server keeps for the player beside the profile, for the title that has just begun.
 CMwRoutine GetTitleInfosFromInternet(CGameCtnApp& app, std::function<bool()> isCancelled = {});
-// The description of his station, which others see. False: he was told why not.
+// Sends the description of a station of the player, which others see. Returns false if the master server did not take
+// it, or if the player has cancelled.
 CMwRoutineOf<bool> UpdateDrovaSphereStationInfos(CGameCtnApp& app, std::shared_ptr<SGameStationDesc> station);

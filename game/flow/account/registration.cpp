@@ -8,7 +8,7 @@
 #include "game/profile/chunks/account_settings.h"
 #include "game/session/account/going_online.h"
 
-// A new account. What the player has typed stays on the pages until there is one, or he gives up.
+// Creating an account. What the player has typed stays on the pages until there is an account, or the player gives up.
 
 static CMwRoutine ShowNewAccount(CGameCtnApp& app, const CGameMasterServer& server)
 {
@@ -19,7 +19,7 @@ static CMwRoutine ShowNewAccount(CGameCtnApp& app, const CGameMasterServer& serv
     return ShowDialogOnlineAccountInfo(app.Menus, std::move(info));
 }
 
-// Both pages. False: he gives up.
+// Lets the player fill in both pages. Returns false if the player gives up.
 static CMwRoutineOf<bool> FillInAccount(CMwNodRef<CGameCtnMenus> menus, const CNewAccountPages& pages)
 {
     do {

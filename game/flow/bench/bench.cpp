@@ -26,7 +26,7 @@
 #include "system/machine/system_info.h"
 #include "system/packed_date_time.h"
 
-// Frames.
+// Measuring the frames.
 
 CGameCtnBench::CGameCtnBench(CGameCtnApp& app)
     : m_App(app), m_FrameCommand(new CMwCmdFastCall(MwBind<&CGameCtnBench::OnFrame>(*this)))
@@ -51,7 +51,7 @@ void CGameCtnBench::OnClipStops()
     WriteReport();
 }
 
-// The first ones still load what they show.
+// Measures each frame, except the first ones, which still load what they show.
 void CGameCtnBench::OnFrame()
 {
     constexpr u32 kUncounted = 2;
@@ -64,7 +64,7 @@ void CGameCtnBench::OnFrame()
     m_LastFrame = now;
 }
 
-// Runs.
+// Running a measurement.
 
 CMwNodRef<CSystemConfigDisplay> GetDisplaySettings(const CGameCtnApp& app)
 {
@@ -87,7 +87,7 @@ static CMwRoutine MeasureReplay(CGameCtnApp& app, CFastStringInt name)
     while (stage.IsPlaying()) co_await NextFrame();
 }
 
-// As the results of a list say with what they were measured.
+// Describes the graphics settings, which stand beside each result in a list of replays.
 static CFastString DescribeQuality(const CGameCtnApp& app)
 {
     static constexpr const char* kFilters[] = { "Point", "Bilin", "Trili", "Aniso", "ForceAniso" };
@@ -104,7 +104,7 @@ static CFastString DescribeQuality(const CGameCtnApp& app)
     return GraphicsAdapter.Description + text;
 }
 
-// The results are remarks in the list itself.
+// Measures each replay of a list. The results become remarks in the list itself.
 static CMwRoutine MeasureReplayList(CGameCtnApp& app, CFastStringInt path)
 {
     CFastString list;
@@ -112,7 +112,8 @@ static CMwRoutine MeasureReplayList(CGameCtnApp& app, CFastStringInt path)
         CHostFile file;
         if (!file.Open(path, CHostFile::Reads)) co_return;
         list.resize(file.GetSize());
-        if (file.Read(list.data(), u32(list.size()), 0) != list.size()) co_return; // it will be replaced
+        // The list must be whole, because the file will be replaced.
+        if (file.Read(list.data(), u32(list.size()), 0) != list.size()) co_return;
     }
     SPackedDateTime now;
     SetPackedTimeLocalNow(now);

@@ -7,7 +7,7 @@
 
 class CGameCtnApp;
 
-// Frame rates.
+// The frame rates of a measurement.
 struct SBenchFigures {
     static constexpr u32 kThresholds[] = { 80, 60, 40, 30, 20, 10, 5 };
 
@@ -16,7 +16,7 @@ struct SBenchFigures {
 };
 SBenchFigures ComputeBenchFigures(std::span<const float> framesPerSecond, float seconds);
 
-// The next number after those of "Bench007.txt", with as many digits as it takes.
+// Returns the name for the next report. Its number follows those of the reports in `folder`, such as "Bench007.txt".
 CFastStringInt MakeBenchReportName(std::u16string_view folder);
 
 // Measures the frames while a clip plays, and writes a report when it ends.
@@ -47,5 +47,5 @@ private:
 CMwNodRef<CSystemConfigDisplay> GetDisplaySettings(const CGameCtnApp& app); // in use; never null
 CFastString GetChoice(CSystemConfigDisplay& display, const char* member);   // the name of a setting's value
 
-// What the application was started to measure: a replay, a list of them, the loading of maps, or the machine.
+// Measures what the application was started for: a replay, a list of them, the loading of maps, or the machine.
 CMwRoutine RunBench(CGameCtnApp& app);

@@ -62,7 +62,7 @@ CFastString GetChoice(CSystemConfigDisplay& display, const char* member)
     return ToUtf8(I18nSkipContextTag(text));
 }
 
-// Remarks and the values below them.
+// Returns the text of a report: remarks, and the values below them.
 CFastString CGameCtnBench::ComposeReport(const SBenchFigures& figures) const
 {
     CFastString report;

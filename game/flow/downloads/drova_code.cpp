@@ -33,7 +33,7 @@ struct SRun {
 using EKind = SDrovaCodeAction::EKind;
 using EPending = SGamePendingAction::EKind;
 
-// What is there stays until all of the new file has come.
+// Downloads the file of an action. A file that is there stays until all of the new one has come.
 CMwRoutineOf<bool> Download(SRun& run, const SDrovaCodeAction& action)
 {
     if (!action.File) co_return false;
@@ -50,12 +50,12 @@ void Queue(SRun& run, SGamePendingAction action)
 
 CMwRoutineOf<bool> ShowMessageOf(SRun& run, const SDrovaCodeAction& action)
 {
-    constexpr u32 kMost = 10; // nobody reads more of them, nor can he do anything else meanwhile
+    constexpr u32 kMost = 10; // the player reads no more of them, and cannot do anything else meanwhile
     if (++run.MessageCount <= kMost) co_await ShowMessage(run.App.BasicDialogs, action.Message);
     co_return true;
 }
 
-// A file that does not find its place is of no use: the one that it has replaced comes back.
+// Brings back the file that a download has replaced, if the new one cannot be installed.
 class CReplacement {
 public:
     CReplacement(CSystemFid& file, const CFastStringInt& cache) : m_File(&file), m_Path(file.GetFullFileName())
@@ -71,7 +71,7 @@ public:
         if (!m_Former.empty()) RemoveFile(m_Former);
     }
 
-    bool MayBegin = true; // there is room for both
+    bool MayBegin = true; // whether the former file could be kept
     bool IsRefused = false;
 
 private:
@@ -87,12 +87,12 @@ CMwRoutineOf<bool> DownloadAnd(SRun& run, const SDrovaCodeAction& action)
     const CSystemFids& cache = run.App.CacheFolder ? *run.App.CacheFolder : *action.File->Folder;
     CReplacement file(*action.File, cache.GetFullDirName());
     if (!file.MayBegin || !co_await Download(run, action)) co_return false;
-    file.IsRefused = true; // also when the game ends meanwhile
+    file.IsRefused = true; // the file is also refused if the game ends during the installation
     file.IsRefused = !co_await Install(run, action);
     co_return !file.IsRefused;
 }
 
-// Then nobody has to compute the shadows of the map. It does without, too.
+// Downloads the light map of a map, so that its shadows need not be computed. The map does without it, too.
 CMwRoutine FetchLightMap(SRun& run, const SDrovaCodeAction& action, CMwNodRef<CSystemFid> map)
 {
     if (!action.LightMapFile) co_return;
@@ -235,7 +235,7 @@ CMwRoutineOf<bool> MaySendLetters(CGameCtnApp& app, const SDrovaCode& code)
     return AskToInvite(app, std::move(receivers));
 }
 
-// The menus do nothing of it as long as there may be more.
+// Keeps the menus from starting what is queued, as long as there may be more.
 class CBusyMark {
 public:
     explicit CBusyMark(CGameCtnApp& app) : m_App(&app) { app.DrovaCodeIdle = false; }

@@ -3,8 +3,8 @@
 #include "game/session/downloads/downloads.h"
 #include "game/session/web/drova_code.h"
 
-// Does what a document from the web asks for, one after the other. The player may stop it when something has failed.
-// What installs files needs the permission of who calls and of the master server.
+// Runs the actions that a document from the web asks for, one after the other. If one has failed, the player may stop
+// the others. Actions that install files need `mayInstall` and the permission of the master server.
 CMwRoutine ProcessDrovaCodeActionsList(CMwNodRef<CGameDownloads> downloads, SDrovaCode code, bool mayInstall);
 
-void ServeDrovaCodes(const CGameCtnApp& app); // that the player opens, as long as the session lives
+void ServeDrovaCodes(const CGameCtnApp& app); // runs those that the player opens, as long as the session lives

@@ -18,7 +18,8 @@ struct SFetched {
     std::vector<CMwNodRef<CSystemFid>> Replays = {};
 };
 
-// Of the record there may only be the ghost: with the map that it was driven on it is a replay.
+// Makes sure that a downloaded file holds a replay. If it only holds a ghost, the replay is made of the ghost and the
+// map that it was driven on.
 static bool MakeReplay(const CGameCtnApp& app, CSystemFid& file, CMwId mapId)
 {
     const CMwNodRef<CMwNod> content = CSystemArchiveNod::LoadNodFromFid(file);

@@ -17,7 +17,7 @@
 #include "system/file_operations.h"
 #include "system/paths.h"
 
-// Others have chosen these names: each is that of a file or folder, and leads nowhere else.
+// Makes one name of a text that others have chosen, so that it cannot lead to another folder.
 static CFastStringInt MakeSingleName(std::u16string_view text)
 {
     const CFastStringInt name = PathSanitize(text, 0);
@@ -31,7 +31,7 @@ static CMwRoutineOf<EMove> MoveTo(CGameCtnApp& app, CMwNodRef<CSystemFid> file, 
     if (IsSamePlace(file->GetFullFileName(), target->GetFullFileName())) co_return EMove::Done; // perhaps by a link
     if (target->Exists() && !co_await AskToOverwrite(app.BasicDialogs, target->GetFullFileName()))
         co_return EMove::Declined;
-    target->UnlinkNod(); // whoever has the former content loaded keeps it
+    target->UnlinkNod(); // code that has loaded the former content keeps it
     if (!MoveFileEnsuringFolder(file->GetFullFileName(), target->GetFullFileName())) co_return EMove::Failed;
     target->ForgetIncomplete();
     DeleteFileAndRemoveFid(*file);

@@ -32,7 +32,8 @@ static auto GetSettings(const CGameCtnChallenge& map)
     return std::tuple(shown, map.NbLaps, of.MapType, of.MapStyle, of.GoldTime, of.SilverTime, of.BronzeTime);
 }
 
-// In a dialog that does it by itself. Its user may only have looked.
+// Opens a dialog that changes the map by itself. The map is only marked as modified if its settings are other ones
+// afterwards, because the user may only have looked.
 static CMwRoutine ChangeMap(CGameCtnApp& app, std::function<CGameCtnMenus::CAnswer()> open)
 {
     const CMwNodRef<CGameCtnChallenge> map = app.GetChallenge();
@@ -75,7 +76,7 @@ CMwRoutine ChooseMusic(CGameCtnApp& app)
                                                                 .AddLabel = Translated(u"Add your own music"),
                                                                 .Import = [&app] { return ImportMusicFile(app); } });
     CGameCtnEditorCommon* const editor = GetMapEditor(app);
-    const auto& musics = app.MusicFids.Get(); // there may be a new one
+    const auto& musics = app.MusicFids.Get(); // the player may have added one
     if (chosen && editor) editor->SetMapMusicPackDesc(*chosen < musics.size() ? musics[*chosen].Get() : nullptr);
 }
 
@@ -96,7 +97,7 @@ CMwRoutine LockMap(CGameCtnApp& app)
     map->HashedPassword = isLocked ? MakeCheckValue(ToUtf8(*password)) : SMd5();
 }
 
-// In a mode of the player's choice.
+// Plays the map in a mode of the player's choice.
 FEdit PlayWithMode(CGameCtnApp& app)
 {
     const CMwNodRef<CGameDialogs> dialogs = app.BasicDialogs;
@@ -118,7 +119,7 @@ FEdit PlayWithMode(CGameCtnApp& app)
 
 } // namespace
 
-// It comes again after each choice.
+// Shows the menu for what belongs to the map beside its blocks. It comes again after most choices.
 FEdit ShowAdditionalMenu(CGameCtnApp& app)
 {
     for (;; co_await NextFrame()) {
@@ -147,7 +148,8 @@ FEdit ShowAdditionalMenu(CGameCtnApp& app)
             const CGameCtnEditorCommon* const editor = GetMapEditor(app);
             if (answer == CEditorMenus::kSnapCamera && editor && editor->EditorInterface)
                 editor->GetScreen()->EditSnapCamera();
-            if (answer == CEditorMenus::kObjectives && editor && editor->EditorMapType) // its script has its own
+            // The script of a map type has objectives of its own.
+            if (answer == CEditorMenus::kObjectives && editor && editor->EditorMapType)
                 editor->EditorMapType->AddEvent(CGameCtnEditorPluginScriptEvent::EditObjectives);
             co_return EEdit::GoOn;
         }

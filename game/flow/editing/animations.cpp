@@ -16,7 +16,7 @@
 #include "scene/scene3d.h"
 #include "scene/scene_phy.h"
 
-// Without a map the character stands in nothing.
+// Creates an empty scene for the character to stand in, if there is no map.
 static void CreateEmptyScene(CGameCtnApp& app)
 {
     const CMwNodRef<CScene3d> scene = new CScene3d;
@@ -54,7 +54,7 @@ private:
 
 } // namespace
 
-// Titles have a map for it.
+// Opens the animation editor, on the map that the title has for it.
 CMwRoutine OpenAnimationEditor(CGameCtnApp& app)
 {
     if (!app.Switcher) co_return;

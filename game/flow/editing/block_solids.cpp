@@ -13,8 +13,8 @@
 
 #include <algorithm>
 
-// The one that has what the block shows: in the air it may look as on the ground. Null for clips, whose sides are
-// objects of their own.
+// Returns the variant that has what the block shows: a block in the air may look as on the ground. Returns null for
+// clips, whose sides are objects of their own.
 static CGameCtnBlockInfoVariant* FindShownVariant(const CGameCtnBlock& block)
 {
     const CGameCtnBlock::SFlags& flags = block.Flags;
@@ -26,13 +26,14 @@ static CGameCtnBlockInfoVariant* FindShownVariant(const CGameCtnBlock& block)
     return nullptr;
 }
 
-// A look that a model has not from its file, but from this editor: one block alone names it.
+// A look that this editor has added to a model, and not the file of the model. It is meant for one block alone.
 class CEditedLook final : public CGameCtnBlockInfoMobil {
 public:
     explicit CEditedLook(const CGameCtnBlockInfoMobil& source) : CGameCtnBlockInfoMobil(source) { SolidFrequency = 0; }
 };
 
-// A number that no block of the map has, and none that an undo may bring back.
+// Returns the number of a look that no block of the map has, and none that an undo may bring back. Returns nothing if
+// there is none.
 static std::optional<u32> FindFreeLook(CGameCtnApp& app, const CGameCtnBlock& block)
 {
     constexpr u32 kMaxLooks = CMapGrid::kAnyMobilVariant; // that a block can name
@@ -72,7 +73,8 @@ CMwNodRef<CGameEditorModule> MakeBlockSolidEditor(CGameCtnApp& app)
     return new CGameCtnEditorBlockSolid(*parameters);
 }
 
-// The model gets the look, which no other block draws. So it stays through undo, and as long as the game runs.
+// Adds the look to the block's model, where no other block uses it. So it stays through undo, and as long as the game
+// runs.
 static void AddLook(CGameCtnBlock& block, u32 place, CPlugSolid& solid)
 {
     CGameCtnBlockInfoVariant& variant = *FindShownVariant(block);
@@ -82,7 +84,7 @@ static void AddLook(CGameCtnBlock& block, u32 place, CPlugSolid& solid)
     look->Mobil->SetSolid(&solid);
     look->AlternativeNode = {};
     auto& looks = variant.MobilSlots[block.Flags.MobilIndex];
-    // Some blocks name looks that went with an earlier run of the game: the first is shown instead.
+    // Some blocks name looks that an earlier run of the game had. They show the first look instead.
     while (looks.size() <= place) looks.emplace_back(new CEditedLook(*looks[0]));
     looks[place] = look;
     block.SetMobilVariantIndex(place);

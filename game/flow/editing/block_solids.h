@@ -2,10 +2,10 @@
 
 #include "game/application/module.h"
 
-// The editor of a map sends a block into another one, which changes what that block alone looks like.
+// The map editor can open a block in another editor, which changes the look of this block alone.
 
 class CGameCtnEditorBlockSolidParameters;
 
-// For the block that was chosen; null without one.
+// Returns an editor for the chosen block, or null if no block was chosen.
 CMwNodRef<CGameEditorModule> MakeBlockSolidEditor(CGameCtnApp& app);
 void TakeBlockSolid(CGameCtnEditorCommon& editor, const CGameCtnEditorBlockSolidParameters& result);

@@ -1,4 +1,4 @@
-// While a map is edited: what its editor cannot do alone.
+// What a map editor cannot do alone is done here.
 #include "game/application/ctn_app.h"
 #include "game/application/maps/default_ghosts.h"
 #include "game/application/maps/light_maps.h"
@@ -33,7 +33,7 @@ namespace {
 
 FEdit TestMap(CGameCtnApp&) { co_return EEdit::Play; }
 
-// Whoever drives it to the finish shows that others can.
+// Lets the player drive the map to the finish, which shows that others can finish it, too.
 FEdit ValidateMap(CGameCtnApp& app)
 {
     using enum CGameEditorModule::EMapEditor;
@@ -68,7 +68,7 @@ FEdit SaveMapAgain(CGameCtnApp& app)
     co_return EEdit::GoOn;
 }
 
-// The user has allowed it.
+// Saves the map as a script wants it. The user has allowed it.
 FEdit SaveFromScript(CGameCtnApp& app)
 {
     const CGameCtnEditorCommon* const editor = GetMapEditor(app);
@@ -84,7 +84,7 @@ FEdit SaveSolution(CGameCtnApp& app)
     co_return EEdit::GoOn;
 }
 
-// The player's best run takes the place of the one that he has driven before.
+// Loads the player's best run. It takes the place of the run that was driven before.
 FEdit LoadSolution(CGameCtnApp& app)
 {
     const CMwNodRef<CGameCtnGhost> run = co_await QuickLoadPlayerBestGhost(app);
@@ -114,7 +114,7 @@ template <CMwRoutine (*edit)(CGameCtnEditorCommon&)> FEdit EditEditorScript(CGam
     co_return EEdit::GoOn;
 }
 
-// Whatever is in no table goes straight back to the editor.
+// A status that is neither here nor among the next editors leads straight back to the editor.
 constexpr struct SEditorTask {
     EEditorStatus Status;
     FEdit (*Run)(CGameCtnApp&);
@@ -145,13 +145,13 @@ CMwRoutine RunTask(CGameCtnApp& app, const SEditorTask& task, EEdit& next) { nex
 
 CMwRoutineOf<EGameState> GameState_LocalLoopEditor(CGameCtnApp& app)
 {
-    app.Flow->EditorModeScriptName.clear(); // it was for one game
+    app.Flow->EditorModeScriptName.clear(); // the mode was chosen for one test drive
     if (app.Switcher) OpenMapEditor(app);
     app.Sounds->PlayMenuMusic(CGameMenuSounds::Editor, true);
     for (;; co_await NextFrame()) {
         const CMwNodRef<CGameCtnEditor> editor = app.Editor;
         if (!editor) co_return kStateLocalEnd;
-        // During a test drive, say, somebody has opened a link.
+        // A link may have been opened meanwhile, for example during a test drive.
         EEditorStatus status = HasPendingWork(app) ? EEditorStatus::Quit : co_await editor->RunEditor();
         if (HasPendingWork(app)) status = EEditorStatus::Quit;
         const SEditorTask* const task = std::ranges::find(kEditorTasks, status, &SEditorTask::Status);

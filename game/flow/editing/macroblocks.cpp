@@ -15,7 +15,7 @@
 #include <algorithm>
 #include <tuple>
 
-// As long as it takes until it is in a file, or the player has given up.
+// Asks for a name until the macroblock is in a file, or the player has given up.
 FEdit SaveMacroblock(CGameCtnApp& app)
 {
     constexpr std::string_view kEnding = ".Macroblock.Kvz";
@@ -49,7 +49,7 @@ FEdit SaveMacroblock(CGameCtnApp& app)
             co_await Tell(app, u"Could not save the macroblock!");
             continue;
         }
-        block->Ident.Id = CMwId(ToUtf8(path)); // files have it from their place
+        block->Ident.Id = CMwId(ToUtf8(path)); // the id of a macroblock in a file is its path
         OfferMacroblock(app, *file);
         break;
     }

@@ -30,7 +30,7 @@
 
 using FEditor = CMwNodRef<CGameEditorModule>;
 
-// Traffic drives on the map where players drive, and bodies walk where they walk.
+// Returns the features of the map editor: traffic for maps where players drive, bodies for maps where they walk.
 static u8 GetMapFeatures(const CGameCtnApp& app)
 {
     using Editor = CGameCtnEditorCommon;
@@ -40,13 +40,13 @@ static u8 GetMapFeatures(const CGameCtnApp& app)
     return Editor::kOffZoneFeature | (walks ? Editor::kBodiesFeature : Editor::kTrafficFeature);
 }
 
-// Old maps that are solved with the blocks that they have left.
+// Returns whether this is an old map that is solved with the blocks that it has left.
 static bool IsPuzzle(const CGameCtnChallenge* map)
 {
     return map && map->Kind == EMapKind::OldPuzzle && map->BlockStock && !map->BlockStock->Stocks.empty();
 }
 
-// With all tools, or with few. Kinds of games may have their own.
+// Makes an editor with all tools, or with few. Kinds of games may have their own.
 static FEditor MakeMapEditor(CGameCtnApp& app)
 {
     using enum CGameEditorModule::EMapEditor;
@@ -70,7 +70,7 @@ CMwNodRef<CGameCtnZizuzUzeveda> MakeMediaTracker(CGameCtnApp& app, CGameCtnZizuz
     return tracker;
 }
 
-// As in a test drive, which leads back to the editor.
+// Lets the player drive a run for a clip, as in a test drive, and leads back to the editor.
 static CMwRoutineOf<CMwNodRef<CGameCtnGhost>> DriveForClip(CGameCtnApp& app)
 {
     if (!co_await app.Flow->LocalLoopPlay()) co_await app.Flow->LocalLoopAfterPlay();
@@ -80,7 +80,7 @@ static CMwRoutineOf<CMwNodRef<CGameCtnGhost>> DriveForClip(CGameCtnApp& app)
     co_return ghost;
 }
 
-// For the clips that the user has chosen. He sees them from where he was.
+// Makes the editor for the clips that the user has chosen. Its camera begins where that of the map editor was.
 static FEditor MakeCutSceneEditor(CGameCtnApp& app)
 {
     const auto& choice = app.Menus->Part<CCutScenesDialog>();
@@ -98,7 +98,8 @@ static FEditor MakeCutSceneEditor(CGameCtnApp& app)
     return tracker.Get();
 }
 
-// Whoever brings an editor adds the status that asks for it.
+// The editors that the status of a running editor leads to. Cut scenes have a function of their own:
+// OpenCutSceneEditor.
 static constexpr struct SNextEditor {
     EEditorStatus Status; // of the editor before
     FEditor (*Make)(CGameCtnApp&);

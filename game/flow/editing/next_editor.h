@@ -6,11 +6,11 @@
 
 class CGameCtnZizuzUzevedaContext;
 
-void OpenMapEditor(CGameCtnApp& app); // unless it waits there, as after a test drive
-// The one that this status asks for takes the place of the one that runs. Without any that one goes on.
+void OpenMapEditor(CGameCtnApp& app); // makes one, unless it still waits after a test drive
+// Replaces the running editor by the one that `status` asks for. If there is none, the running editor goes on.
 void OpenNextEditor(CGameCtnApp& app, EEditorStatus status);
-void OpenCutSceneEditor(CGameCtnApp& app); // likewise, for the clips that the user has chosen
-// Edits what the context says, once it is the application's editor.
+void OpenCutSceneEditor(CGameCtnApp& app); // for the clips that the user has chosen
+// Makes a media tracker that edits what `context` says, once it is the application's editor.
 CMwNodRef<CGameCtnZizuzUzeveda> MakeMediaTracker(CGameCtnApp& app, CGameCtnZizuzUzevedaContext& context);
-// From the menus, and back to them: game/flow/editing/animations.cpp
+// Opens the animation editor from the menus, and goes back to them: game/flow/editing/animations.cpp
 CMwRoutine OpenAnimationEditor(CGameCtnApp& app);

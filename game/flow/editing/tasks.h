@@ -5,7 +5,8 @@
 class CGameCtnApp;
 class CGameCtnEditorCommon;
 
-// What an editor cannot do alone is done while it rests, each for one of its statuses: editor_loop.cpp has the table.
+// Tasks that an editor cannot do alone. They run while the editor rests, each for one of its statuses: editor_loop.cpp
+// has the table.
 enum class EEdit { GoOn, Play, Leave };
 using FEdit = CMwRoutineOf<EEdit>;
 

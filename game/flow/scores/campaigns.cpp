@@ -24,7 +24,7 @@ std::vector<FCampaign> CGameOnlineScores::CollectCampaigns() const
     return campaigns;
 }
 
-// Those that nobody lists as files are made as they are met.
+// Returns a campaign that is in no list of files. It is made when it is first asked for.
 CGameCtnCampaign& CGameOnlineScores::GetOrCreateExtraCampaign(const CFastStringInt& name, CMwId id)
 {
     const auto known = std::ranges::find_if(m_ExtraCampaigns, [&](const auto& each) { return each->Name == name; });
@@ -92,7 +92,8 @@ static CMwRoutine UpdatePlayerRecords(const CGameCtnApp& app, CMwId id)
 
 // What others have reached.
 
-// The lists of a campaign that has ended stay as they are. Whoever moves, or is the second one here, needs others.
+// Returns whether the list has the scores of the player's zone. The lists of a campaign that has ended stay as they
+// are, but a player who has moved, or the second player at this machine, needs those of another zone.
 static bool HasOwnZone(CGameZoneScoresList& list)
 {
     const auto* const account = GetOwnAccount();
@@ -117,7 +118,8 @@ CMwRoutine CGameOnlineScores::CampaignScoresRequestsCompleter()
         campaigns->remove_if([](SCampaignUpdate& campaign) { return !campaign.Update.Resume(); });
 }
 
-// Medals are counted on the maps, which show those of who sits here.
+// Waits until it is the signed-in player's turn. Medals are counted on the maps, which show those of the current
+// player.
 static CMwRoutine WaitForOwnTurn()
 {
     while (!IsOwnTurn()) co_await NextFrame();
@@ -196,7 +198,8 @@ void CGameOnlineScores::PurgeUnusedCampaignScores()
     CampaignsScoresManager->PurgeCampaigns(kept);
 }
 
-// Pages show a line for each of his zones, whether he is ranked there or not.
+// Makes an entry for each of the player's zones, because pages show a line for each, whether the player is ranked there
+// or not.
 void CGameOnlineScores::EnsureCampaignPlayerScoresZones()
 {
     CGamePlayerProfileChunk_GameScores* const own = GetOwnScores();

@@ -45,7 +45,7 @@ static bool Save(const CFastStringInt& path, CMwNod* scores)
     return shared && scores && CSystemArchiveNod::SaveNodToFile(path, *scores, shared, kSaveForReading, true);
 }
 
-// What has changed on the disk since is read anew.
+// Loads scores anew, because the file may have changed on the disk.
 template <class T> static CMwNodRef<T> Load(const CFastStringInt& path)
 {
     CSystemFids* const shared = CSystemEngine::s_Instance ? CSystemEngine::s_Instance->GetSharedFolder() : nullptr;
@@ -96,7 +96,7 @@ bool CGameOnlineScores::LoadLeagues()
     return bool(known);
 }
 
-// Of the master server, or the one that came with the game.
+// Loads the script that came from the master server, or else the one that came with the game.
 bool CGameOnlineScores::LoadSkillScoreComputerScript()
 {
     if (!CampaignsScoresManager) return false;
@@ -150,13 +150,13 @@ void CGameOnlineScores::ReleaseTitle()
     LadderScores = {};
 }
 
-// What waited to be asked belongs to the title.
+// Stops all tasks, and forgets what waited to be asked, because it belongs to the title.
 void CGameOnlineScores::StopTasks()
 {
     for (CGameTask* const task : { &CampaignScoresCompleterTask, &ChallengesScoresRequesterTask, &SoloScoresTask,
                                    &ScoresComputerScriptsTask, &LadderScoresTask })
         task->Abort();
-    m_Campaigns = std::make_shared<FCampaigns>(); // one of the former may be running
+    m_Campaigns = std::make_shared<FCampaigns>(); // a new list, because one of the former updates may be running
     m_Maps.clear();
 }
 

@@ -67,7 +67,8 @@ CMwRoutine CGameOnlineScores::UpdateLadderScores()
     OnLadderRankingsTold();
 }
 
-// In the rankings that are here, whoever has fetched them. What was worked out stays until his points are told anew.
+// Ranks the player in the rankings that are here, whoever has fetched them. The result stays until the master server
+// tells the player's points anew.
 void CGameOnlineScores::RankPlayer()
 {
     const CGamePlayerInfo* const player = CurrentGame().LocalPlayer.Get();

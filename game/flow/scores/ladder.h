@@ -4,6 +4,6 @@
 
 class CGameLadderScores;
 
-// The player's ladder record and his rank follow the ladder points that the master server has given him. Returns how
-// many places he has gained. A rank that is lost counts only when it may be.
+// Updates the player's ladder record and rank by the ladder points that the master server has given. Returns how many
+// places the player has gained. If the player has no rank any more, the former one only goes if `canLoseRank` is set.
 u32 UpdateLadderPlayerScores(CGameLadderScores& scores, bool canLoseRank);

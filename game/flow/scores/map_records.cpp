@@ -42,7 +42,8 @@ void ReadPlayerMapScore(const TiXmlElement& entry, CGameCtnChallengeInfo& map)
     TakeRanking(entry, map, ReadRanking(entry));
 }
 
-// Answers the points that it tells. The map keeps those that the player's sums hold, until these change with it.
+// Reads the records of a map, and returns the points that the answer tells for the player. The map keeps its former
+// points, because the player's sums hold those, until the sums change with it.
 static std::optional<u32> ReadMapRecords(const TiXmlElement& entry, CGameCtnChallengeInfo& map)
 {
     CGameChallengeScores& records = *map.GeneralOfficialScores;
@@ -65,7 +66,7 @@ static std::optional<u32> ReadMapRecords(const TiXmlElement& entry, CGameCtnChal
 }
 
 using FMaps = std::vector<CMwNodRef<CGameCtnChallengeInfo>>;
-using FToldPoints = std::vector<std::optional<u32>>; // of each
+using FToldPoints = std::vector<std::optional<u32>>; // of each map
 
 static CMwRoutineOf<bool> AskForMapRecords(FMaps maps, std::shared_ptr<FToldPoints> points)
 {
@@ -89,7 +90,7 @@ static CMwRoutineOf<bool> AskForMapRecords(FMaps maps, std::shared_ptr<FToldPoin
     co_return bool(end);
 }
 
-// As many at once as the master server takes, and not more often.
+// Asks for the records of maps: as many at once as the master server takes, and not more often than it allows.
 CMwRoutine CGameOnlineScores::GetChallengesScoresAndPlayerRecordsRequester()
 {
     for (;; co_await NextFrame()) {
@@ -104,7 +105,7 @@ CMwRoutine CGameOnlineScores::GetChallengesScoresAndPlayerRecordsRequester()
             if (m_App.Game.MasterServer->HasFeature("SoloSkillsScores"))
                 for (size_t i = 0; i < maps.size(); ++i)
                     UpdateMapSkillPoints(*CampaignsScoresManager, CollectCampaigns(), *maps[i], (*points)[i]);
-            for (const auto& map : maps) CountMedals(m_App, map.Get()); // he may have won them elsewhere
+            for (const auto& map : maps) CountMedals(m_App, map.Get()); // the player may have won them elsewhere
             SaveCampaignScores();
             TellMenus();
         }

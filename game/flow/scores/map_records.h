@@ -3,5 +3,5 @@
 class CGameCtnChallengeInfo;
 class TiXmlElement;
 
-// What the player has reached on a map, as the master server tells it.
+// Reads what the player has reached on a map from an answer of the master server.
 void ReadPlayerMapScore(const TiXmlElement& entry, CGameCtnChallengeInfo& map);

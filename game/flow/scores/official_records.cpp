@@ -61,7 +61,7 @@ static CMwNodRef<CGameMasterServerRequest> NewStartRequest(CGameCtnApp& app, FRe
         });
 }
 
-// The server is asked whether the player may before he does.
+// Starts a run, after the master server was asked whether the player may.
 static CMwRoutine CheckStartAllowed(CGameCtnApp& app, FRecord record)
 {
     using EState = CGameOfficialRecord::EState;
@@ -97,12 +97,12 @@ CMwRoutine StartOfficialRecordAttempt(CGameCtnApp& app, bool isCustom)
         app.CloseMenus();
     }
     const bool isTime = IsTimeReached(MwGetTime(EMwClock::Computer), app.Recorder->NextStart);
-    if (!IsOwnTurn()) co_return; // it would be his record
+    if (!IsOwnTurn()) co_return; // the run would count for the signed-in player
     if (isCustom ? app.Recorder->CustomEnabled : isTime && IsOfferedOnline("OfficialRecords"))
         co_await CheckStartAllowed(app, record);
 }
 
-// Its end.
+// The end of a run.
 
 CMwRoutine OnOfficialRecordEnded(CGameCtnApp& app, CMwNodRef<CGameCtnChallengeInfo> map, bool isCustom)
 {
@@ -165,7 +165,7 @@ CMwRoutine ShowPlaygroundResult(CGameCtnApp& app, SPlaygroundResult result)
 
 // Zones.
 
-// Campaigns that have ended are asked for once more: the new zone has other results.
+// Makes campaigns that have ended ask for their scores once more, because the new zone has other results.
 static void ForgetZoneScores(const CGameCtnApp& app)
 {
     for (const auto& campaign : app.Scores->CollectCampaigns())

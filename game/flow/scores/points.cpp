@@ -18,7 +18,8 @@ void TakeOwnRanking(CGameCtnChallengeInfo& map, const CGameCtnChallengeInfo::SRa
     if (CGamePlayerProfileChunk_GameScores* const own = GetOwnScores()) own->RecordMapResult(map);
 }
 
-// Folders of maps are campaigns of no type of their own: all of their maps count.
+// Counts the medals that rank the player. Folders of maps are campaigns without a type of their own, so all of their
+// maps count.
 u32 CountRankedMedals(const CGameCtnCampaign& campaign, u32 kind)
 {
     const bool isOwnKind = kind == CampaignTypeToMapTypeCode(campaign.Type);
@@ -64,7 +65,8 @@ static bool HasRankings(const CGameCtnCampaign& campaign)
            ComparePackedTimes(zone->Fetch.ServerDate, campaign.CampaignPlayerScores->Date) >= 0;
 }
 
-// How many points more the player has on the map than before. Without a result he keeps those he has.
+// Updates the player's skill points on a map, and returns how many more there are than before. Without a result the
+// points stay.
 static s64 UpdateMapSkill(CGameCampaignsScoresManager& scores, CGameCtnChallengeInfo& map, std::optional<u32> told = {})
 {
     const CGameChallengeScores* const records = map.GeneralOfficialScores.Get();
@@ -121,13 +123,14 @@ bool UpdateMapSkillPoints(CGameCampaignsScoresManager& scores, std::span<const C
     if (found == campaigns.end()) return false;
     const CGameCtnCampaign& campaign = **found;
     const bool hasEnded = campaign.CampaignScores && campaign.CampaignScores->IsFixed;
-    const bool areRecordsTold = IsOfferedOnline("OfficialRecords") && !hasEnded; // of its maps, after its sums
+    // The master server tells the records of the campaign's maps after the campaign's sums.
+    const bool areRecordsTold = IsOfferedOnline("OfficialRecords") && !hasEnded;
     const CGameCampaignPlayerScores* const sums = campaign.CampaignPlayerScores.Get();
-    // Otherwise the sums hold a map that is new on this computer with the points that are told of it.
+    // Otherwise, if a map is new on this computer, the sums already hold the points that are told of it.
     if (!areRecordsTold && told && sums && KnownScore(sums->Skill.Server) && !KnownScore(map.OfficialRankCount))
         map.OfficialRankCount = *told;
     if (!HasRankings(campaign)) return false;
-    // The sums were told anew: what they hold of its maps is still to come.
+    // The sums are new, and the points of the maps that they hold are still to come.
     if (areRecordsTold && GetOwnScores()->NeedsCampaignPlayerRecords(campaign.CampaignId, 0)) return false;
     ApplySkillChange(scores, campaign, UpdateMapSkill(scores, map, told));
     return true;

@@ -8,15 +8,17 @@
 class CGameCampaignsScoresManager;
 class CGameCtnCampaign;
 
-// The place on a map of who has signed in. Another one who sits here keeps his medal.
+// Sets the place of the signed-in player on a map. If it is another player's turn, the map keeps the medal of that
+// player.
 void TakeOwnRanking(CGameCtnChallengeInfo& map, const CGameCtnChallengeInfo::SRanking& ranking);
 
-// The player's scores follow his medals and his places on the maps. False while there is nothing to rank him by.
+// The player's scores follow from the medals and the places on the maps. The Update functions return false while there
+// is nothing to rank the player by.
 u32 CountRankedMedals(const CGameCtnCampaign& campaign, u32 kind);
 bool UpdateCampaignMedalScores(CGameCampaignsScoresManager& scores, const CGameCtnCampaign& campaign);
 
-// Skill points count for the campaign and for all of the title: those of a map are always the ones that these sums
-// hold. The master server may have told others of it since; they count where his place is not known here.
+// Skill points count for the campaign and for the whole title. The points of a map are always those that these two sums
+// hold. `told` are points that the master server has told since: they count if the player's place is not known here.
 bool UpdateCampaignSkillPoints(CGameCampaignsScoresManager& scores, const CGameCtnCampaign& campaign);
 bool UpdateMapSkillPoints(CGameCampaignsScoresManager& scores, std::span<const CMwNodRef<CGameCtnCampaign>> campaigns,
                           CGameCtnChallengeInfo& map, std::optional<u32> told = {});

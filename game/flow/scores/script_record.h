@@ -4,6 +4,6 @@
 
 class CGameCtnApp;
 
-// The medal that a mode's script gives to who plays alone on the current map. Kinds of games add what else their scores
-// hold.
+// Keeps the medal that the script of a mode gives to a player who plays alone on the current map. Kinds of games add
+// what else their scores hold.
 void KeepScriptRecord(const CGameCtnApp& app, const CGamePlaygroundScript::SSoloRecord& record);

@@ -1,4 +1,4 @@
-// How the player stands in solo games, and the script that turns his places into points.
+// The player's place in solo games, and the script that turns places into points.
 #include "game/application/ctn_app.h"
 #include "game/application/online_scores.h"
 #include "game/flow/scores/zone_update.h"
@@ -51,7 +51,8 @@ CGamePlayerOfficialScores& GetSoloRecord(CGamePlayerProfileChunk_GameScores& own
     return *own.SoloRecord;
 }
 
-// The master server has the last word on each score, and the points of all campaigns make the player's own.
+// Takes over the scores of the master server, which has the last word. The player's own points are the sum of those of
+// all campaigns.
 void AdoptServerScores(CGameCampaignsScoresManager& scores, CGamePlayerProfileChunk_GameScores& own,
                        const std::vector<CMwId>& campaigns, const FValues& values)
 {
@@ -81,7 +82,7 @@ void AdoptServerScores(CGameCampaignsScoresManager& scores, CGamePlayerProfileCh
 
 } // namespace
 
-// The master server itself says no. Where it cannot be reached the player keeps what he has.
+// Returns whether the master server itself has said no. If it cannot be reached, the player keeps the former scores.
 static bool HasRefused(const CGameMasterServerRequest& request)
 {
     const bool hasAnswered = request.HttpResult && request.HttpResult->Status == CNetHttpResult::EStatus::Done;
@@ -118,7 +119,7 @@ CMwRoutineOf<bool> CGameOnlineScores::UpdatePlayerScores()
     co_return true;
 }
 
-// Campaigns wait until this has ended, and this for a new script.
+// Campaigns wait until this task has ended, and this task waits for a new script.
 CMwRoutine CGameOnlineScores::UpdateSoloScores()
 {
     while (!ScoresComputerScriptsTask.IsIdle()) co_await NextFrame();
@@ -139,7 +140,7 @@ CMwRoutine CGameOnlineScores::UpdateSoloScores()
                                   { "GetGeneralScores", CGameZoneScoresList::EFile::General, what, GetPlayerZones() });
     scores->ApplyGeneralPlayerScores(GetSoloRecord(*own), GetPlayerZones(), true);
     if (isNew) SaveCampaignScores();
-    TellMenus(); // somebody else may have brought the rankings: then his place in them is new
+    TellMenus(); // another player may have brought the rankings: then the own place in them is new
 }
 
 // Scripts.
@@ -162,7 +163,7 @@ CMwRoutine CGameOnlineScores::UpdateScoresComputerScripts()
         "GetSkillScoreScript", {},
         [](const CGameMasterAnswer& answer, FFiles& files) { files = ReadDownloadedData(answer, u".Script.txt"); });
     if (!co_await AskMasterServer(request)) co_return;
-    bool isTaken = request->Answer.empty(); // there is none
+    bool isTaken = request->Answer.empty(); // there is no script
     for (const CFastString& script : co_await FetchFiles(Downloads, request->Answer))
         isTaken |= TakeScript(*computer, script);
     if (!isTaken) co_return;

@@ -8,20 +8,21 @@
 // What scores the master server has, and how they come here: in files.
 
 constexpr u32 kMedalScores = 1, kSkillScores = 2, kLadderScores = 4;
-SGameScoreRequest GetSoloRequest(); // for all that it offers
+SGameScoreRequest GetSoloRequest(); // for all solo scores that the master server has
 
-// An answer names files. Those that are not here yet are fetched; one that does not come is left out.
+// Returns the content of files that an answer names. Files that are not here yet are downloaded. One that does not come
+// is left out.
 CMwRoutineOf<std::vector<CFastString>> FetchFiles(CMwNodRef<CGameDownloads> downloads,
                                                   std::vector<SDownloadedData> files);
 
-// Zones whose scores are old are asked for. True: there are new ones.
+// UpdateZoneScores asks for the zones whose scores are old. It returns true if there are new ones.
 struct SZoneScoresUpdate {
     const char* Request;
     CGameZoneScoresList::EFile Kind;
     SGameScoreRequest What;
     std::vector<CFastStringInt> Zones;
     CFastString Campaign = {};
-    bool* IsFixed = nullptr; // it has ended
+    bool* IsFixed = nullptr; // whether the campaign has ended
 };
 CMwRoutineOf<bool> UpdateZoneScores(CMwNodRef<CGameDownloads> downloads, CMwNodRef<CMwNod> owner,
                                     CGameZoneScoresList& list, SZoneScoresUpdate update);

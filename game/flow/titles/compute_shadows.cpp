@@ -55,16 +55,18 @@ private:
     bool Has(const char* option) const { return m_App.CommandLine.FindOption(option); }
     std::vector<FMapInfo> ListMaps(const CGameDrovaTitle& title) const;
     CMwRoutine LightTitle(FTitle title);
-    CMwRoutineOf<CMwNodRef<CSystemFid>> Light(CSystemFid& file); // what is stored then; null after a line in the report
-    CMwRoutineOf<CFastStringInt> Compute();                      // why not
-    CMwRoutine Pause(const CFastStringInt& map);                 // before the next one: somebody may cancel
+    // Returns the stored light map, or null after a line in the report.
+    CMwRoutineOf<CMwNodRef<CSystemFid>> Light(CSystemFid& file);
+    CMwRoutineOf<CFastStringInt> Compute();      // returns the reason if it fails
+    CMwRoutine Pause(const CFastStringInt& map); // before the next map: the user may cancel
     void Report(const CSystemFid& file, std::u16string_view what);
 
     CGameDrovaSphere& m_App;
-    const bool m_IsForAll; // none of the user's own
+    const bool m_IsForAll; // without the user's own maps
     EHmsLightMapQuality m_Wanted = EHmsLightMapQuality::Default, m_Accepted = m_Wanted;
     bool m_HasMaps = false;
-    bool m_IsStopped = false; // what is there is still packed
+    // The user has stopped the computation. Light maps that exist already are still packed.
+    bool m_IsStopped = false;
     u32 m_Computed = 0;
     CFastStringInt m_Report;
 };
@@ -81,7 +83,7 @@ CShadowRun::CShadowRun(CGameDrovaSphere& app) : m_App(app), m_IsForAll(!Has("/us
     if (m_Wanted == EHmsLightMapQuality::Ultra) m_Accepted = EHmsLightMapQuality::Default;
 }
 
-// What the player would be told goes into the report.
+// Computes the light of the current map. Returns what the player would be told, for the report.
 CMwRoutineOf<CFastStringInt> CShadowRun::Compute()
 {
     CFastStringInt error;
@@ -172,7 +174,7 @@ CMwRoutine CShadowRun::LightTitle(FTitle title)
     const std::vector<FMapInfo> maps = ListMaps(*title);
     if (maps.empty()) co_return;
     CSystemFids& user = *CSystemEngine::s_Instance->GetUserFolder();
-    // What an earlier run has left stays until there is something to take its place.
+    // The archives of an earlier run stay until there are new ones to take their place.
     if (!std::exchange(m_HasMaps, true)) DeleteFolder(user.GetFullDirName() + u"LightmapsCopy\\", false, false);
     const CFastStringInt name = Widen(title->GetTitleId()) + u"_Lightmaps.zip";
     CSystemFid* const target = user.GetOrCreateFolderByPath(u"LightmapsCopy\\").GetOrCreateFidByPath(name);

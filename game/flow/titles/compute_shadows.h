@@ -2,8 +2,8 @@
 
 #include "game/application/drova_sphere.h"
 
-// "/computeallshadows": for a machine that nobody sits before. The maps of all titles get their light, and each title
-// an archive with it, which the updater's list offers to others. That lies in "LightmapsCopy\".
+// "/computeallshadows": computes the light of the maps of all titles, on a machine that nobody sits before. Each title
+// gets an archive with it in "LightmapsCopy\", which the updater's list offers to others.
 //
 //   /user, /useronly    also the maps of the user, or only those
 //   /collections=a,b    only those of these environments

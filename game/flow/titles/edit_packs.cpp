@@ -11,8 +11,8 @@
 #include "game/menu_pages/platform/start_page.h"
 #include "game/menus/menu_frame.h"
 
-// A map names what stands on it, and the catalogue tells whose that is. Else it has only what titles brought since the
-// start.
+// Adds the environments of all titles to the catalogue, which else has only those that titles brought since the start.
+// A map names what stands on it, and the catalogue tells to which title that belongs.
 static void OfferAllEnvironments(CGameDrovaSphere& app)
 {
     for (const auto& title : app.DrovaTitles)

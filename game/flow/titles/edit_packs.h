@@ -2,6 +2,6 @@
 
 #include "game/application/drova_sphere.h"
 
-// The player makes packs, and may try a title before others have it: then that is loaded. The start page leads back to
-// the editor until he leaves it.
+// Opens the editor of packs. The player may try a title before others have it: then this title is loaded, and the start
+// page leads back to the editor until the player leaves it.
 CMwRoutine EditPacks(CGameDrovaSphere& app);

@@ -24,7 +24,8 @@ using FDialogs = CMwNodRef<CGameDialogs>;
 
 static CFastStringInt ToText(const SSha256& checksum) { return Widen(ChecksumToHex(checksum)); }
 
-// Nobody has it. An older or newer one will do, but not one that only tells of the title.
+// Tells the player that the expected pack is not stored online. Returns whether the one that is here will do: an older
+// or newer pack does, but not one that only tells of the title.
 static CMwRoutineOf<bool> WarnOfMissingPack(FDialogs dialogs, FTitle title, SSha256 expected, bool isSilent)
 {
     const bool isNone = title->Pack.IsImpostor;
@@ -61,10 +62,10 @@ static CMwRoutineOf<SGamePackagesEnd> FetchPack(CGameDrovaSphere& app, const CGa
     return FetchPacks(app, std::move(packages));
 }
 
-// Else the line is broken, or the master server itself.
+// Returns whether the master server has answered. Else the line is broken, or the master server itself.
 static bool HasAnswered(const CGameDrovaSphere& app)
 {
-    constexpr s32 kErrorsOfTheWeb = 400; // from HTTP's on
+    constexpr s32 kErrorsOfTheWeb = 400; // errors from this number on are those of HTTP
     const CGameMasterServer* const server = app.Game.MasterServer.Get();
     return server && server->LastError >= 0 && server->LastError < kErrorsOfTheWeb;
 }
@@ -78,7 +79,8 @@ static CMwRoutineOf<bool> FetchExpectedPack(CGameDrovaSphere& app, FTitle& title
     const SGamePackagesEnd end = co_await FetchPack(app, *title, expected, isSilent);
     if (!end.IsOk) {
         station->PrefersOwnPack = !title->Pack.IsImpostor;
-        co_return isSilent && !title->Pack.IsImpostor; // there is nobody who could choose it again
+        // A server goes on with the pack that it has, because nobody could choose the title again.
+        co_return isSilent && !title->Pack.IsImpostor;
     }
     title = app.FindTitle(id);
     co_return bool(title);
@@ -95,11 +97,11 @@ static CMwRoutineOf<bool> FindExpectedPack(CGameDrovaSphere& app, FTitle& title,
         const bool prefersOwn = std::exchange(station->PrefersOwnPack, false) || !asksForNewer;
         if (title->Pack.Checksum == wanted->TitleChecksum || prefersOwn) co_return true;
         const bool isTold = co_await ChangeTitleOfStation(app, station, title);
-        if (title->Pack.Checksum == wanted->TitleChecksum) { // his own one is the newer one
+        if (title->Pack.Checksum == wanted->TitleChecksum) { // the player's own pack is the newer one
             if (!isSilent) co_await OfferUpload(app, station, title);
             co_return true;
         }
-        if (!isTold && !HasAnswered(app)) co_return true; // he plays what he has
+        if (!isTold && !HasAnswered(app)) co_return true; // the player plays the pack that is here
     }
     co_return co_await FetchExpectedPack(app, title, station, isSilent);
 }
@@ -121,7 +123,7 @@ CMwRoutine FetchTitlesOfStations(CGameDrovaSphere& app)
     const CGameMasterServer* const server = app.Game.MasterServer.Get();
     if (!profile || !server || !server->IsConnected) co_return;
     const auto stations = profile->Get<CGamePlayerProfileChunk_DrovaSphereStations>()->GetStations();
-    for (const auto& station : stations) { // each for itself: one may have gone from there
+    for (const auto& station : stations) { // one by one: a pack may have gone from the server
         if (!station->TitleAssigned || !station->StoredOnline || app.FindTitle(station->TitleId)) continue;
         SGamePackages packages{ .IsQuiet = app.Game.IsServer };
         packages.Files.push_back(
@@ -131,9 +133,9 @@ CMwRoutine FetchTitlesOfStations(CGameDrovaSphere& app)
     }
 }
 
-// All files.
+// The files of a title.
 
-// What the updater does not know cannot be kept up to date.
+// Returns whether the updater knows the group. Files that it does not know cannot be kept up to date.
 static bool IsListed(const CGameDrovaSphere& app, const CFastString& group)
 {
     const CGameMasterServer* const server = app.Game.MasterServer.Get();
@@ -168,7 +170,7 @@ CMwRoutineOf<STitleFiles> UpdateAndInstallFilesForTitle(CGameDrovaSphere& app, F
         if (!title) title = former;
         co_return STitleFiles();
     }
-    // What belongs to a base comes with its name.
+    // What belongs to a base title comes with the name of the base.
     const CFastString& group = title->RootTitleIdText;
     if ((!group.empty() && !IsListed(app, group)) || !OpenPacks(app, *title)) {
         co_await TellOfFailure(app, title, isSilent);

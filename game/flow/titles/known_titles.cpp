@@ -10,7 +10,7 @@
 
 using FTitle = CGameDrovaSphere::FTitle;
 
-// A scene of the start page shows them all.
+// Updates the start page, where a scene shows all titles.
 static void TellStartPage(CGameDrovaSphere& app, const CGameDrovaTitle* removed)
 {
     if (app.Menus && removed) app.Menus->Part<CStartPage>().OnTitleRemoved(removed);
@@ -24,7 +24,7 @@ void SortTitles(CGameDrovaSphere& app)
     TellStartPage(app, nullptr);
 }
 
-// Those of packs stay.
+// Reads the titles of the titles folder anew. Titles from packs stay.
 void CGameDrovaSphere::ScanDiskForDrovaTitles()
 {
     std::erase_if(DrovaTitles, [](const FTitle& title) { return !title->HasPackAuthor; });
@@ -45,7 +45,7 @@ static CSystemFid* FindDescriptor(const CPlugFilePack& pack)
     return file || !root ? file : root->GetFidByPath(u"contents.xml");
 }
 
-// Null for a pack without one.
+// Returns the title of a pack, or null if the pack has none.
 static FTitle ReadTitle(const CGameDrovaSphere& app, CPlugFilePack& pack)
 {
     CSystemFid* const file = FindDescriptor(pack);
@@ -64,8 +64,8 @@ static FTitle ReadTitle(const CGameDrovaSphere& app, CPlugFilePack& pack)
     return title;
 }
 
-// A title may be older than the pack of the one that it is based on. False when none is. The one that runs stays as it
-// is.
+// Sets up titles anew if the title that they are based on is new. Returns false if there were none. The loaded title
+// stays as it is.
 static bool RenewTitlesWithNewBases(CGameDrovaSphere& app)
 {
     bool isAnyNew = false;
@@ -82,7 +82,7 @@ static bool RenewTitlesWithNewBases(CGameDrovaSphere& app)
     return isAnyNew;
 }
 
-// As deep as they are based on each other; circles end, too.
+// Renews titles as deep as they are based on each other. Circles end, too.
 static void RenewTitles(CGameDrovaSphere& app)
 {
     for (size_t depth = 0; depth < app.DrovaTitles.size() && RenewTitlesWithNewBases(app); ++depth) {
@@ -143,7 +143,7 @@ bool CGameDrovaSphere::MountPack(CSystemFid& file)
     return true;
 }
 
-// What they are good for.
+// Playable titles, and their collections.
 
 static bool IsThere(const CGameDrovaTitle::FileRef& file) { return file.Nod || (file.Fid && file.Fid->Exists()); }
 

@@ -2,13 +2,13 @@
 
 #include "game/application/drova_sphere.h"
 
-// Which titles there are.
+// The list of known titles.
 
 void SortTitles(CGameDrovaSphere& app); // and shows them in the menus
 void AddTitlesFromPacks(CGameDrovaSphere& app);
-bool AddTitleFromPack(CGameDrovaSphere& app, CPlugFilePack& pack); // in the place of one of the same name
+bool AddTitleFromPack(CGameDrovaSphere& app, CPlugFilePack& pack); // replaces one with the same id
 CMwId GetCollectionId(const CGameDrovaSphere& app, const CGameDrovaTitle::FileRef& collection);
 CGameDrovaSphere::FTitle FindTitleOfCollection(const CGameDrovaSphere& app, CMwId collection);
 
-// Null: the loaded one. All that it is made of is here.
+// Returns whether all that the title is made of is here. Null: the loaded title.
 bool IsTitlePlayable(const CGameDrovaSphere& app, const CGameDrovaTitle* title = nullptr);

@@ -40,7 +40,7 @@
 #include <algorithm>
 #include <unordered_set>
 
-// A title is the loaded one: what changes with it, part by part. Each part is also called without a title.
+// What changes with the loaded title, part by part. Each function is also called without a title.
 
 static void ChangeCore(CGameDrovaSphere& app, CGameDrovaTitle* title)
 {
@@ -57,7 +57,7 @@ static void ChangeCore(CGameDrovaSphere& app, CGameDrovaTitle* title)
         network->TitleModule = core ? core->GetTitleModule() : nullptr;
 }
 
-// The catalogue offers the environments of the title. Answers the first one.
+// Makes the catalogue offer the environments of the title. Returns the first one.
 static CMwId ChangeCollections(CGameDrovaSphere& app, const CGameDrovaTitle* title)
 {
     for (const auto& chapter : app.GlobalCatalog->Chapters)
@@ -81,7 +81,7 @@ static CMwId ChangeCollections(CGameDrovaSphere& app, const CGameDrovaTitle* tit
     return first;
 }
 
-// Maps are again what their files say, unless another campaign has them, too.
+// Makes the maps of a former campaign again what their files say, unless another campaign has them, too.
 static void ReleaseMaps(const CGameDrovaSphere& app, const CGameCtnCampaign& campaign)
 {
     for (const auto& group : campaign.ChallengeGroups)
@@ -93,7 +93,8 @@ static void ChangeCampaign(CGameDrovaSphere& app, CGameDrovaTitle* title)
 {
     const CMwNodRef<CGameCtnCampaign> former = app.TitleCampaign;
     if (app.TitleCampaign) std::erase(app.OfficialCampaigns, app.TitleCampaign);
-    if (app.CurrentCampaign == app.TitleCampaign) app.CurrentCampaign = nullptr; // its rules are not those of the next
+    // The rules of the former campaign are not those of the next one.
+    if (app.CurrentCampaign == app.TitleCampaign) app.CurrentCampaign = nullptr;
     app.TitleCampaign = !title ? nullptr : app.StartupCampaign ? app.StartupCampaign : title->GeneratedCampaign;
     CSystemFid* const file = title && !app.TitleCampaign ? title->SoloCampaignFid.Fid.Get() : nullptr;
     if (file && file->Exists()) app.TitleCampaign = LoadNodRefFromFid<CGameCtnCampaign>(*file);
@@ -116,7 +117,7 @@ void SetStartupCampaign(CGameDrovaSphere& app, CSystemFid& file)
     app.Scores->RefreshForTitle(); // its records, too
 }
 
-// Modes and map types go by the shortest names that lead to them.
+// Takes over the title's modes and its map type, by the shortest names that lead to them.
 static void ChangeScripts(CGameDrovaSphere& app, const CGameDrovaTitle* title)
 {
     const auto getName = [&](const char16_t* context, CGameDrovaTitle::FileRef CGameDrovaTitle::*member) {
@@ -184,7 +185,7 @@ static void CloseTitlePack(CGameDrovaSphere& app, bool scansMedia)
 {
     if (app.Packs.GetTitleFiles().empty()) return;
     const std::vector<CSystemFid*> back = app.Packs.GetHiddenFiles();
-    const std::vector<CMwNodRef<CSystemFid>> held(back.begin(), back.end()); // the pack of some may have gone since
+    const std::vector<CMwNodRef<CSystemFid>> held(back.begin(), back.end()); // the packs of some may have gone since
     app.Packs.CloseTitle();
     if (app.IsQuitting()) return;
     WithdrawContent(app, back); // as the title had them
@@ -202,9 +203,10 @@ void UnloadTitle(CGameDrovaSphere& app, bool scansMedia)
     if (const auto pack = std::exchange(app.NewPackOfTitle, {})) app.MountPack(*pack);
 }
 
-// With all that is around it.
+// Loading and unloading, with the master server and the scores.
 
-// Not over a message that somebody else shows. At the start that is the one of the content.
+// Shows a message while a title comes or goes, but not over a message that other code shows. At the start that is the
+// message for the content.
 class CWaitMessage {
 public:
     explicit CWaitMessage(const CGameDrovaSphere& app) : m_App(app) { Show(); }
@@ -219,14 +221,14 @@ public:
             m_Answer = loading;
     }
     void Hide() { m_Shown.reset(); }
-    // Asked each frame. The master server may not answer: "Cancel" goes on without it. It comes after a while, for the
-    // player may still press the key that has chosen the title, or answered another message.
+    // To be called in each frame. "Cancel" goes on without the master server, which may not answer. The button comes
+    // after a while, because the player may still press the key that has chosen the title, or answered another message.
     bool IsCancelled()
     {
         constexpr u32 kQuietTime = 5000; // ms
         if (!m_Shown || !IsSeen()) m_Waited = {};
         if (m_Waited.Get() >= kQuietTime && !m_HasCancel) {
-            Hide(); // shown anew it has the focus
+            Hide(); // shown anew, the button has the focus
             Show(Translated(u"Cancel"));
         }
         return CShownDialog::IsCancelled(m_Answer);
@@ -260,12 +262,12 @@ static CMwRoutine TearDown(CGameDrovaSphere& app, bool scansMedia, CWaitMessage&
     const CFastString title = app.LoadedDrovaTitle ? app.LoadedDrovaTitle->GetTitleId() : CFastString();
     app.Scores->CloseTitleDependents();
     {
-        struct CUnload { // also when somebody gives up meanwhile
+        struct CUnload { // unloads the title also if this routine is destroyed while it waits
             ~CUnload() { UnloadTitle(App, ScansMedia); }
             CGameDrovaSphere& App;
             const bool ScansMedia;
         } unload{ app, scansMedia };
-        CMwRoutine farewell = DisconnectFromTitle(app, title, 4); // with the medals of its campaign
+        CMwRoutine farewell = DisconnectFromTitle(app, title, 4); // also sends the medals of its campaign
         while (!wait.IsCancelled() && farewell.Resume()) co_await NextFrame();
     }
     app.Scores->ReleaseTitle();
@@ -294,7 +296,7 @@ CMwRoutineOf<bool> SetupDrovaTitle(CGameDrovaSphere& app, FTitle title, std::fun
     co_return true;
 }
 
-// Without it only the title's page would be there.
+// Returns the base that the title needs but that is not here. Without it only the title's page would be there.
 static CMwId FindMissingBase(const CGameDrovaTitle& title)
 {
     if (title.BaseTitle) return FindMissingBase(*title.BaseTitle);
@@ -329,7 +331,7 @@ CMwRoutineOf<bool> LoadAndSetupDrovaTitle(CGameDrovaSphere& app, FTitle& title)
 {
     const bool hasNewPack = bool(app.NewPackOfTitle);
     if (title == app.LoadedDrovaTitle && IsTitlePlayable(app) && !hasNewPack) co_return true;
-    struct CUnlessLoaded { // also when somebody gives up meanwhile
+    struct CUnlessLoaded { // cleans up also if this routine is destroyed while it waits
         ~CUnlessLoaded()
         {
             if (IsLoaded) return;
@@ -351,7 +353,7 @@ CMwRoutineOf<bool> LoadAndSetupDrovaTitle(CGameDrovaSphere& app, FTitle& title)
     co_return false;
 }
 
-// For a replay that the program was started with: the title of its map, or one that has its environment.
+// Loads the title of a replay's map, or else one that has its environment.
 static CMwRoutineOf<CGameCtnApp::SCmdLineReplay> LoadTitleOfMap(CGameDrovaSphere& app, CMwNodRef<CGameCtnChallenge> map)
 {
     CGameCtnApp::SCmdLineReplay end;

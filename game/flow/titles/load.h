@@ -2,22 +2,23 @@
 
 #include "game/application/drova_sphere.h"
 
-// A title comes and goes. It is set up while nothing else is: the master server and the scores go by its name from then
-// on. Then its files are installed, and it is the loaded one, with all that the application does differently for it.
+// Loading and unloading titles. A title is set up while no other one is: from then on the master server and the scores
+// go by its name. Then its files are installed, and it becomes the loaded title, with all that the application does
+// differently for it.
 
 using FTitle = CGameDrovaSphere::FTitle;
 
-// False, after a message, when it cannot be played; then none is loaded. The title may be another one afterwards, of a
-// newer pack.
+// Returns false, after a message, if the title cannot be played: then none is loaded. `title` may be another one
+// afterwards, from a newer pack.
 CMwRoutineOf<bool> LoadAndSetupDrovaTitle(CGameDrovaSphere& app, FTitle& title);
-CMwRoutine UnloadAndTeardownDrovaTitle(CGameDrovaSphere& app, bool scansMedia = true); // false: the caller will
+CMwRoutine UnloadAndTeardownDrovaTitle(CGameDrovaSphere& app, bool scansMedia = true); // false: the caller will scan
 
 CMwRoutineOf<bool> SetupDrovaTitle(CGameDrovaSphere& app, FTitle title, std::function<bool()> isCancelled = {});
 
 void MakeTitleCurrent(CGameDrovaSphere& app, FTitle title); // in the place of the loaded one
 void UnloadTitle(CGameDrovaSphere& app, bool scansMedia = true);
-// In the place of the title's own, until the next title is set up. A file that is not there gives that back; one that
-// holds something else changes nothing.
+// Puts the campaign of `file` in the place of the title's own, until the next title is set up. If the file does not
+// exist, the title's own campaign comes back. If it holds something else, nothing changes.
 void SetStartupCampaign(CGameDrovaSphere& app, CSystemFid& file);
-// What the user has besides is there to be built with and played, but marked as none of the title's.
+// Marks the articles that the user has besides those of the title. They are there to be built with and played, too.
 void MarkArticles(const CGameDrovaSphere& app);

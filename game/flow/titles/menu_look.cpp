@@ -27,7 +27,7 @@ static CMwNodRef<CMwNod> Dress(const CMwNodRef<CGameSkinnedNod>& skinned, u32 cl
     return nod && nod->IsKindOf(classId) ? nod : nullptr;
 }
 
-// One style of the sheet has the logos of the title, or again its own.
+// Puts the logos of the title into one style of the sheet, or the usual logos back.
 static void ReplaceLogos(CControlStyleSheet& sheet, const CGameResources* resources, const CGameDrovaTitle* title)
 {
     const CMwNodRef<CControlStyle> usual = resources ? resources->StyleDefaultTitleLogos : nullptr;
@@ -41,7 +41,7 @@ static void ReplaceLogos(CControlStyleSheet& sheet, const CGameResources* resour
     if (own && own->GetIdPtr()) *own->GetIdPtr() = id;
 }
 
-// Titles show a picture of theirs above their pages. Sheets are shared: without one, the usual picture comes back.
+// Shows the title's picture above the pages. If it has none, the usual picture comes back, because titles share sheets.
 static void ReplaceHeader(CGameDrovaSphere& app, CControlStyleSheet& sheet, CGameDrovaTitle* title)
 {
     if (CControlStyle* const former = app.HeaderStyle.Get()) former->ButtonDefaultIcons = app.UsualHeader;

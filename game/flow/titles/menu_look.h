@@ -4,7 +4,7 @@
 
 class CPlugMusic;
 
-// The menus look and sound like the title; null: like the platform.
+// Makes the menus look and sound like the title, or like the platform if `title` is null.
 void ApplyTitleMenuSkin(CGameDrovaSphere& app, CGameDrovaTitle* title);
 
-CMwNodRef<CPlugMusic> NewMusic(CGameDrovaTitle::FileRef& file); // null when it is no sound
+CMwNodRef<CPlugMusic> NewMusic(CGameDrovaTitle::FileRef& file); // null if the file is no sound

@@ -22,7 +22,7 @@ static CMwRoutineOf<bool> Load(CGameDrovaSphere& app, FTitle title)
 }
 CMwRoutineOf<bool> CGameDrovaSphere::LoadTitle(FTitle title) { return Load(*this, std::move(title)); }
 
-// That of a replay, or a map itself.
+// Returns the map behind the menus. The title names a replay, or the map itself.
 CMwNodRef<CGameCtnChallenge> CGameDrovaSphere::GetBackgroundMap()
 {
     CMwNod* const nod = LoadedDrovaTitle ? LoadedDrovaTitle->MenuBgReplayFid.GetOrLoadNod() : nullptr;
@@ -38,8 +38,8 @@ CMwNodRef<CGameCtnMediaClip> CGameDrovaSphere::GetBackgroundFilm()
     return static_cast<CGameCtnReplayRecord*>(nod)->Clip;
 }
 
-// The player has chosen a server of another title; or a tool or another program wants a networked game, in the title
-// that is there.
+// Returns which title is asked for: the player has chosen a server of another title, or a tool or another program wants
+// a networked game.
 CGameDrovaSphere::STitleRequest CGameDrovaSphere::GetTitleRequest()
 {
     const CGameNetServerInfo* const server =

@@ -13,14 +13,14 @@
 
 #include <algorithm>
 
-// His stations may have come with it.
+// Renews the stations, too, because they may have come with the profile.
 CMwRoutine CPlatformFlow::GetOnlineProfileFromInternet()
 {
     co_await CGameFlow::GetOnlineProfileFromInternet();
     if (!m_App.Stations.empty()) m_App.RefreshStations();
 }
 
-// The slides of the intro have brought their titles.
+// Loads the title that the program is for, or none, because the slides of the intro may have loaded other titles.
 CMwRoutineOf<bool> CPlatformFlow::AfterStartUp()
 {
     FTitle own = m_App.StartupDrovaTitle.IsAssigned() ? m_App.FindTitle(m_App.StartupDrovaTitle) : nullptr;
@@ -40,7 +40,7 @@ CMwRoutineOf<CGameFlow::SPlayed> CPlatformFlow::LocalLoopAfterPlay()
     return m_App.LoadedCore ? m_App.LoadedCore->LocalLoopAfterPlay(*this) : CGameFlow::LocalLoopAfterPlay();
 }
 
-// The page where the player chose it said which; on those of a title it is that one.
+// Loads the title that the player has chosen on a page. On the pages of a title it is that title.
 CMwRoutineOf<bool> CPlatformFlow::GetTitleReady()
 {
     auto& menus = static_cast<CGameCtnMenusDrovaSphere&>(*m_App.Menus);
@@ -75,12 +75,12 @@ CMwRoutineOf<EMenuNext> CPlatformFlow::UpdateGame_ExecMenuResult(EMenuResult res
     constexpr EMenuResult kOfTitles[] = { PlayAsAsked, UseTitle, Solo, LocalGames, Online, Editors, Profile };
     if (std::ranges::find(kOfTitles, result) == std::end(kOfTitles))
         co_return co_await CGameFlow::UpdateGame_ExecMenuResult(result);
-    // The session asks the server, and comes back for its title.
+    // Without a title, the session asks the server first, and comes back for the title.
     const bool hasTitle = menus.TitleToLaunch || m_App.LoadedDrovaTitle;
     if (result == PlayAsAsked && !hasTitle && m_App.ServerRequest.Kind == SGameServerRequest::Join)
         co_return EMenuNext::NotHandled;
     const bool isBack = menus.TitleToLaunch && menus.TitleToLaunch == m_App.LoadedDrovaTitle;
-    // Meanwhile a tool may ask for something else: then that counts.
+    // A tool may ask for something else while the title is loaded: then that counts.
     SGameServerRequest request = std::exchange(m_App.ServerRequest, {});
     if (!co_await GetTitleReady()) {
         if (m_App.Network) m_App.Network->PendingJoin.reset();
@@ -100,5 +100,5 @@ CMwRoutineOf<EMenuNext> CPlatformFlow::UpdateGame_ExecMenuResult(EMenuResult res
         menus.MenuResult = PlayInLan;
         co_return EMenuNext::NextResult;
     }
-    co_return EMenuNext::NotHandled; // as in other games
+    co_return EMenuNext::NotHandled; // RunMenuResult handles it as in other games
 }

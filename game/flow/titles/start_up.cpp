@@ -52,7 +52,7 @@ void CGameDrovaSphere::Shutdown()
     Packs.UninstallAll();
 }
 
-// What the player has reached is safe before the title goes.
+// Unloads the title after all that the player has reached is saved.
 CMwRoutine CGameDrovaSphere::ResetSessionForProfile()
 {
     co_await CGameCtnApp::ResetSessionForProfile();
@@ -65,7 +65,7 @@ static CMwRoutine QuitWithoutTitle(CGameDrovaSphere& app, CFastString id)
     co_await QuitGame(app);
 }
 
-// The title that the program is for, by its command line or its file.
+// Loads the title that the program is for, by its command line or its file.
 static CMwRoutine LoadStartupTitle(CGameDrovaSphere& app)
 {
     FTitle title = app.FindTitle(app.StartupDrovaTitle);
@@ -79,7 +79,8 @@ static CMwRoutine LoadStartupTitle(CGameDrovaSphere& app)
     if (!IsTitlePlayable(app)) co_await QuitWithoutTitle(app, id);
 }
 
-// The program is for the only one there is, too. Where that fails, the start page leads the player on.
+// Loads the only title that there is: then the program is for this one, too. If that fails, the start page leads the
+// player on.
 static CMwRoutine LoadOnlyTitle(CGameDrovaSphere& app)
 {
     FTitle title = app.DrovaTitles[0];
@@ -93,7 +94,7 @@ static CMwRoutine LoadTitles(CGameDrovaSphere& app, CMwRoutine scanContent)
 {
     const CFastStringInt named = app.CommandLine.GetOptionText("/title");
     if (!named.empty()) app.StartupDrovaTitle.SetText(ToUtf8(named));
-    app.Packs.ScanAndInstall(); // first, for they bring maps and blocks
+    app.Packs.ScanAndInstall(); // first, because packs bring maps and blocks
     co_await std::move(scanContent);
     app.ScanDiskForDrovaTitles();
     app.SystemOverlay->HideDelay = 500;

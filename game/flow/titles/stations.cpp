@@ -42,7 +42,7 @@ CMwNodRef<CGameStation> FindStation(const CGameDrovaSphere& app, CMwId title)
     return station == app.Stations.end() ? nullptr : *station;
 }
 
-// Another title in a station.
+// Changing the title of a station.
 
 CMwRoutineOf<bool> ChangeTitleOfStation(CGameDrovaSphere& app, CMwNodRef<CGameStation> station, FTitle title)
 {
@@ -55,7 +55,7 @@ CMwRoutineOf<bool> ChangeTitleOfStation(CGameDrovaSphere& app, CMwNodRef<CGameSt
     co_return true;
 }
 
-// So that he has it on other machines.
+// Offers to upload the pack of a title, so that the player has it on other machines.
 CMwRoutine OfferUpload(CGameDrovaSphere& app, CMwNodRef<CGameStation> station, FTitle title)
 {
     const CMwNodRef<CGameDownloads> downloads = GetDownloads(app);
@@ -73,7 +73,7 @@ static CMwRoutineOf<bool> PutIntoStation(CGameDrovaSphere& app, FTitle title, CM
     if (!title) co_return false;
     co_await UnloadAndTeardownDrovaTitle(app);
     const bool isInstalled = (co_await UpdateAndInstallFilesForTitle(app, title, false)).AreInstalled;
-    co_await UnloadAndTeardownDrovaTitle(app); // nobody holds its files any more
+    co_await UnloadAndTeardownDrovaTitle(app); // closes the packs that the installation has opened
     if (!isInstalled || !station || !title->HasPackAuthor) co_return isInstalled;
     const bool isChanged = co_await ChangeTitleOfStation(app, station, title);
     co_await OfferUpload(app, station, title);

@@ -2,10 +2,11 @@
 
 #include "game/application/drova_sphere.h"
 
-// The player's places for titles, as his profile keeps them. Four are the platform's own, and one is always free.
+// Makes the player's stations: places for titles, as the profile keeps them. Four are the platform's own, and one is
+// always free.
 void CreateStations(CGameDrovaSphere& app);
-// On the master server, too, if the player is online: its answer counts, and may name another pack of the title. False:
-// it stays as it was.
+// Puts a title into a station, on the master server, too, if the player is online: its answer counts, and may name
+// another pack of the title. Returns false if the station stays as it was.
 CMwRoutineOf<bool> ChangeTitleOfStation(CGameDrovaSphere& app, CMwNodRef<CGameStation> station,
                                         CGameDrovaSphere::FTitle title); // null: none
 CMwRoutine OfferUpload(CGameDrovaSphere& app, CMwNodRef<CGameStation> station, CGameDrovaSphere::FTitle title);

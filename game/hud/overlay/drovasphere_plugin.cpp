@@ -170,7 +170,7 @@ CFastString CGameDrovaspherePlugin::GetCurrentLocalDateText() const
     return Format("%04d/%02d/%02d %02d:%02d:%02d", now.Year, now.Month, now.Day, now.Hour, now.Minute, now.Second);
 }
 
-// Its layers
+// Layers
 
 EMwParamResult CGameDrovaspherePlugin::UILayerCreate(CGamePlaygroundUILayer*& layer)
 {
@@ -186,7 +186,7 @@ EMwParamResult CGameDrovaspherePlugin::UILayerDestroy(CGamePlaygroundUILayer* la
     return kParamDone;
 }
 
-// In the tool bar, or on the whole screen.
+// Shows the layers in the tool bar, or on the whole screen.
 void CGameDrovaspherePlugin::ShowLayers()
 {
     if (!m_Pages) return;

@@ -9,7 +9,7 @@ class CGameScriptHandlerDrovaSphere;
 class CScript;
 class CScriptExecutionContext;
 
-// What a page of the plug-in has told it.
+// An event that a page of the plug-in has sent to its script.
 class CGameDrovaspherePluginEvent : public CMwNod {
     MW_CLASS(CGameDrovaspherePluginEvent, CMwNod)
 
@@ -21,8 +21,8 @@ class CGameDrovaspherePluginEvent : public CMwNod {
 };
 template <> inline constexpr SMwEnum EnumOf<CGameDrovaspherePluginEvent::EType> = { "EType", { "LayerCustomEvent" } };
 
-// A script of the platform, which runs beside menus and game, and shows pages in the system overlay. It speaks for the
-// player to his friends: so it comes from where nobody else can change it.
+// A script of the platform, which runs beside menus and game, and shows pages in the system overlay. It can write to
+// the player's friends in the player's name, so it only comes from where nobody else can change it.
 class CGameDrovaspherePlugin : public CMwNod, public SGameOverlayPlugin {
     MW_CLASS(CGameDrovaspherePlugin, CMwNod)
 
@@ -53,7 +53,7 @@ private:
     std::unique_ptr<CNetHttpClient> m_Client;
     CMwNodRef<CNetHttpResult> m_Download;
     CMwNodRef<CGameScriptHandlerDrovaSphere> m_PageHandler;
-    CScript* m_Script = nullptr; // both are the engine's
+    CScript* m_Script = nullptr; // both belong to the script engine
     CScriptExecutionContext* m_Context = nullptr;
 
     s32 Now = -1; // ms, while the script runs

@@ -179,7 +179,7 @@ void CGameScriptBuddiesManager::UpdatePresences()
     }
 }
 
-// Strangers are not heard.
+// Makes events of the messages from friends. Messages from strangers are dropped.
 void CGameScriptBuddiesManager::TakeMessages()
 {
     SNetXmppMessage message;
@@ -196,7 +196,7 @@ void CGameScriptBuddiesManager::TakeMessages()
     }
 }
 
-// What scripts do
+// What scripts call
 
 static EMwParamResult Refuse(const char* why)
 {

@@ -13,7 +13,7 @@ class CNetXmpp;
 class CNetXmppSession;
 enum EMwParamResult : int;
 
-// Where a friend is, and what he is doing.
+// Whether a friend is online, and what the friend is doing.
 struct SBuddyPresence {
     bool IsOnline = false;
     CFastString Show;
@@ -32,15 +32,15 @@ class CGameScriptBuddy : public CMwNod {
 
     const CFastString& GetLogin() const;
 
-    const CMwNodRef<CGameBuddy> Source; // as the master server tells of him
-    CFastString ChatDomain;             // where he gets messages
+    const CMwNodRef<CGameBuddy> Source; // what the master server tells of the friend
+    CFastString ChatDomain;             // where the friend gets messages
     SBuddyPresence Presence;
 
 private:
     CFastStringInt GetName() const;
     CFastStringInt GetZonePath() const;
 
-    CMwId m_Id; // his login
+    CMwId m_Id; // the friend's login
 };
 
 class CGameScriptBuddiesEvent : public CMwNod {
@@ -51,9 +51,9 @@ class CGameScriptBuddiesEvent : public CMwNod {
     CGameScriptBuddiesEvent(EType type, CGameScriptBuddy& buddy) : Type(type), m_Buddy(&buddy) {}
 
     EType Type;
-    CFastString SenderResource, MessageType; // of a message
+    CFastString SenderResource, MessageType; // only for a message
     CFastStringInt MessageBody;
-    SBuddyPresence Previous; // of a change
+    SBuddyPresence Previous; // the presence before a change
 
 private:
     CGameScriptBuddy* GetSender() const { return Type == EType::Message ? m_Buddy.Get() : nullptr; }
@@ -64,7 +64,7 @@ private:
 template <>
 inline constexpr SMwEnum EnumOf<CGameScriptBuddiesEvent::EType> = { "EType", { "Message", "PresenceChange" } };
 
-// The friends of the present player as the platform's scripts see them, and the chat with them, which is kept open.
+// The friends of the signed-in player as the platform's scripts see them, and the chat with them, which is kept open.
 class CGameScriptBuddiesManager : public CMwNod {
     MW_CLASS(CGameScriptBuddiesManager, CMwNod)
 
@@ -97,10 +97,10 @@ private:
     CGameScriptBuddy* GetBuddyFromLogin(const CFastString& login) const;
 
     const CMwNodRef<CNetXmpp> m_Chat;
-    CNetXmppSession* m_Session = nullptr; // the chat's
-    SAccount m_Account;                   // that the session is for
-    std::optional<u32> m_LastTry;         // to reach the server
-    CNetAddressLookup m_Lookup;           // of its name
+    CNetXmppSession* m_Session = nullptr; // belongs to the chat
+    SAccount m_Account;                   // the account that the session is for
+    std::optional<u32> m_LastTry;         // when it last tried to reach the chat server
+    CNetAddressLookup m_Lookup;           // of the server's name
     u64 m_RosterStamp = 0;                // changes with the session's list of friends
 
     EConnectionStatus CurrentConnectionStatus = EConnectionStatus::Offline;

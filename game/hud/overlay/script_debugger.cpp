@@ -38,7 +38,7 @@ void CGameScriptDebugger::SetVisibility(const EVisibility& visibility)
     m_IsDirty = true;
 }
 
-// It closes with the frame: a press of Escape is several events, and all of them were meant for it.
+// Closes the debugger only with its next Update: a press of Escape is several events, and all of them are meant for it.
 void CGameScriptDebugger::SetOpen(bool isOpen)
 {
     m_IsClosing = !isOpen;
@@ -109,7 +109,7 @@ bool CGameScriptDebugger::UpdateLists()
     return isChanged;
 }
 
-// False for one that is known: what fails is often tried again.
+// Returns false for a failure that is known, because what fails is often tried again.
 bool CGameScriptDebugger::AddFailure(SFailure failure, const CFastStringInt& text)
 {
     constexpr size_t kMaxFailures = 100;
@@ -120,7 +120,7 @@ bool CGameScriptDebugger::AddFailure(SFailure failure, const CFastStringInt& tex
     return true;
 }
 
-// An error is reported once, and ends its script.
+// Takes over what the scripts write. An error is reported once, and ends its script.
 void CGameScriptDebugger::CollectOutput()
 {
     for (u32 i = 0; i < m_Instances.size(); ++i) {
@@ -130,7 +130,7 @@ void CGameScriptDebugger::CollectOutput()
         AppendConsole(&m_Instances[i], context.GetErrorText() + u'\n');
         CScriptEngine::Get()->StopContext(context);
         m_IsDirty = true;
-        // One that always fails does not always cover the game.
+        // A script that always fails must not cover the game each time.
         const CFastStringInt failure = context.GetScript().Source + context.GetErrorText();
         if (!m_Shown.insert(std::hash<CFastStringInt>()(failure)).second || IsOpen()) continue;
         if (!context.GetScript().Params.OpensDebugger) continue;
@@ -155,7 +155,7 @@ void CGameScriptDebugger::AppendConsole(SInstance* instance, const CFastStringIn
     m_HasOutput = true;
 }
 
-// What is shown of them
+// Lists and source
 
 void CGameScriptDebugger::ShowLists()
 {

@@ -12,8 +12,8 @@ class CControlScriptConsole;
 class CControlScriptEditor;
 class CScriptExecutionContext;
 
-// Shows the scripts that run, those that could not, and what they say. It opens by itself when one fails that the
-// player may have written.
+// Shows the scripts that run, those that have failed, and what they write. It opens by itself when a script fails that
+// the player may have written.
 class CGameScriptDebugger : public CMwNod, public SGameOverlayPanel {
     MW_CLASS(CGameScriptDebugger, CMwNod)
 
@@ -28,12 +28,12 @@ class CGameScriptDebugger : public CMwNod, public SGameOverlayPanel {
 
 private:
     struct SInstance {
-        CScriptExecutionContext* Context; // of the engine, which lists it as long as it is there
+        CScriptExecutionContext* Context; // belongs to the script engine, which lists it as long as it exists
         CFastStringInt Name, Console;
     };
     struct SFailure {
         CFastStringInt Source, Log;
-        s32 Line; // 0: the text itself has no error
+        s32 Line; // 0: the error is not in this text
         std::span<const SScriptClassAlias> ClassAliases;
 
         bool IsAs(const SFailure& other) const
@@ -46,7 +46,7 @@ private:
     bool UpdateLists();
     void CollectOutput();
     bool AddFailure(SFailure failure, const CFastStringInt& text);
-    void AppendConsole(SInstance* instance, const CFastStringInt& text); // null: only where all is shown
+    void AppendConsole(SInstance* instance, const CFastStringInt& text); // null: only to the console of all scripts
     void SelectInstance(u32 index) { Select(false, index); }
     void SelectFailure(u32 index) { Select(true, index); }
     void Select(bool isFailure, u32 index);
@@ -63,9 +63,9 @@ private:
 
     std::vector<SInstance> m_Instances;
     std::vector<SFailure> m_Failures;
-    std::unordered_set<size_t> m_Shown; // hashes of the failures that it would open for
+    std::unordered_set<size_t> m_Shown; // hashes of failures that it does not open for again
     CFastStringInt m_AllConsoles;
-    bool m_HasOutput = false; // that is not shown yet
+    bool m_HasOutput = false; // there is output that is not shown yet
     bool m_IsFailureSelected = false;
     u32 m_Selected = 0; // in the list that has the selection
     bool m_IsDirty = false, m_IsClosing = false;

@@ -31,7 +31,7 @@ MW_CLASS_TABLE(CGameCtnAnchoredObject) = {
         {0x000, kReadOnly, RUNS(
             DoFields(archive, it.Identifier);
             it.Yaw = DirectionToAngle(ReadField<u8>(archive));
-            const auto cell = ReadField<std::array<u8, 4>>(archive); // and something else
+            const auto cell = ReadField<std::array<u8, 4>>(archive); // the fourth byte is not used
             it.BlockUnitCoord = { cell[0], cell[1], cell[2] })},
         {0x001, kReadOnly, STORES(it.AnchorTreeId)},
         {0x002, kSaved, RUNS(it.ArchivePlace(archive))},
@@ -52,7 +52,8 @@ MW_CLASS_TABLE(CGameCtnAnchorPoint) = {
 CGameCtnAnchoredObject::~CGameCtnAnchoredObject()
 {
     for (CGameCtnAnchoredObject* linked : m_LinkedObjects) {
-        auto& others = linked->m_LinkedObjects; // maps drop their last items first
+        // The search begins at the end, because maps drop their last items first.
+        auto& others = linked->m_LinkedObjects;
         others.erase(std::find(others.rbegin(), others.rend(), this).base() - 1);
     }
 }
@@ -71,7 +72,8 @@ void CGameCtnAnchoredObject::ArchivePlace(CClassicArchive& archive)
     if (version >= 3) DoFields(archive, PivotIndex);
 }
 
-// In bytes, where the last cell of all stands for none. One that does not fit fails the save.
+// Stores the cell in three bytes, where 255 in all three stands for no cell. A cell that does not fit makes the save
+// fail.
 void CGameCtnAnchoredObject::ArchiveCell(CClassicArchive& archive)
 {
     constexpr std::array<u8, 3> kStoredNone{ 255, 255, 255 };

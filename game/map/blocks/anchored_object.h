@@ -13,24 +13,25 @@ class CGameCtnAnchoredObject : public CMwNod {
     CGameCtnAnchoredObject() = default;
     ~CGameCtnAnchoredObject() override;
 
-    // Where it is. Its map places it; until then it stands where its block does.
+    // Where the item is. Until its map has placed it, it has the position of its block.
     GmVec3 GetPosition() const;
     GmVec3 GetOffsetInBlock() const { return LocationInBlock.Transl + RelativeOrAbsolutePosition; }
     GmIso4 GetLocationWithoutPivot() const;
     GmIso4 GetLocation() const;
-    GmIso4 GetLocationAtPivot(u32 pivot) const; // as if it stood on another one
+    GmIso4 GetLocationAtPivot(u32 pivot) const; // where that pivot of the item lies
     GmIso4 GetCubeCenterLocation() const;
     GmIso4 GetSpawnLocation() const;
     bool HasStartPoint() const;
 
-    // Linked items make a group. Each link stands in both, and goes with either.
+    // Linked items form a group. Both items hold the link, and it ends when either of them is destroyed.
     static void Link(CGameCtnAnchoredObject& a, CGameCtnAnchoredObject& b);
     static void Unlink(CGameCtnAnchoredObject& a, CGameCtnAnchoredObject& b);
     const std::vector<CGameCtnAnchoredObject*>& GetLinkedObjects() const { return m_LinkedObjects; }
     static constexpr s32 kNoGroup = -1;
-    void SetGroupIndex(s32 index); // also of all that it leads to and that have none
+    void SetGroupIndex(s32 index); // passes a group on to linked items that have none, and from these to theirs
 
-    // An anchor has its name and a number in the name of its tree: "Anchor_Pole_2/...". Null for other trees.
+    // The name and the number of an anchor, which the name of its tree contains: "Anchor_Pole_2/...". Other trees have
+    // none.
     struct SAnchor {
         CMwId Name;
         u32 Index = 0;
@@ -39,17 +40,17 @@ class CGameCtnAnchoredObject : public CMwNod {
     static std::optional<SAnchor> ParseAnchorTreeId(CMwId id);
 
     static constexpr GmNat3 kNoCell{ 0xFFFFFFFF, 0xFFFFFFFF, 0xFFFFFFFF };
-    SGameCtnIdentifier Identifier; // of its description
+    SGameCtnIdentifier Identifier; // of ObjectInfo
     CMwNodRef<CGameCtnObjectInfo> ObjectInfo;
     GmNat3 BlockUnitCoord;
     float Yaw = 0, Pitch = 0, Roll = 0;
     CMwId AnchorTreeId;
-    GmVec3 RelativeOrAbsolutePosition; // from the anchor, when there is one
+    GmVec3 RelativeOrAbsolutePosition; // relative to the anchor if there is one, otherwise absolute
     u32 PivotIndex = 0;
     CMwNodRef<CGameWaypointSpecialProperty> WaypointSpecialProperty;
-    GmIso4 BlockLocation, LocationInBlock; // of the anchor
+    GmIso4 BlockLocation, LocationInBlock; // of the block, and of the anchor in it
     bool IsLocationInitialised = false;
-    bool LinkMark = false; // from a file whose items all had absolute positions
+    bool LinkMark = false; // an old file links it to another item; the map then makes its position absolute
     s32 GroupIndex = kNoGroup;
 
 private:

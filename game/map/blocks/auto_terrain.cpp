@@ -39,7 +39,7 @@ void CGameCtnAutoTerrain::CreateGenealogy(CMwId zoneId, u32 zoneIndex, u32 zoneD
 void CGameCtnAutoTerrain::CopyFrom(const CGameCtnAutoTerrain& source, bool onlyIds)
 {
     Offset = source.Offset;
-    const CMwNodRef<CGameCtnZoneGenealogy> original = source.Genealogy; // this may be its own source
+    const CMwNodRef<CGameCtnZoneGenealogy> original = source.Genealogy; // `source` may be this object
     Genealogy = new CGameCtnZoneGenealogy;
     if (!original) return;
     if (onlyIds)

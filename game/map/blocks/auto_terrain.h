@@ -3,7 +3,7 @@
 #include "core/gm/gm.h"
 #include "game/map/terrain/genealogy.h"
 
-// The ground that one column below a block must have. The column is counted from the block's own.
+// The ground that a block needs in one column of cells. Offset is counted from the block's own cell.
 class CGameCtnAutoTerrain : public CMwNod {
     MW_CLASS(CGameCtnAutoTerrain, CMwNod)
 

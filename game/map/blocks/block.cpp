@@ -167,7 +167,7 @@ void CGameCtnBlock::ArchiveMapRecord(CClassicArchive& archive, CMwId collection,
         Flags.HasCharPhySpecialProperty = bool(CharPhySpecialProperty);
         Flags.HasWaypointSpecialProperty = bool(WaypointSpecialProperty);
     }
-    const auto addFormerFields = [&] { // some versions had them whatever the flags said
+    const auto addFormerFields = [&] { // some versions hold these fields whatever the flags say
         if (version >= 2 && version <= 4) Flags.HasIdentifierLists = true;
         if (version >= 3 && version <= 4) Flags.HasDecal = true;
     };
@@ -197,7 +197,7 @@ void CGameCtnBlock::ArchiveMapRecord(CClassicArchive& archive, CMwId collection,
     if (!archive.IsWriting) IsOldFormat = version <= 3;
 }
 
-// Videos have become pictures.
+// Old skins may name a video (.bik). A picture (.dds) of the same name has taken its place.
 void CGameCtnBlock::ArchiveSkin(CClassicArchive& archive)
 {
     DoFields(archive, Identifier.Author, Skin);
@@ -326,7 +326,7 @@ SBlockBox CGameCtnBlock::GetPlacedBox() const
     return variant ? variant->GetPlacedBox(cell, Dir % 4) : SBlockBox{ cell, cell };
 }
 
-// The place of one of the weights: kNone when all are 0.
+// Chooses one of the weights at random and returns its place, or kNone if all are 0.
 static u32 DrawByWeight(const std::vector<u32>& weights)
 {
     u64 sum = 0;

@@ -6,7 +6,7 @@
 class CGameCtnBlockUnit;
 struct SDecalLayer;
 
-// A block on a map: a variant of its model in a cell, turned, with the pieces and decals that were drawn for it.
+// A block on a map: a variant of its model, its cell and direction, and the pieces and decals that were chosen for it.
 class CGameCtnBlock : public CMwNod {
     MW_CLASS(CGameCtnBlock, CMwNod)
 
@@ -22,14 +22,15 @@ class CGameCtnBlock : public CMwNod {
     CGameCtnBlock(CGameCtnBlockInfo& model, const SPlace& place, CGameCtnBlockSkin* skin = nullptr);
     ~CGameCtnBlock() override;
     CMwId* GetIdPtr() override;
-    void TakeSettingsOf(const CGameCtnBlock& former); // whatever users have given the one in whose place it stands
+    void TakeSettingsOf(const CGameCtnBlock& former); // takes what users have set on the block that this one replaces
 
-    // As maps hold it. Collection and default author are theirs.
+    // Reads or writes the block as maps store it. `collection` is that of the map. Blocks whose author is not stored
+    // get `defaultAuthor`.
     static constexpr u32 kRecordVersion = 6;
     void ArchiveMapRecord(CClassicArchive& archive, CMwId collection, CMwId defaultAuthor,
                           u32 version = kRecordVersion);
 
-    // Its model, which may be missing.
+    // The block's model, which may be missing.
     void SetBlockModel(CGameCtnBlockInfo* model);
     CGameCtnBlockInfoVariant* GetVariant() const;
     bool IsKind(EBlockKind kind) const { return BlockInfo && BlockInfo->GetKind() == kind; }
@@ -39,46 +40,47 @@ class CGameCtnBlock : public CMwNod {
     bool IsWayPoint(EWayPointType type) const { return BlockInfo && BlockInfo->WayPointType == type; }
     bool IsStart() const { return IsWayPoint(EWayPointType::Start); }
     bool IsStartFinish() const { return IsWayPoint(EWayPointType::StartFinish); }
-    bool IsFinish() const;     // without a model its name tells
-    bool IsCheckpoint() const; // likewise
+    bool IsFinish() const;     // by the block's name if the model is missing
+    bool IsCheckpoint() const; // by the block's name if the model is missing
     bool HasPodium() const { return BlockInfo && BlockInfo->PodiumInfo; }
     bool IsGenerator() const;
     bool IsConductorOrGenerator() const;
     CMwNodRef<CPlugCharPhySpecialProperty> GetCharPhySpecialProperty() const;
     CGameWaypointSpecialProperty* GetWaypointSpecialProperty() const;
-    EMwParamResult UseCustomAnchor(); // a waypoint property of its own, to be changed
+    EMwParamResult UseCustomAnchor(); // gives the block a waypoint property of its own, which can be changed
     void UseDefaultAnchor() { WaypointSpecialProperty = {}; }
 
-    // Its cells.
+    // The block's cells.
     CGameCtnBlockUnit* GetUnit(u32 index) const;
-    u32 FindUnitByOffset(const GmNat3& offset) const; // kNone
+    u32 FindUnitByOffset(const GmNat3& offset) const; // kNone if there is none
     u32 CountFlaggedUnits() const;
 
-    // Where it is.
-    u32 GetClipFace() const; // the side of the cell that a clip closes; kNone for others
+    // Where the block is.
+    u32 GetClipFace() const; // the side of the cell that a clip closes; kNone for other blocks
     u32 GetEffectiveDir() const;
     GmIso4 GetLocation(const SGameCtnGrid& grid = g_GameCtnGrid) const;
     GmIso4 GetSpawnLocation(const SGameCtnGrid& grid = g_GameCtnGrid) const;
     SBlockBox GetPlacedBox() const;
     u32 GetBlockScriptId() const;
 
-    // Drawn by their weights; what is excluded is drawn again, a few times.
+    // Choose at random, by weights. If the result is excluded they choose again, but only a few times, so an excluded
+    // one may still be returned.
     u32 PickMobilVariant(std::span<const u32> exclusions = {}) const;
     u32 PickDecal(std::span<const u32> exclusions = {}) const; // kNone: no decals
     void SetMobilVariantIndex(u32 index) { Flags.MobilVariantIndex = index & 63; }
     void SetDecal(CMwId typeId, u32 intensity, std::span<const u32> exclusions = {});
     s32 CountDecalSets(u32 entry, u32 variant, CMwId typeId, u32 intensity) const; // -1 without that entry
 
-    // What a scene shows of it.
+    // What a scene shows of the block.
     void BuildMobils();
     void SetMobils(const CMwNodRef<CSceneMobil>& main, const CMwNodRef<CSceneMobil>& helper,
                    const std::array<CMwNodRef<CSceneMobil>, 4>& extras = {});
     void ReleaseMobils() { SetMobils({}, {}); }
     void SetMobilsVisible(bool isVisible);
     CSceneMobil* GetFirstMobil() const;
-    void ApplySkin(); // to the controls on it
+    void ApplySkin(); // to the controls on the block
 
-    // What the editor has put on its cells.
+    // The card events that the editor has put on cells of the block.
     struct SIdentifierList {
         std::vector<SGameCtnIdentifier> Identifiers;
         u32 UnitIndex = 0;
@@ -88,7 +90,7 @@ class CGameCtnBlock : public CMwNod {
     void SetIdentifierList(u32 unitIndex, std::vector<SGameCtnIdentifier> identifiers);
     const SIdentifierList* FindIdentifierList(u32 unitIndex) const;
 
-    struct SFlags { // the word that files hold
+    struct SFlags { // stored in files as one word
         u32 MobilIndex : 6 = 0;
         u32 MobilVariantIndex : 6 = 0;
         bool IsGround : 1 = false;
@@ -106,12 +108,12 @@ class CGameCtnBlock : public CMwNod {
     SGameCtnIdentifier Identifier;
     CMwNodRef<CGameCtnBlockSkin> Skin;
     CMwNodRef<CGameCtnBlockInfo> BlockInfo;
-    CMwNodRef<CPlugCharPhySpecialProperty> CharPhySpecialProperty; // in the place of the model's
+    CMwNodRef<CPlugCharPhySpecialProperty> CharPhySpecialProperty; // replaces that of the model
     CMwNodRef<CGameWaypointSpecialProperty> WaypointSpecialProperty;
     CFastArray<CMwNodRef<CGameCtnBlockUnit>> BlockUnits;
     CMwNodRef<CSceneMobil> Mobil, HelperMobil;
     std::array<CMwNodRef<CSceneMobil>, 4> ExtraMobils;
-    std::shared_ptr<SDecalLayer> DecalInstance; // on these; it goes with them
+    std::shared_ptr<SDecalLayer> DecalInstance; // the decals on these mobils; dropped when the mobils change
     CMwId DecalTypeId;
     u32 DecalIntensity = kNone, DecalIndex = kNone;
     GmNat3 Coord; // x and z may be -1: one cell outside the map
@@ -132,10 +134,10 @@ private:
     EGameCollection GetCollection() const { return GetCollectionIndex(Identifier.Collection); }
     u32 GetMobilIndex() const { return Flags.MobilIndex; }
 
-    CMwId m_ScriptId; // kept for whoever asks for the id
+    CMwId m_ScriptId; // GetIdPtr returns a pointer to it
 };
 
-// A cell that a block covers, with what the model says of it turned as the block is.
+// A cell that a block covers. It holds what the model says about this cell, turned with the block.
 class CGameCtnBlockUnit : public CMwNod {
     MW_CLASS(CGameCtnBlockUnit, CMwNod)
 
@@ -152,12 +154,12 @@ class CGameCtnBlockUnit : public CMwNod {
     bool HasReplacement() const { return BlockUnitModel && BlockUnitModel->ReplacementBlockInfo; }
     CGameCtnBlockInfoVariant::EGroundLevel GetSideStatus(u32 side) const;
 
-    CGameCtnBlock* Block = nullptr; // none once it is gone
+    CGameCtnBlock* Block = nullptr; // null once the block is gone
     CMwNodRef<CGameCtnBlockUnitInfo> BlockUnitModel;
-    std::array<CMwNodRef<CGameCtnBlockInfoClip>, 4> Clips; // by the sides of the world
+    std::array<CMwNodRef<CGameCtnBlockInfoClip>, 4> Clips; // by the directions of the map, not of the block
     CMwNodRef<CGameCtnBlockInfoClip> TopClip, BottomClip;
     GmNat3 Offset;
-    u32 PlacePylons = 0, AcceptPylons = 0; // two places for each side of the world, as bits
+    u32 PlacePylons = 0, AcceptPylons = 0; // bit masks: two places for each direction of the map
 
 private:
     u32 Turn(u32 modelMask) const;

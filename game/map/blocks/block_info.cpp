@@ -15,7 +15,7 @@
 
 namespace {
 
-// Records of old blocks that nobody knows any more.
+// Skips records in old blocks. Nobody knows any more what they meant.
 void SkipOldRecords(CClassicArchive& archive, void (*skipRest)(CClassicArchive&))
 {
     std::vector<u32> counted;
@@ -225,7 +225,7 @@ void CGameCtnBlockInfo::ArchiveVariants(CClassicArchive& archive)
     if (!archive.IsOutOfStep) VariantBaseAir->Archive(archive);
 }
 
-// Blocks had no variants: one list of cells on the ground, one in the air.
+// Old blocks had no variants, but one list of cells on the ground and one in the air.
 void CGameCtnBlockInfo::ArchiveOldUnits(CClassicArchive& archive)
 {
     DoFields(archive, VariantBaseAir->PillarsForCompatibility);
@@ -241,7 +241,7 @@ void CGameCtnBlockInfo::ArchiveOldBase(CClassicArchive& archive)
     ArchiveOldMobils(archive, *VariantBaseAir);
 }
 
-// What can be touched but not seen is the trigger.
+// Finds the trigger among the objects of an old block: the solid that can be touched but not seen.
 static CPlugSolid* FindTrigger(const CSceneMobil& mobil)
 {
     for (const auto& link : mobil.GetLinks()) {
@@ -290,7 +290,7 @@ void CGameCtnBlockInfo::OnArchiveRead()
     }
 }
 
-// One object was the trigger, whatever for: the kind of waypoint said it.
+// Old files hold one trigger for each variant. The kind of waypoint told what it was for.
 void CGameCtnBlockInfo::TakeOldTriggersOver()
 {
     const bool isZ = WayPointType == EWayPointType::InsideToOutsideZ;
@@ -381,7 +381,7 @@ std::vector<CGameCtnBlockInfoVariant*> CGameCtnBlockInfo::GetVariants() const
     std::vector<CGameCtnBlockInfoVariant*> variants{ VariantBaseGround.Get(), VariantBaseAir.Get() };
     for (const auto& variant : AdditionalVariantsGround) variants.push_back(variant.Get());
     for (const auto& variant : AdditionalVariantsAir) variants.push_back(variant.Get());
-    std::erase(variants, nullptr); // a damaged file may leave such places
+    std::erase(variants, nullptr); // a damaged file may leave empty places
     return variants;
 }
 
@@ -469,11 +469,11 @@ s32 CGameCtnBlockInfo::CountSolidDecals(bool isGround, u32 variant, u32 slot, u3
     return mobil ? s32(mobil->FindDecals(typeId, intensity).size()) : -1;
 }
 
-// An editor may go on with the one that it gives.
+// Keeps a copy, because an editor may go on changing `source`.
 void CGameCtnBlockInfo::SetIconMacroBlockInfo(CGameCtnMacroBlockInfo* source)
 {
     const CMwNodRef<CGameCtnMacroBlockInfo> copy(source ? new CGameCtnMacroBlockInfo : nullptr);
     if (source) copy->CopyFrom(*source);
     if (source && source->IconCache) IconCache = std::make_unique<SGameCtnCollectorIcon>(*source->IconCache);
-    IconMacroBlockInfo = copy; // the source may have been the former one
+    IconMacroBlockInfo = copy; // comes last, because `source` may be the former one
 }

@@ -20,9 +20,8 @@ template <> inline constexpr SMwEnum EnumOf<EBlockBaseType> = { "BaseType", { "N
 
 struct SBlockKindInfo;
 
-// A kind of block, before it is placed: its shapes on the ground and in the air, the waypoint that it is, and what
-// sounds and fog come with it. A placed block names its variant by number: 0 is the base, then come the additional
-// ones.
+// The model of a block: its shapes on the ground and in the air, which waypoint it is, and what sounds and fog come
+// with it. A placed block names its variant by number: 0 is the base, then come the additional ones.
 class CGameCtnBlockInfo : public CGameCtnCollector {
     MW_CLASS(CGameCtnBlockInfo, CGameCtnCollector)
 
@@ -32,7 +31,7 @@ class CGameCtnBlockInfo : public CGameCtnCollector {
     void OnArchiveRead() override;
 
     static const std::unordered_set<CGameCtnBlockInfo*>& GetAll() { return s_All; }
-    // Models may name each other, as each other's replacement or by their clips. Ends those that nobody else holds.
+    // Models may hold each other, as replacements or by their clips. Releases those that nothing else holds.
     static void ReleaseRings();
 
     // The kind, which decides how many slots a variant has.
@@ -41,40 +40,41 @@ class CGameCtnBlockInfo : public CGameCtnCollector {
     bool IsTerrain() const;
     void InitVariant(CGameCtnBlockInfoVariant& variant, bool addDefaultUnits) const;
 
-    // Null for those that are not there.
+    // Variants. Null for those that do not exist.
     CGameCtnBlockInfoVariantGround* GetVariantGround(u32 index) const;
     CGameCtnBlockInfoVariantAir* GetVariantAir(u32 index) const;
     CGameCtnBlockInfoVariant* GetVariant(bool isGround, u32 index) const;
     u32 GetVariantGroundCount() const { return u32(AdditionalVariantsGround.size()) + 1; }
     u32 GetVariantAirCount() const { return u32(AdditionalVariantsAir.size()) + 1; }
     u32 GetVariantCount() const { return GetVariantGroundCount() + GetVariantAirCount(); }
-    // All by one number: both bases, then the others on the ground, then those in the air.
+    // One number for all variants: first the bases on the ground and in the air, then the additional ones on the
+    // ground, then those in the air.
     struct SVariantIndex {
         bool IsGround = false;
         u32 Index = CGameCtnBlockInfoVariant::kNone;
         bool operator==(const SVariantIndex&) const = default;
     };
     SVariantIndex SplitVariantIndex(u32 global) const;
-    std::vector<CGameCtnBlockInfoVariant*> GetVariants() const; // in that order
+    std::vector<CGameCtnBlockInfoVariant*> GetVariants() const; // in the order of this number
     std::vector<CGameCtnBlockInfoVariantGround*> GetVariantsGround() const;
     bool IsVariantGroundUsable() const;
     bool IsVariantAirUsable() const;
     bool IsVariantUsable(bool isGround) const { return isGround ? IsVariantGroundUsable() : IsVariantAirUsable(); }
     bool HasReplacementUnits() const;
 
-    // How many vertices a column of the block has, and more about them. Counted once.
+    // Texts with the number of vertices per column of the block, and with more statistics. They are made once.
     const CFastString& GetStatsText();
     const CFastStringInt& GetStatsTextWide() { return GetStatsText(), m_StatsTextWide; }
 
-    // For scenes. Null without a model.
+    // Create the objects that show the block in a scene. Null if the variant has none.
     CMwNodRef<CSceneMobil> CreateMobilInstance(bool isGround, u32 variant, u32 slot, u32 entry) const;
     CMwNodRef<CSceneMobil> CreateHelperMobil(bool isGround, u32 variant, bool isVisible) const;
     void AttachHelperTrees(CSceneMobil& mobil, bool isGround, u32 variant, bool isVisible,
                            const GmIso4* location = nullptr) const;
-    // The decals that one of its objects may wear, see CGameCtnBlockInfoMobil::FindDecals.
+    // Finds decals that one of the block's objects may wear, see CGameCtnBlockInfoMobil::FindDecals.
     CGameCtnSolidDecals* FindSolidDecals(bool isGround, u32 variant, u32 slot, u32 entry, CMwId typeId, u32 intensity,
                                          u32 index) const; // null for none
-    // -1 for an entry that is not there. Entry -1 is the first.
+    // Returns -1 if `entry` does not exist. An `entry` of -1 stands for the first one.
     s32 CountSolidDecals(bool isGround, u32 variant, u32 slot, u32 entry, CMwId typeId, u32 intensity) const;
 
     CMwNodRef<CGameCtnBlockInfoVariantGround> VariantBaseGround = new CGameCtnBlockInfoVariantGround;
@@ -84,7 +84,7 @@ class CGameCtnBlockInfo : public CGameCtnCollector {
     EWayPointType WayPointType = EWayPointType::None;
     bool IsPillar = false;
     bool NoRespawn = false;
-    bool StoredFlag = false; // files hold it, nobody asks
+    bool StoredFlag = false; // only kept for files: no code uses it
     bool IconAutoUseGround = false;
     EProdState ProdState = EProdState::Release;
     CMwNodRef<CGameCtnMacroBlockInfo> IconMacroBlockInfo;
@@ -99,11 +99,11 @@ class CGameCtnBlockInfo : public CGameCtnCollector {
     GmIso4 Sound1Loc, Sound2Loc;
     bool GroundUsableFromAutoTerrains = false;
     EBlockBaseType BaseType = EBlockBaseType::None;
-    // The mirror image, and how it is turned.
+    // The block that is the mirror image of this one, and how it is turned.
     CMwId SymmetricalBlockInfoId;
     CMwNodLink<CGameCtnBlockInfo> SymmetricalBlockInfoConnected;
     ECardinalDir Dir = kNorth;
-    CMwNodLink<CGameCtnZone> ZoneLink; // whose ground this is: terrain has one
+    CMwNodLink<CGameCtnZone> ZoneLink; // the zone that a terrain block belongs to
 
 protected:
     void OnLegacyIdentRead() override { m_DerivesWayPoint = true; }
@@ -130,7 +130,7 @@ private:
     static inline std::unordered_set<CGameCtnBlockInfo*> s_All;
     CFastString m_StatsText;
     CFastStringInt m_StatsTextWide;
-    CMwId m_OldZoneId; // of all cells, in files that do not name it for each
+    CMwId m_OldZoneId; // the zone of all cells, in old files that do not name it for each cell
     bool m_HasOldZoneId = true;
-    bool m_DerivesWayPoint = false; // files that knew no waypoints have them in their names
+    bool m_DerivesWayPoint = false; // in old files only the block's name tells which waypoint it is
 };

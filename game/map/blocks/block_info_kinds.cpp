@@ -123,7 +123,8 @@ static const SBlockKindInfo s_Kinds[] = {
 
 const SBlockKindInfo& CGameCtnBlockInfo::GetKindInfo() const
 {
-    auto found = std::ranges::find(s_Kinds, GetClassId(), &SBlockKindInfo::ClassId); // maps ask this all the time
+    // Tries the class itself first, because maps ask for the kind all the time.
+    auto found = std::ranges::find(s_Kinds, GetClassId(), &SBlockKindInfo::ClassId);
     if (found == std::end(s_Kinds))
         found = std::ranges::find_if(s_Kinds, [&](const auto& kind) { return IsKindOf(kind.ClassId); });
     return found == std::end(s_Kinds) ? s_Kinds[0] : *found;
@@ -153,7 +154,7 @@ void CGameCtnBlockInfoClip::Archive(CClassicArchive& archive)
     CGameCtnBlockInfo::Archive(archive);
 }
 
-// A file's references are loaded before its object is read.
+// Returns true also while the files that the clip refers to are loaded, which happens before the clip itself is read.
 bool CGameCtnBlockInfoClip::IsBeingRead() const
 {
     const auto isThis = [this](const CSystemFid* file) { return file->Nod == this; };
@@ -203,7 +204,8 @@ bool CGameCtnBlockInfoClip::IsCompatibleFreeClip(const CGameCtnBlockInfoClip& ot
     return isFacing && Connects(other);
 }
 
-// Old pylons had all their pieces on the ground: 15 that nobody uses, the bottom, those of the air, and the top.
+// Old pylons held all their pieces in the ground variant: 15 unused slots, the bottom, the pieces for the air, and the
+// top.
 void CGameCtnBlockInfoPylon::OnArchiveRead()
 {
     auto& ground = VariantBaseGround->MobilSlots;

@@ -3,7 +3,7 @@
 #include "core/nod_link.h"
 #include "game/map/blocks/block_info.h"
 
-// What distinguishes the kinds: the pieces that their variants show, by slot, and the cells of a new model.
+// What distinguishes the kinds of blocks: the slots for the pieces of their variants, and the cells of a new model.
 struct SBlockKindInfo {
     u32 ClassId;
     EBlockKind Kind;
@@ -11,14 +11,14 @@ struct SBlockKindInfo {
     u32 UnitHeight = 1; // new blocks cover that many cells, one above the other
 };
 
-// A kind without anything of its own.
+// Declares a kind that adds nothing to the base class.
 #define BLOCK_KIND(name)                                                                                               \
     class name : public CGameCtnBlockInfo {                                                                            \
         MW_CLASS(name, CGameCtnBlockInfo)                                                                              \
     }
 BLOCK_KIND(CGameCtnBlockInfoClassic);
 BLOCK_KIND(CGameCtnBlockInfoSlope);
-// Terrain: the ground of a zone, and where several meet.
+// Terrain: the ground of one zone, and the ground where several zones meet.
 BLOCK_KIND(CGameCtnBlockInfoFlat);
 BLOCK_KIND(CGameCtnBlockInfoTransition);
 
@@ -37,12 +37,12 @@ class CGameCtnBlockInfoRoad : public CGameCtnBlockInfo {
     CMwNodRef<CGameCtnBlockInfoSlope> Slope;
 };
 
-// Fills a rectangle: the middle, its sides and its corners.
+// Fills a rectangle: it has pieces for the middle, the sides and the corners.
 class CGameCtnBlockInfoRectAsym : public CGameCtnBlockInfo {
     MW_CLASS(CGameCtnBlockInfoRectAsym, CGameCtnBlockInfo)
 
-    static u32 GetTShapedSlot(u32 side, u32 dir) { return (side + dir - 1) % 4 + 1; }    // of the sides 1 to 4
-    static u32 GetCornerSlot(u32 corner, u32 dir) { return (corner + dir - 5) % 4 + 5; } // of the corners 5 to 8
+    static u32 GetTShapedSlot(u32 side, u32 dir) { return (side + dir - 1) % 4 + 1; }    // `side`: 1 to 4
+    static u32 GetCornerSlot(u32 corner, u32 dir) { return (corner + dir - 5) % 4 + 5; } // `corner`: 5 to 8
 };
 
 enum class EClipType : u32 { ClassicClip, FreeClipSide, FreeClipTop, FreeClipBottom };
@@ -50,7 +50,8 @@ template <>
 inline constexpr SMwEnum EnumOf<EClipType> = { "EnumClipType::",
                                                { "ClassicClip", "FreeClipSide", "FreeClipTop", "FreeClipBottom" } };
 
-// Where a block ends: two that face each other connect, or close what is open.
+// The end of a block at one side of a cell. Two blocks connect if their clips there fit together. A clip is also the
+// block that closes a side which is left open.
 class CGameCtnBlockInfoClip : public CGameCtnBlockInfo {
     MW_CLASS(CGameCtnBlockInfoClip, CGameCtnBlockInfo)
 
@@ -60,11 +61,11 @@ class CGameCtnBlockInfoClip : public CGameCtnBlockInfo {
     EBlockKind GetKind() const override { return IsFree() ? EBlockKind::FreeClip : EBlockKind::Clip; }
 
     bool IsFree() const { return ClipType != EClipType::ClassicClip; }
-    bool HasSameIdentity(const CGameCtnBlockInfoClip& other) const; // whoever made them
+    bool HasSameIdentity(const CGameCtnBlockInfoClip& other) const; // ignores the authors
     bool IsCompatibleClip(const CGameCtnBlockInfoClip* other) const;
     bool IsCompatibleFreeClip(const CGameCtnBlockInfoClip& other, u32 dirThis, u32 dirOther) const;
 
-    CMwId ASymmetricalClipId; // the one that it connects to, when that is not its own kind
+    CMwId ASymmetricalClipId; // the clip that this one connects to; unassigned: its own kind
     EClipType ClipType = EClipType::ClassicClip;
     bool IsFullFreeClip = false;
     bool IsExclusiveFreeClip = false;
@@ -72,7 +73,8 @@ class CGameCtnBlockInfoClip : public CGameCtnBlockInfo {
     bool HasPassingPoint = false;
     float PassingPointPosX = 0, PassingPointPosY = 0, PassingPointRoll = 0, PassingPointPitch = 0;
 
-    // While a clip is read, others may be loaded that have it: these are derived again at its end.
+    // While a clip is being read, variants that use it may be loaded. They are derived again once the clip has been
+    // read.
     bool IsBeingRead() const;
     void DeriveOnceRead(CGameCtnBlockInfoVariant& variant) { m_Awaiting.emplace_back(&variant); }
 
@@ -91,7 +93,7 @@ template <>
 inline constexpr SMwEnum EnumOf<EPylonPlacement> = { "PylonPlacement",
                                                      { "Sustain Road Core", "Sustain Road Exterior" } };
 
-// Holds up what stands in the air.
+// A pylon: it holds up blocks that stand in the air.
 class CGameCtnBlockInfoPylon : public CGameCtnBlockInfo {
     MW_CLASS(CGameCtnBlockInfoPylon, CGameCtnBlockInfo)
 

@@ -9,17 +9,17 @@ class CGameCtnBlockInfoMobil : public CMwNod {
     MW_CLASS(CGameCtnBlockInfoMobil, CMwNod)
 
     CGameCtnBlockInfoMobil() = default;
-    CGameCtnBlockInfoMobil(const CGameCtnBlockInfoMobil& source); // shows the same objects
+    CGameCtnBlockInfoMobil(const CGameCtnBlockInfoMobil& source); // shares the mobil, and copies the decals
 
     static constexpr u32 kAnyIntensity = 0xFFFFFFFF;
-    // Those of a type, where an unassigned one stands for all, and an intensity.
+    // Returns the decals of a type and an intensity. An unassigned `typeId` and kAnyIntensity stand for all of them.
     std::vector<CGameCtnSolidDecals*> FindDecals(CMwId typeId, u32 intensity) const;
 
-    void SetUpItem(); // of a mobil without a file: still, reflected, and with a shadow on itself
+    void SetUpItem(); // makes a mobil without a file static, reflected, and able to shadow itself
 
     CMwNodRef<CSceneMobil> Mobil;
-    u32 SolidFrequency = 1;   // how often it is drawn among the others
-    u32 NoDecalFrequency = 0; // how often no decals are, among their sets
+    u32 SolidFrequency = 1;   // weight of this object when one is chosen at random
+    u32 NoDecalFrequency = 0; // weight of having no decals when a set is chosen at random
     CFastBuffer<CMwNodRef<CGameCtnSolidDecals>> SolidDecals;
-    CMwNodRef<CMwNod> AlternativeNode; // files hold it in place of the mobil
+    CMwNodRef<CMwNod> AlternativeNode; // if set, files hold it in place of Mobil
 };

@@ -5,7 +5,7 @@
 
 namespace {
 
-// What block models hold of each other, by way of their variants and the cells of these.
+// Counts how often block models hold each other, directly or through their variants and the cells of these.
 class CHolders {
 public:
     explicit CHolders(const std::unordered_set<CGameCtnBlockInfo*>& models)
@@ -14,7 +14,7 @@ public:
         for (CGameCtnBlockInfo* model : models) VisitModel(*model);
     }
 
-    // Those that are held from elsewhere, and all that these lead to.
+    // Marks everything that is held from elsewhere, and all that this holds in turn.
     void KeepWhatIsUsed()
     {
         std::vector<CMwNod*> used;
@@ -36,7 +36,7 @@ private:
         std::vector<CMwNod*> Holds;
     };
 
-    // True when the object is seen for the first time.
+    // Notes that `holder` holds `held`. Returns true if `held` is seen for the first time.
     bool Hold(CMwNod& holder, CMwNod* held)
     {
         if (!held) return false;

@@ -29,7 +29,7 @@ SDetail CountVertices(const CPlugTree& tree)
     return detail;
 }
 
-// Of all objects that may show a variant.
+// Statistics of all objects that may show a variant.
 struct SStats {
     explicit SStats(const CGameCtnBlockInfoVariant& variant)
     {
@@ -62,7 +62,7 @@ struct SStats {
     }
 
     u32 Min = 0, Max = 0; // vertices from afar
-    u32 Percent = 0;      // of those from near
+    u32 Percent = 0;      // vertices from afar, in percent of those from near
     u32 Count = 0, CountWithLevels = 0;
     u32 Columns = 1;
 };

@@ -12,7 +12,7 @@
 #include <algorithm>
 #include <unordered_map>
 
-// Null for what is neither a mobil nor a solid.
+// Returns a mobil as it is, and a new mobil for a solid. Null for anything else.
 static CMwNodRef<CSceneMobil> ToMobil(CMwNod* nod)
 {
     if (nod && nod->IsKindOf(ClassIdOf<CSceneMobil>)) return static_cast<CSceneMobil*>(nod);
@@ -30,7 +30,7 @@ static void TakeMobil(CGameCtnBlockInfoMobil& entry, CMwNod* nod)
     if (mobil.Get() != nod) entry.SetUpItem();
 }
 
-// Tools see the entries of a slot, but give mobils and solids.
+// Tools read the entries of a slot, but set them by giving a mobil or a solid.
 static void SetMobilEntry(void* entry, CMwNod* nod)
 {
     TakeMobil(**static_cast<CMwNodRef<CGameCtnBlockInfoMobil>*>(entry), nod);
@@ -150,7 +150,7 @@ GmInt3 Sum(const GmInt3& a, const GmInt3& b)
     return { WrappingSum(a.x, b.x), WrappingSum(a.y, b.y), WrappingSum(a.z, b.z) };
 }
 
-// The first unit at each place, for whoever asks for many.
+// Finds the first unit at an offset, for code that asks for many of them.
 class CUnitsByOffset {
 public:
     static constexpr u32 kNone = CGameCtnBlockInfoVariant::kNone;
@@ -161,7 +161,7 @@ public:
         if (volume <= 16.0 * double(cells.size())) m_Grid.resize(size_t(volume), kNone);
         for (u32 i = 0; i < cells.size(); ++i) {
             const GmNat3& offset = cells[i].Offset;
-            if (!IsInside(offset)) continue; // a damaged one, which is beyond every size
+            if (!IsInside(offset)) continue; // damaged: no size can contain such an offset
             if (m_Grid.empty())
                 m_Sparse.emplace(offset, i);
             else if (u32& place = m_Grid[GetPlace(offset)]; place == kNone)
@@ -193,7 +193,7 @@ private:
     }
 
     GmNat3 m_Size;
-    std::vector<u32> m_Grid; // of small blocks
+    std::vector<u32> m_Grid; // used if the cells fill at least a 16th of the block's box, otherwise m_Sparse is
     std::unordered_map<GmNat3, u32, SHash> m_Sparse;
 };
 
@@ -247,7 +247,7 @@ void CGameCtnBlockInfoVariant::ArchiveTriggers(CClassicArchive& archive)
     if (!CheckChunkVersion(archive, &version)) return;
     DoFields(archive, PhysicsModTriggerSolid, ScreenInteractionTriggerSolid, WayPointTriggerSolid);
     if (version >= 1) return DoFields(archive, PhysicsModTriggerType);
-    // A flat trigger used to lead upwards.
+    // Older files do not tell the type: a flat trigger leads upwards.
     const CPlugTree* const tree = PhysicsModTriggerSolid ? PhysicsModTriggerSolid->GetTree() : nullptr;
     if (!tree || !tree->Surface || !tree->Surface->GetGmSurf()) return;
     const GmBoxAligned box = tree->Surface->GetGmSurf()->GetLocalBox();
@@ -327,7 +327,7 @@ void CGameCtnBlockInfoVariant::ApplyZoneId(CMwId id)
 CGameCtnBlockInfoVariant::EGroundLevel CGameCtnBlockInfoVariant::GetNeighbourGroundLevel(const GmNat3& offset,
                                                                                          u32 side) const
 {
-    const auto hasClip = [&](const auto& place) { // macroblocks may have several units there
+    const auto hasClip = [&](const auto& place) { // macroblocks may have several units in one cell
         const CGameCtnBlockUnitInfo& unit = *BlockUnitInfos[place.Index];
         return unit.Offset.y == offset.y && unit.GetClip(side);
     };
@@ -426,7 +426,8 @@ void CGameCtnBlockInfoVariant::UpdateDerived(EBlockKind kind)
     Size = { 1, 1, 1 };
     HasFreeClips = false;
     CGameCtnBlockInfoClip* unread = nullptr;
-    std::vector<SCell> cells; // most have no clips: of many units, these few bytes are enough
+    // A small copy of the cells, because there may be many. Most have no clips: then it tells all that is needed.
+    std::vector<SCell> cells;
     cells.reserve(BlockUnitInfos.size());
     for (const auto& unit : BlockUnitInfos) {
         const GmNat3& offset = unit->Offset;

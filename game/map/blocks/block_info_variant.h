@@ -6,7 +6,7 @@
 #include "game/map/blocks/column_finder.h"
 #include "game/map/terrain/block_unit_info.h"
 
-// What the rules for neighbours ask a model.
+// The kind of a block model, on which the rules for neighbours depend.
 enum class EBlockKind : u32 { Classic, Flat = 2, Frontier, Transition, Road, Clip, FreeClip, Pylon, RectAsym, Slope };
 
 enum class EPhysicsModTrigger : u32 { PlusZ, PlusY, PlusX, MinusZ, MinusY, MinusX };
@@ -28,11 +28,11 @@ struct SBlockBox {
     bool operator==(const SBlockBox&) const = default;
 };
 
-// Where a cell of a block lies when the block is turned, counted from the same corner.
+// Returns where a cell of a block lies when the block is turned, counted from the block's lowest corner.
 GmInt3 RotateUnitOffset(const GmInt3& offset, const GmNat3& blockSize, u32 dir);
 
-// One shape of a block model: the cells that it covers, and what shows them. A slot holds the objects that may show the
-// same piece; a placed block names its slot, and draws one.
+// One shape of a block model: the cells that it covers, and the objects that show them. A slot holds the objects that
+// may show the same piece. A placed block names a slot and one of its objects.
 class CGameCtnBlockInfoVariant : public CMwNod {
     MW_CLASS(CGameCtnBlockInfoVariant, CMwNod)
 
@@ -41,7 +41,7 @@ class CGameCtnBlockInfoVariant : public CMwNod {
 
     CGameCtnBlockInfoVariant();
 
-    // Cells. Null, or none, for what is not there.
+    // Cells. Null if there is no such cell.
     CGameCtnBlockUnitInfo* GetUnit(u32 index) const;
     CGameCtnBlockUnitInfo* FindUnitAt(const GmNat3& offset) const;
     CGameCtnBlockUnitInfo& AddUnit(const GmNat3& offset = {});
@@ -57,32 +57,34 @@ class CGameCtnBlockInfoVariant : public CMwNod {
     bool IsReplacedBy(const CGameCtnBlockInfo& blockInfo, u32 dir, u32 queriedDir) const;
     bool HasPillarUnits() const;
     bool HasPillarUnitAt(u32 x, u32 z) const;
-    CGameCtnBlockUnitInfo* FindFirstClipUnit() const; // with one to the North
+    CGameCtnBlockUnitInfo* FindFirstClipUnit() const; // the first cell with a clip on its north side
     void ApplyZoneId(CMwId id);
 
-    // Where cells lie below the ground or above it.
+    // Whether cells lie below the ground, on it, or above it.
     enum EGroundLevel : u32 { kBelow, kOnGround, kAbove, kInside, kUndefined };
     virtual EGroundLevel GetGroundLevelAt(const GmInt3& offset) const = 0;
     virtual EGroundLevel GetUnitGroundLevel(u32 index) const = 0;
     virtual bool HasGroundLevelUnitAt(u32 x, u32 z) const = 0;
-    EGroundLevel GetNeighbourGroundLevel(const GmNat3& offset, u32 side) const; // beyond a clip
+    // Tells whether the cell beyond a clip lies below the ground, on it, or above it. Returns kUndefined if there is no
+    // clip on that side.
+    EGroundLevel GetNeighbourGroundLevel(const GmNat3& offset, u32 side) const;
     virtual bool IsPartUnderground() const { return false; }
     virtual bool IsAllUnderground() const { return false; }
     virtual bool IsGround() const = 0;
 
     // What shows the cells.
     const MobilSlot* GetMobilSlot(u32 slot) const;
-    CGameCtnBlockInfoMobil* GetMobilEntry(u32 slot, u32 entry) const; // the first one beyond the last
+    CGameCtnBlockInfoMobil* GetMobilEntry(u32 slot, u32 entry) const; // the first one if `entry` is too large
     CSceneMobil* GetMobil(u32 slot, u32 entry) const;
     bool HasMobils() const;
     void ResetMobilSlots(u32 count);
     void GrowMobilSlots(u32 count);
-    // Mobils, and solids, which become one. Others are not taken.
+    // `nod` may be a mobil, or a solid, for which a mobil is made. Other objects are ignored.
     void AddMobil(u32 slot, CMwNod* nod);
     void SetMobil(u32 slot, u32 entry, CMwNod* nod);
     void RemoveMobil(u32 slot, u32 entry);
 
-    // As a placed block has them.
+    // The cells of a placed block, which is turned to `dir`.
     GmInt3 GetRotatedUnitOffset(u32 index, u32 dir) const;
     SBlockBox GetRotatedBox(u32 dir) const;
     SBlockBox GetPlacedBox(const GmInt3& cell, u32 dir) const;
@@ -90,7 +92,7 @@ class CGameCtnBlockInfoVariant : public CMwNod {
     bool IsSingleColumn() const { return Size.x == 1 && Size.z == 1; }
     bool IsObsoleteOrFake() const { return VariantFlags.IsObsoleteVariant || VariantFlags.IsFakeReplacement; }
 
-    void UpdateDerived(EBlockKind kind);       // after any change of the cells, or of the ground
+    void UpdateDerived(EBlockKind kind);       // to be called after the cells or the ground have changed
     CMwNodRef<CPlugSolid> TakeLegacyTrigger(); // null without one
 
     CFastArray<CMwNodRef<CGameCtnBlockUnitInfo>> BlockUnitInfos;
@@ -98,16 +100,17 @@ class CGameCtnBlockInfoVariant : public CMwNod {
     CMwNodRef<CSceneMobil> HelperMobil, FacultativeHelperMobil;
     CMwNodRef<CPlugSolid> WayPointTriggerSolid, PhysicsModTriggerSolid, ScreenInteractionTriggerSolid;
     EPhysicsModTrigger PhysicsModTriggerType = EPhysicsModTrigger::PlusZ;
-    CMwNodRef<CSceneMobil> LegacyTrigger; // of an old file, until its model has taken it over
+    CMwNodRef<CSceneMobil> LegacyTrigger; // the trigger of an old file, until the block model takes it over
     GmIso4 SpawnLoc;
     struct SSymmetries { // in the order of EBlockSymmetry
         bool H = false, V = false, D1 = false, D2 = false;
 
         bool HasAny() const { return H || V || D1 || D2; }
-        u32 MirrorDir(u32 dir) const; // in which the block looks like its mirror image; the same without symmetry
+        // Returns the direction in which the block looks like its mirror image, or `dir` if it has no symmetry.
+        u32 MirrorDir(u32 dir) const;
         void Archive(CClassicArchive& archive);
     };
-    SSymmetries ManualSymmetries; // that the model claims
+    SSymmetries ManualSymmetries; // those that the author of the model claims
     EMultiDir MultiDir = EMultiDir::Same;
     u32 SymmetricalVariantIndex = kNone;
     ECardinalDir CardinalDir = kNorth; // of the symmetrical variant
@@ -122,11 +125,11 @@ class CGameCtnBlockInfoVariant : public CMwNod {
     } VariantFlags;
     CFastString Name;
 
-    // Derived:
-    SSymmetries VolumeSymmetries; // that its cells have
+    // Set by UpdateDerived:
+    SSymmetries VolumeSymmetries; // those of the cells
     EBlockKind Kind = EBlockKind::Classic;
     GmNat3 Size{ 1, 1, 1 };
-    SBlockBox OffsetBoundingBox; // with the cells that clips lead to
+    SBlockBox OffsetBoundingBox; // may also contain the cells that clips lead to, and the ground
     bool HasFreeClips = false;
 
 protected:
@@ -139,7 +142,7 @@ protected:
     }
 
 private:
-    friend class CGameCtnBlockInfo; // in whose chunks old files have them
+    friend class CGameCtnBlockInfo; // reads cells and objects from its own chunks in old files
     void ArchiveUnits(CClassicArchive& archive);
     void ArchiveMobils(CClassicArchive& archive);
     void ArchiveTriggers(CClassicArchive& archive);
@@ -166,7 +169,7 @@ template <>
 inline constexpr SMwEnum EnumOf<EAutoTerrainPlace> = { "EnumAutoTerrainPlaceType::",
                                                        { "Auto", "Force", "DoNotPlace", "DoNotDestroy" } };
 
-// Stands on the ground, and says which ground it needs.
+// A shape that stands on the ground, with the ground that it needs.
 class CGameCtnBlockInfoVariantGround : public CGameCtnBlockInfoVariant {
     MW_CLASS(CGameCtnBlockInfoVariantGround, CGameCtnBlockInfoVariant)
 
@@ -185,12 +188,12 @@ class CGameCtnBlockInfoVariantGround : public CGameCtnBlockInfoVariant {
     struct SClipPlace {
         u32 Unit = kNone, Side = kNone;
     };
-    SClipPlace FindClipForAutoTerrain(const CGameCtnAutoTerrain& terrain) const; // that leads to its column
+    SClipPlace FindClipForAutoTerrain(const CGameCtnAutoTerrain& terrain) const; // a clip towards `terrain`
     bool HasMixedUnderground() const;
     bool HasRaisedAutoTerrain() const;
     bool HasAutoTerrainZones() const;
     u32 GetFirstGroundLevelUnit() const;
-    CMwId GetAutoTerrainZoneId() const; // when there is one alone
+    CMwId GetAutoTerrainZoneId() const; // unassigned unless there is exactly one
     CMwId GetFirstAutoTerrainZoneId() const;
     bool ShouldPlaceAutoTerrain(bool allowAuto) const;
 
@@ -211,7 +214,7 @@ private:
     mutable CColumnFinder m_TerrainFinder;
 };
 
-// Stands in the air.
+// A shape that stands in the air.
 class CGameCtnBlockInfoVariantAir : public CGameCtnBlockInfoVariant {
     MW_CLASS(CGameCtnBlockInfoVariantAir, CGameCtnBlockInfoVariant)
 
@@ -222,7 +225,7 @@ class CGameCtnBlockInfoVariantAir : public CGameCtnBlockInfoVariant {
     bool IsAllUnderground() const override;
     bool IsGround() const override { return false; }
     void CopyFromAir(const CGameCtnBlockInfoVariantAir& source, EBlockKind kind);
-    void ConvertPillars(); // of old files, whose first cell takes them
+    void ConvertPillars(); // moves the pillars of an old file to the first cell
 
     CMwNodRef<CGameCtnBlockInfo> PillarsForCompatibility;
 };

@@ -6,15 +6,15 @@
 #include <span>
 #include <vector>
 
-// Finds what stands in a column among thousands of cells. It looks at all of them again when their number has changed;
-// whoever moves some resets it.
+// Finds the cells of one column in a list of thousands. When the length of the list has changed, it sorts the cells
+// again. Code that moves a cell must call Reset.
 class CColumnFinder {
 public:
     struct SPlace {
         u64 Column;
         u32 Index; // in the list
     };
-    // In the order of the list.
+    // Returns the cells of a column, in the order of the list.
     template <class List> std::span<const SPlace> Find(const List& cells, u32 x, u32 z)
     {
         if (m_Places.size() != cells.size()) {

@@ -3,7 +3,7 @@
 #include "core/chunk_rows.h"
 #include "game/map/cells.h"
 
-// Items used to stand in steps, first in four and later in finer ones.
+// Reads the yaw of an item from an old file: one of four directions and, in later files, finer steps.
 inline float ReadOldItemYaw(CClassicArchive& archive, bool hasSubSteps)
 {
     SGameCtnAngleSteps steps{ ReadField<u8>(archive) % 4u };

@@ -100,7 +100,7 @@ void CGameCtnArticle::SetPage(const CFastString& name)
 {
     PageName = name;
     PagePath.clear();
-    const CFastString path = ToUtf8(Widen(name)); // the mark of such texts would belong to the first part
+    const CFastString path = ToUtf8(Widen(name)); // without kUtf8Mark, which would become a part of the first name
     for (size_t begin = 0, end = 0; end != path.npos; begin = end + 1) {
         end = path.find('/', begin);
         PagePath.push_back(path.substr(begin, end - begin));

@@ -6,31 +6,32 @@
 #include "game/map/object_type.h"
 #include "system/packs/pack_desc.h"
 
-// An entry of a catalogue: stands for the file of a collector without loading it, and knows the skins that it can wear
-// and how many of it are left.
+// An entry of a catalogue. It stands for the file of a collector without loading it, and knows which skins the
+// collector can wear and how many of it are left.
 class CGameCtnArticle : public CMwNod {
     MW_CLASS(CGameCtnArticle, CMwNod)
 
     ~CGameCtnArticle() override;
 
-    // From what the file's header says. An identifier replaces that of the header; the skin is for files without one.
+    // Creates an article from the header of a file. `ident` replaces the identifier in the header, `defaultSkin` is for
+    // files without a skin.
     static CMwNodRef<CGameCtnArticle> CreateFromFid(CSystemFid& fid, const SGameCtnIdentifier* ident = nullptr,
                                                     CPlugGameSkin* defaultSkin = nullptr);
     static CMwNodRef<CGameCtnArticle> CreateFromCollector(CGameCtnCollector& collector); // null for one without a file
     static CMwNodRef<CGameCtnArticle> CreateFromIdent(CSystemFid* fid, const SGameCtnIdentifier& ident,
                                                       const CFastString& pageName);
 
-    // The object in the file: null when it does not load, or is not loaded and is not to be. What was loaded is held
-    // until it is purged.
+    // Returns the object in the file. Null if it does not load, or if it is not loaded yet and `onlyIfLoaded` is set.
+    // Without `onlyIfLoaded` the article then holds the object until Purge.
     CMwNod* GetCollector(bool onlyIfLoaded = false);
     void Preload() { GetCollector(); }
     void Purge();
     static void PurgeAll();
-    // Other environments, and decorations, are purged when the game goes on to another map,
-    // or to another skin of its decoration.
+    // Tells which decoration and skin are loaded next. When they change, the articles of other environments and all
+    // decorations are purged, or even all articles.
     static void SetLoadContext(const SGameCtnIdentifier& ident, CSystemPackDesc* skin);
 
-    // Kinds, by the file alone.
+    // The kind of collector, which the file tells without being loaded.
     bool IsCollectorOfClass(u32 classId) const;
     bool IsBlockInfo() const { return IsCollectorOfClass(ClassIdOf<CGameCtnBlockInfo>); }
     bool IsTerrainBlock() const;
@@ -42,7 +43,7 @@ class CGameCtnArticle : public CMwNod {
     bool IsNonOrnamentItem() const { return IsNonOrnamentType(GetObjectInfoType()); }
     bool IsOrnament() const { return IsOrnamentType(GetObjectInfoType()); }
     bool IsVehicle() const { return IsVehicleType(GetObjectInfoType()); }
-    // Entries that editors put among the others.
+    // Entries that editors add to the others.
     bool IsDecalPage() const { return Ident.Author.GetText() == "DecalPageHackId"; }
     bool IsPlugin() const { return Ident.Author.GetText() == "PluginHackId"; }
 
@@ -86,10 +87,10 @@ class CGameCtnArticle : public CMwNod {
     bool IsAvailableForLoadedTile = true;
     CFastString ShortcutString, AmountString;
     u32 CurrentSkin = kNoSkin;
-    CFastBuffer<CMwNodLink<CSystemPackDesc>> SkinPackDescs; // one that goes leaves its place empty
+    CFastBuffer<CMwNodLink<CSystemPackDesc>> SkinPackDescs; // an element becomes null when its skin is gone
 
 private:
-    // Whoever asks also makes this the article of what others have loaded.
+    // Also makes this the article of the collector, if other code has loaded that.
     bool GetIsLoaded() const { return const_cast<Self*>(this)->GetCollector(true); }
     EGameCollection GetCollection() const { return GetCollectionIndex(Ident.Collection); }
     void SetCollection(EGameCollection collection) { Ident.Collection = GetCollectionId(collection); }

@@ -4,14 +4,14 @@
 
 #include <unordered_map>
 
-// Finds the article of a name in a list, whoever made what it stands for. Maps ask for each of their blocks among
-// thousands: where an article stood the last time is tried first.
+// Finds an article in a list by name and collection, whoever the author is. It first tries the place where the article
+// was the last time, because maps look up each of their blocks among thousands.
 class CArticleFinder {
 public:
     static constexpr u32 kNone = 0xFFFFFFFF;
     u32 Find(std::span<const CMwNodRef<CGameCtnArticle>> articles, const SGameCtnIdentifier& ident);
 
 private:
-    std::unordered_map<u32, u32> m_Places; // by the names
-    size_t m_Count = 0;                    // of the articles, when all were looked at
+    std::unordered_map<u32, u32> m_Places; // the last known place of each name
+    size_t m_Count = 0;                    // of articles when m_Places was filled
 };

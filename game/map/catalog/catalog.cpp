@@ -46,7 +46,7 @@ CMwNodRef<CGameCtnObjectInfo> CGameCtnCatalog::FindObjectInfo(const SGameCtnIden
     return item && item->IsKindOf(ClassIdOf<CGameCtnObjectInfo>) ? static_cast<CGameCtnObjectInfo*>(item) : nullptr;
 }
 
-// A few files tell a name by which they are found at once. The others are looked for everywhere.
+// Looks up the name in the header of the file first, which is quick. Otherwise searches all chapters.
 CGameCtnArticle* CGameCtnCatalog::FindArticleByCollectorFid(CSystemFid& fid) const
 {
     const CSystemFid* const master = &fid.GetMaster();

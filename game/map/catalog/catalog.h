@@ -3,24 +3,24 @@
 #include "game/map/catalog/chapter.h"
 #include "game/map/catalog/collector_list.h"
 
-// All that the game offers for maps: a chapter for each environment. Menus, editors and maps look it up in the current
-// one, which the application makes.
+// Everything that the game offers for maps, with a chapter for each environment. Menus, editors and maps use the
+// current catalogue, which the application makes.
 class CGameCtnCatalog : public CMwNod {
     MW_CLASS(CGameCtnCatalog, CMwNod)
 
-    // Null for what is not there.
+    // Null if there is no such entry.
     CGameCtnChapter* FindChapterByCollection(CMwId collectionId) const;
     CGameCtnChapter* FindChapterByCollectionFid(const CSystemFid* fid) const;
     CGameCtnArticle* FindArticle(const SGameCtnIdentifier& ident) const;
     CGameCtnArticle* FindArticleByCollectorFid(CSystemFid& fid) const;
     CMwNodRef<CGameCtnObjectInfo> FindObjectInfo(const SGameCtnIdentifier& ident) const; // loads it
 
-    bool AddArticle(CGameCtnArticle& article); // false without its chapter, or when that has one of the same name
+    bool AddArticle(CGameCtnArticle& article); // false if its chapter is missing or already has one of that name
     std::vector<CGameCtnArticle*> ListObjectInfoArticles(EObjectInfoType type, CMwId collectionId) const;
-    // How many there are of each: none of those that are not listed.
+    // Sets how many of each article are available: none of those that are not in `stocks`.
     void ApplyArticleAvailability(std::span<const CGameCtnCollectorList::SStock> stocks);
 
-    // Pictures of an environment and of its maps, also when the catalogue does not know it.
+    // Pictures of an environment and of its maps, also for environments that the catalogue does not know.
     static CSystemFid* GetEnvBanner(CMwId collectionId);
     struct SMapBanners {
         CSystemFid *Banner = nullptr, *Grey = nullptr;
@@ -28,7 +28,7 @@ class CGameCtnCatalog : public CMwNod {
     static SMapBanners GetMapBanners(CMwId collectionId);
 
     CFastBuffer<CMwNodRef<CGameCtnChapter>> Chapters;
-    CMwId VehicleCollectionId;                     // of the application itself, if it has one
-    CMwId CommonCollectionId;                      // whose items stand in all environments of the title
+    CMwId VehicleCollectionId; // of the application's vehicles, if it has any
+    CMwId CommonCollectionId;  // the collection whose items can stand in all environments of the title
     CMwNodRef<CSystemFids> FolderGlobalEnvBanners; // for environments without their own
 };

@@ -84,7 +84,8 @@ CMwNodRef<CMwNod> CGameCtnChapter::LoadCollection() const
     return CollectionFid ? LoadNodFromFidWithRedirects(*CollectionFid) : nullptr;
 }
 
-// Items of players go by the paths of their files, whose capitals change on the way from disk to disk.
+// Returns the key by which an article is found. Items of players are named by the paths of their files. Upper and lower
+// case do not matter there, because they may change when a file is copied to another disk.
 static u32 GetKey(CMwId id)
 {
     const CFastStringInt name = FromUtf8(id.GetText());

@@ -14,32 +14,33 @@ class CGameCtnChapter : public CMwNod {
     static CMwNodRef<CGameCtnChapter> CreateForCollectionId(CMwId collectionId); // without a file
     static CMwId ReadCollectionIdFromFid(CSystemFid* fid);                       // unassigned for another kind of file
     CMwNodRef<CMwNod> LoadCollection() const;                                    // null when that fails
-    // As menus order them.
+    // The order of chapters in menus.
     static bool CompareBySortIndex(const CGameCtnChapter& a, const CGameCtnChapter& b)
     {
         return a.Header.SortIndex < b.Header.SortIndex;
     }
 
-    // Articles stand by their places in the catalogue, the newest of equal ones first. Whoever made them, there is one
-    // for each name.
+    // Articles are ordered by CatalogPosition, the newest of equal ones first. There is only one for each name, whoever
+    // its author is.
     static constexpr u32 kNone = 0xFFFFFFFF;
     const CFastBuffer<CMwNodRef<CGameCtnArticle>>& GetArticles() const { return Articles; }
-    u32 AddArticleSorted(CGameCtnArticle& article); // its index; kNone when there is one already
+    u32 AddArticleSorted(CGameCtnArticle& article); // returns its index, or kNone if there is one already
     u32 IndexOfArticle(const SGameCtnIdentifier& ident) const;
     CGameCtnArticle* FindArticle(const SGameCtnIdentifier& ident) const;
     CGameCtnArticle* FindArticleByCollectorFid(const CSystemFid* fid) const;
     u32 CountVisibleArticles() const;
     CGameCtnArticle* GetVisibleArticle(u32 index) const;
-    CGameCtnArticle* GetSingleDecorationArticle() const; // null when there are several
+    CGameCtnArticle* GetSingleDecorationArticle() const; // null unless there is exactly one
     void RemoveArticleAt(u32 index);
     void RemoveArticlesWithoutCollector();
     void ClearArticles();
 
     enum EMusicList { RaceMusic, EditorMusic, ReplayMusic, MusicListCount };
-    void AddMusic(EMusicList list, const CSystemFids& root, CSystemFid& fid); // other files are left out
+    void AddMusic(EMusicList list, const CSystemFids& root, CSystemFid& fid); // ignores files that are no sounds
     void ClearMusicLists();
     void RandomizeMusicStarts();
-    // The next one of that name, or of none: an empty name wants any. Null when none can be played.
+    // Returns the next piece of music whose folder is `name`, or that lies in no folder. An empty `name` stands for any
+    // folder. Null if nothing can be played.
     CMwNodRef<CPlugMusic> PickMusic(EMusicList list, std::u16string_view name);
 
     CMwNodLink<CSystemFid> CollectionFid;
@@ -55,7 +56,8 @@ private:
     void FindBanners(CSystemFids* folder);
 
     CFastBuffer<CMwNodRef<CGameCtnArticle>> Articles;
-    std::unordered_multimap<u32, CGameCtnArticle*> m_ArticlesOfIds; // there may be thousands
+    // Finds articles quickly, because there may be thousands.
+    std::unordered_multimap<u32, CGameCtnArticle*> m_ArticlesOfIds;
 
     struct SMusic {
         CMwNodLink<CSystemFid> Fid;

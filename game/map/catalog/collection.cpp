@@ -10,7 +10,7 @@
 
 namespace {
 
-// A choice that used to be a flag.
+// Reads a choice that old files hold as a flag.
 template <class T> struct OldFlag {
     T& Value;
     void Archive(CClassicArchive& archive) { Value = T(ReadField<bool>(archive)); }
@@ -323,7 +323,7 @@ void CGameCtnCollection::SetMapCoordFromRect()
     MapCoordElem = MapCoordIcon = MapCoordDesc = (MapRectMin + MapRectMax) * 0.5f;
 }
 
-// Ids follow the texts that were changed.
+// Sets the ids whose texts were changed.
 static void TakeZoneNames(const CFastBuffer<CFastStringInt>& texts, CFastBuffer<CMwId>& ids)
 {
     for (size_t i = 0; i < ids.size(); ++i)

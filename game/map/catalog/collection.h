@@ -32,7 +32,7 @@ template <>
 inline constexpr SMwEnum EnumOf<ELightMapMapper> = { "ELightMapMapper::", { "HalvoryBlockUs", "Tech3AutoScale01" } };
 
 // An environment: the ground of its maps and the grid that they are built on, where its blocks and items are, and how
-// menus present it. Its zones belong to it, also those between them that no file holds.
+// menus present it. It owns its zones, also those that it generates and that no file holds.
 class CGameCtnCollection : public CMwNod {
     MW_CLASS(CGameCtnCollection, CMwNod)
 
@@ -50,8 +50,8 @@ class CGameCtnCollection : public CMwNod {
     CGameCtnZoneFlat* FindFlatZone(CMwId zoneId) const;
     CGameCtnZoneFrontier* FindFrontierZone(CMwId zoneId) const;
     CGameCtnZoneTransition* FindTransitionZone(CMwId zoneId) const;
-    CGameCtnZoneFlat* FindFlatZoneOrChild(CMwId zoneId) const; // of a frontier
-    u32 GetZoneIndex(CMwId zoneId) const;                      // 0 as well for one that is not there
+    CGameCtnZoneFlat* FindFlatZoneOrChild(CMwId zoneId) const; // for a frontier, its child zone
+    u32 GetZoneIndex(CMwId zoneId) const;                      // 0 also if there is no such zone
     bool IsGroundOnlyZone(const CGameCtnZone* zone) const;
     CMwNodRef<CGameCtnBlockInfoClip> GetClipBlockInfo(CMwId zoneId, bool useDefault) const;
 
@@ -61,24 +61,26 @@ class CGameCtnCollection : public CMwNod {
     CGameCtnZoneFrontier* FindVoidFrontier(CMwId zoneId) const { return FindFrontierZone(MakeVoidFrontierId(zoneId)); }
     bool IsVoidFrontierId(CMwId zoneId) const;
 
-    // The columns of a map hold the ids of zones: this finds the zones again. False when what the column shows does not
-    // fit on them, or when there is no ground at all.
+    // Finds the zones of a column by the ids that maps store. Returns false if the zone that the column shows does not
+    // fit on the others, or if there is no ground at all.
     bool RebuildGenealogy(CGameCtnZoneGenealogy& column, s32 baseHeight, bool computeHeights) const;
-    // What the column in one of the eight neighbouring slots, or in the same one (8), has in common with this one.
+    // Tells which zones `column` expects in one of the eight neighbouring slots, or in its own place (8).
     void GetNeighbourGenealogy(const CGameCtnZoneGenealogy& column, u32 slot, CGameCtnZoneGenealogy& neighbour) const;
     void GetNeighbourGenealogies(const CGameCtnZoneGenealogy& column,
                                  std::span<CGameCtnZoneGenealogy, 9> neighbours) const;
-    // The same beside a transition alone: elsewhere the column itself.
+    // The same for a transition. For other columns, `neighbour` becomes a copy of `column`.
     void GetNeighbourGenealogyOrCopy(const CGameCtnZoneGenealogy& column, u32 slot,
                                      CGameCtnZoneGenealogy& neighbour) const;
-    static bool GetFrontierNeighbourFlag(u32 slot, u32 dir, u32 pieceIndex); // the neighbour is on the child's side
+    // Returns true if the neighbour is on the side of the child zone.
+    static bool GetFrontierNeighbourFlag(u32 slot, u32 dir, u32 pieceIndex);
     EGenealogyRelation CompareNeighbourGenealogies(const CGameCtnZoneGenealogy& a, const CGameCtnZoneGenealogy& b,
                                                    u32 slot, bool* viaTails) const;
 
-    // Once the catalogue has a chapter for the environment. Later calls change nothing.
+    // Fills the lists of articles from the catalogue's chapter for this environment. They stay as they are if there is
+    // no chapter, or if it is empty.
     void BuildArticleLists();
-    CGameCtnArticle* FindBlockInfoArticle(const SGameCtnIdentifier& ident) const; // whoever made it
-    // These load what the articles stand for. Null for what is not there, or does not load.
+    CGameCtnArticle* FindBlockInfoArticle(const SGameCtnIdentifier& ident) const; // ignores the author
+    // These functions load the object of an article. Null if there is no such article, or if the object does not load.
     CMwNodRef<CGameCtnBlockInfo> FindBlockInfo(const SGameCtnIdentifier& ident) const;
     CMwNodRef<CGameCtnMacroBlockInfo> FindMacroBlockInfo(const SGameCtnIdentifier& ident) const;
     CMwNodRef<CGameCtnBlockInfo> GetBlockInfo(u32 index) const;
@@ -87,12 +89,14 @@ class CGameCtnCollection : public CMwNod {
     bool RemoveCollectorFromChapter(const CGameCtnCollector& collector) const; // false when it was not there
     std::optional<SGameCtnIdentifier> GetDefaultDecorationIdent() const;
 
-    // Blocks can be placed once their ground is known, with all that may come in their place. Models lead to each
-    // other: whoever needs many gives them at once. Answers how many columns of ground the last variant of the first
-    // one has, 0 when these differ.
+    // Finds the ground that blocks need, which must be known before they are placed. Does the same for their clips and
+    // for the blocks that may replace them. As models lead to each other, many of them should be given in one call.
+    // Returns how many columns of ground the last ground variant of the first model has, or 0 if it has several that
+    // differ or are not flat.
     u32 PrepareBlockInfos(std::span<const CMwNodRef<CGameCtnBlockInfo>> blockInfos) const;
     u32 PrepareBlockInfo(CGameCtnBlockInfo* blockInfo) const;
-    // Gives it the models of its blocks and items. Without one of these it stays as it is, unconnected.
+    // Gives a macroblock the models of its blocks and items. Returns false if one of them is missing: then the
+    // macroblock is not connected.
     bool ConnectMacroBlock(CGameCtnMacroBlockInfo& macroBlock);
     void DisconnectMacroBlocks(); // those that are loaded
     bool DoesBlockCastShadow(const CGameCtnBlock& block) const;
@@ -107,12 +111,12 @@ class CGameCtnCollection : public CMwNod {
 
     // Ground.
     CFastBuffer<CMwNodRef<CGameCtnZone>> CompleteZoneList; // as the file has them
-    CFastBuffer<CMwNodRef<CGameCtnZone>> ZoneList;         // in use: with those made from them
+    CFastBuffer<CMwNodRef<CGameCtnZone>> ZoneList;         // in use, including generated ones
     CFastBuffer<CMwNodRef<CGameCtnZone>> SetAsideZoneList;
     CMwNodRef<CGameCtnZoneFlat> DefaultZone; // of an empty map
     CMwNodRef<CGameCtnZoneFrontier> DefaultZoneVoidFrontier;
     u32 MaxZoneHeightChange = 0; // of the zones in use
-    // Zones that may stand in for others, with what changes there: these lists are equally long.
+    // Zones that may stand in for others, and the terrain modifier for each case. These lists are equally long.
     CFastBuffer<CMwId> BaseZoneIds, ReplacementZoneIds;
     CFastBuffer<CFastStringInt> BaseZoneStrings, ReplacementZoneStrings;
     CFastBuffer<CMwNodRef<CGameCtnDecorationTerrainModifier>> ReplacementTerrainModifiers;
@@ -152,7 +156,7 @@ class CGameCtnCollection : public CMwNod {
     float WaterFogMaxDepth = 1, WaterFogClampAboveDist = 0.1f;
     float CameraMinHeight = -1000;
     GmVec3 Tech3TunnelSpecularExpScaleMax{ 1, 0, 0 };
-    static inline GmVec4 s_TunnelSpecular; // of the shaders, as an editor has last set it
+    static inline GmVec4 s_TunnelSpecular; // for shaders, as an editor has last set it
     FidNodRef<CFuncShaderLayerUV> FidFuncShaderCloudsX2;
     FidNodRef<CPlugBitmap> FidPlugBitmapCloudsX2;
     FidNodRef<CPlugFogMatter> OffZone_FogMatter;
@@ -185,7 +189,7 @@ private:
 
     void ResizeReplacementZones(size_t count);
 
-    // After loading.
+    // Preparation after loading.
     void ReleaseZones();
     void SignBlockInfos() const;
     void AddZone(CGameCtnZone& zone);
@@ -210,7 +214,7 @@ private:
         CGameCtnZoneTransition* Transition = nullptr;
     };
     const SZonesOfId& FindZones(CMwId zoneId) const;
-    std::unordered_map<u32, SZonesOfId> m_ZonesOfIds;  // of those in use
-    mutable std::unordered_set<u32> m_ReportedZoneIds; // that some map wanted
+    std::unordered_map<u32, SZonesOfId> m_ZonesOfIds;  // the zones in use, by their ids
+    mutable std::unordered_set<u32> m_ReportedZoneIds; // unknown zones that the log has already named
     mutable CArticleFinder m_BlockInfoFinder, m_MacroBlockInfoFinder;
 };

@@ -24,7 +24,8 @@ CGameCtnArticle* GetArticle(const Articles& articles, u32 index)
     return index < articles.size() ? articles[index].Get() : nullptr;
 }
 
-// Blocks that stand on several pieces of ground, or on none that is flat, bring theirs along.
+// Sets AutoTerrainWithFrontiers if the block stands on several columns of ground that differ or are not flat: then the
+// block brings its ground along. Returns the number of columns, or 0 if the flag is set.
 u32 UpdateAutoTerrainFrontierFlag(CGameCtnBlockInfoVariantGround& variant)
 {
     const auto& terrains = variant.AutoTerrains;
@@ -39,7 +40,7 @@ u32 UpdateAutoTerrainFrontierFlag(CGameCtnBlockInfoVariantGround& variant)
     return u32(terrains.size());
 }
 
-// The lowest ground is that of the block. Levels below the map's count as the highest.
+// Shifts the columns of ground so that the lowest zone lies at height 0. Negative heights count as the highest.
 void LowerToGround(CGameCtnBlockInfoVariantGround& variant)
 {
     u32 lowest = 0xFFFFFFFF;
@@ -129,7 +130,7 @@ std::optional<SGameCtnIdentifier> CGameCtnCollection::GetDefaultDecorationIdent(
     return article ? std::optional(article->Ident) : std::nullopt;
 }
 
-// The ground below a terrain block is the one that it shows.
+// Sets the ground that a terrain block needs to the one that it shows.
 void CGameCtnCollection::SetOwnAutoTerrain(const CGameCtnBlockInfo& model,
                                            CGameCtnBlockInfoVariantGround& variant) const
 {

@@ -16,7 +16,7 @@ void CGameCtnCollection::ReportUnknownZone(CMwId zoneId) const
         Log("[Map] \"" + CollectionId.GetText() + "\" has no zone \"" + zoneId.GetText() + "\"");
 }
 
-// The frontiers from the void to a zone.
+// Returns the frontiers that lead from the void to a zone.
 FrontierWay CGameCtnCollection::FindWayTo(const CGameCtnZone& zone) const
 {
     if (zone.IsKindOf(ClassIdOf<CGameCtnZoneFlat>)) return { FindVoidFrontier(zone.ZoneId) };
@@ -27,7 +27,7 @@ FrontierWay CGameCtnCollection::FindWayTo(const CGameCtnZone& zone) const
     return { FindVoidFrontier(frontier->ParentZoneId), frontier };
 }
 
-// The index of a column that shows no certain piece is beyond all.
+// Returns true if `zone` is a transition without the piece `index`. kNoIndex asks for no certain piece.
 static bool LacksPiece(const CGameCtnZone& zone, u32 index)
 {
     return index != CGameCtnZoneGenealogy::kNoIndex && zone.IsKindOf(ClassIdOf<CGameCtnZoneTransition>) &&
@@ -96,7 +96,7 @@ void CGameCtnCollection::RebuildTransitionGenealogies(CGameCtnZoneTransition& tr
     }
 }
 
-// Slots run around the cell; the last one is the cell itself.
+// Turns a slot back by a direction. Slots run around the cell; the last one is the cell itself.
 static u32 TurnSlotBack(u32 slot, u32 dir) { return slot == 8 ? slot : (slot - 2 * dir) % 8; }
 
 bool CGameCtnCollection::GetFrontierNeighbourFlag(u32 slot, u32 dir, u32 pieceIndex)

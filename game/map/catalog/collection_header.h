@@ -4,10 +4,10 @@
 #include "core/gm/gm.h"
 #include "game/identifier.h"
 
-// Folders are named as seen from the data folder, and only by the archives of files.
+// Reads or writes a folder by its path from the data folder. Only archives of files can do this.
 inline void DoField(CClassicArchive& archive, CMwNodRef<CSystemFids>& folder) { archive.DoFids(&folder); }
 
-// What the header of a collection's file tells menus and the catalogue: the collection itself stays unloaded.
+// What menus and the catalogue read from the header of a collection's file, so that they need not load the collection.
 struct SGameCtnCollectionHeader {
     void Archive(CClassicArchive& archive);
 
@@ -31,7 +31,7 @@ struct SGameCtnCollectionFolders {
     CMwNodRef<CSystemFids> BlockInfo, ObjectInfo, Decoration, CardEventInfo, MacroBlockInfo, MacroDecals;
 };
 
-// Where its pictures for menus are.
+// Where the collection's pictures for menus are.
 struct SGameCtnMenusIconsFolder {
     void Archive(CClassicArchive& archive) { DoFields(archive, u8(), Folder); }
 

@@ -87,7 +87,7 @@ void CGameCtnCollection::OnArchiveRead()
         ParticleEmitterModelIds.emplace_back(file.Fid ? ToNarrow(PathGetFileNameNoExt(file.Fid->FileName)) : "");
 }
 
-// Blocks that nobody signed are the collection's own.
+// Makes the blocks that have no author the collection's own.
 void CGameCtnCollection::SignBlockInfos() const
 {
     const auto sign = [&](CMwNodRef<CGameCtnBlockInfo> model) {
@@ -176,7 +176,7 @@ void CGameCtnCollection::LinkZones()
     }
 }
 
-// Terrain blocks learn their zones. Those between two levels cover all that lie between.
+// Tells terrain blocks their zones. A frontier between two levels gets one more cell for each level of difference.
 void CGameCtnCollection::FinalizeZones()
 {
     for (const auto& zone : CompleteZoneList) {
@@ -198,13 +198,13 @@ void CGameCtnCollection::FinalizeZones()
     }
 }
 
-// Block models live on in articles and on maps, and so may keep what they know of these zones: no longer.
+// Block models may outlive the collection, in articles and on maps. Removes what they know of its zones.
 void CGameCtnCollection::ReleaseZones()
 {
     std::unordered_set<const CMwNod*> zones;
     for (const auto* list : { &ZoneList, &SetAsideZoneList })
         for (const auto& zone : *list) zones.insert(zone.Get());
-    for (const auto& zone : ZoneList) // somebody may hold on to it
+    for (const auto& zone : ZoneList) // other code may still hold the zone
         if (CGameCtnZoneTransition* const transition = AsKind<CGameCtnZoneTransition>(*zone))
             for (const auto& border : transition->Borders) border.Genealogy->ClearZones();
     const auto isOurs = [&](const CMwNod* zone) { return zones.contains(zone); };

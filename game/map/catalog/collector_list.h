@@ -13,9 +13,9 @@ class CGameCtnCollectorList : public CMwNod {
         bool operator==(const SStock&) const = default;
     };
 
-    SStock* Find(const SGameCtnIdentifier& ident); // whoever made it; null when there is none
+    SStock* Find(const SGameCtnIdentifier& ident); // ignores the author; null if there is none
     SStock& Add(const SGameCtnIdentifier& ident, u32 count) { return Stocks.emplace_back(SStock{ ident, count }); }
-    void SetCount(const SGameCtnIdentifier& ident, s32 count); // up to 999; none left: no entry
+    void SetCount(const SGameCtnIdentifier& ident, s32 count); // at most 999; without any left the entry is removed
     void RemoveEmpty();
 
     CFastBuffer<SStock> Stocks;

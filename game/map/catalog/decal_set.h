@@ -3,11 +3,11 @@
 #include "core/archive.h"
 #include "scene/decals/layer.h"
 
-// Decals that are placed together: as files hold them, and, once somebody needs them, decoded.
+// Decals that are placed together. They are kept as files hold them, and decoded when they are first needed.
 struct SGameCtnDecalSet {
-    // Seen from the origin. The models' files are named from the folder.
+    // Stores the decals relative to `origin`. The files of their models are named from `folder`.
     void SetDecals(std::vector<SBitmapDecal> decals, const GmIso4& origin, CSystemFids& folder);
-    const std::vector<SBitmapDecal>& GetDecals(CSystemFids& folder); // none from damaged data, which stays
+    const std::vector<SBitmapDecal>& GetDecals(CSystemFids& folder); // none if the data is damaged; the data stays
 
     void SetData(std::vector<u8> data);
     void ReleaseDecals(); // the data stays

@@ -28,7 +28,7 @@ MW_CLASS_TABLE(CGameQorObjectInfo) = {
 };
 // clang-format on
 
-// A solid becomes a mobil; other objects are not taken.
+// Sets a mobil, for a solid a new one. Other objects are ignored.
 template <auto field> void CGameQorObjectInfo::SetMobil(CMwNod* nod)
 {
     if (!nod || nod->IsKindOf(ClassIdOf<CSceneMobil>))

@@ -3,7 +3,8 @@
 #include "core/id.h"
 #include "game/map/catalog/decal_set.h"
 
-// One of the sets of decals that a block model may wear; placed blocks draw one by its weight.
+// One of the sets of decals that a block model may wear. A placed block chooses one or none at random, by their
+// weights.
 class CGameCtnSolidDecals : public CMwNod {
     MW_CLASS(CGameCtnSolidDecals, CMwNod)
 
@@ -14,5 +15,5 @@ class CGameCtnSolidDecals : public CMwNod {
     u32 DecalFrequency = 1;
 
 private:
-    u32 GetDecalsCount() const { return u32(DecalSet.Decals.size()); } // 0 until somebody needs them
+    u32 GetDecalsCount() const { return u32(DecalSet.Decals.size()); } // 0 until they are decoded
 };

@@ -32,11 +32,11 @@ class CGameCtnDecorationAudio : public CMwNod {
     ~CGameCtnDecorationAudio() override;
 
     CPlugSound* GetSound(u32 index, EAudioBalanceGroup* group) const; // null for none
-    // On the audio port, if there is one, while the decoration is current.
+    // These sounds exist on the audio port, if there is one, while the decoration is current.
     void CreateAudioSounds() { CreateReadySounds(Sounds, AudioSounds); }
     void DestroyAudioSounds() { DestroyReadySounds(AudioSounds); }
 
-    void ArchiveOutsideEnvironments(CClassicArchive& archive); // old files know no other places
+    void ArchiveOutsideEnvironments(CClassicArchive& archive); // old files have no underground places
 
     SFixedSlots<CMwNodRef<CPlugSound>, kSoundCount> Sounds;
     SFixedSlots<CMwNodRef<CPlugMusic>, kMusicCount> Musics;

@@ -12,7 +12,7 @@
 #include "scene/environment/weather_managers.h"
 #include "system/config/config.h"
 
-// Old files tell of the parts before there are any.
+// Returns a part of the decoration, and creates it if needed, because old files describe parts that do not exist yet.
 template <class T> static T& Needed(CMwNodRef<T>& part)
 {
     if (!part) part = new T;
@@ -88,7 +88,7 @@ public:
             weathers->FxLightning = mood.FxLightning;
             if (mood.CloudsSolids) weathers->SetCloudSolids(mood.CloudsSolids.Get());
             const SMotionTimeOfDay start(mood.RemappedStartDayTime);
-            weathers->SetTimeRemapped(start.TimeRemapped, false); // it stays, as its light is baked
+            weathers->SetTimeRemapped(start.TimeRemapped, false); // time stands still, because the light is baked
         }
         mood.PublishSpecular();
         GetManager().Setup(mood.FxLightning.Get(), mood.FxWindOnDecal.Get(), mood.FxWindOnTreeSprite.Get());
@@ -110,7 +110,8 @@ void CGameCtnDecoration::OnCreate()
 void CGameCtnDecoration::OnArchiveRead()
 {
     CGameCtnCollector::OnArchiveRead();
-    if (DecoMood) DecoMood->OnArchiveRead(); // one that old chunks have filled does not know that it is complete
+    // A mood that was filled from old chunks has not been told yet that it is complete.
+    if (DecoMood) DecoMood->OnArchiveRead();
 }
 
 void CGameCtnDecoration::Activate()
@@ -130,8 +131,8 @@ CMwNodRef<CGameCtnDecoration> CGameCtnDecoration::ActivateById(const SGameCtnIde
     if (!article) return {};
     CGameCtnArticle::SetLoadContext(ident, skin);
 
-    // What is loaded now is not to suit the one that is still current. Parameters that are pushed later take over the
-    // skin's.
+    // What is loaded now must not get the parameters of the decoration that is still current. Parameters that are
+    // pushed later also contain those of the skin.
     if (s_Current) s_Current->m_PushedParameters.reset();
     std::optional<CPlugGameSkin::CScope> worn;
     if (!article->GameSkin) skin = nullptr;
@@ -164,7 +165,8 @@ void CGameCtnDecoration::PushLoadParameters()
             DecoMood->Remapping->ApplyToFolderObject(LoadParameters, DecoMood->RemapFolder.Get());
     }
     set("PlugSolidPackBrotherShaders", 1);
-    // The map that is being opened has a key, though nobody knows it before its blocks are there.
+    // The map that is being opened has a key, but nobody knows it before its blocks are there. This value stands for
+    // it.
     if (DecoMood && DecoMood->HmsLightMap.GetOrLoad())
         CHmsLightMap::ApplyDisplayLoadParameters(LoadParameters, { .ChallengeJointId = ~0ull });
     m_PushedParameters.emplace(LoadParameters);
@@ -182,7 +184,7 @@ void CGameCtnDecoration::ApplyToScene()
     DecoSize->HoldSceneResources();
 }
 
-// Loads nothing: a scene that nobody has seen has no weather to take away.
+// Does not load the scene: one that was never shown has no weather to take away.
 void CGameCtnDecoration::Reset()
 {
     if (!IsCurrent()) return;
@@ -191,7 +193,7 @@ void CGameCtnDecoration::Reset()
     m_PushedParameters.reset();
     m_AppliedSkin = nullptr;
     if (const auto audio = std::exchange(m_Audio, {})) audio->DestroyAudioSounds();
-    if (DecoSize && DecoSize->Scene.Fid) DecoSize->Scene.Nod = {}; // the next one to play here gets it fresh
+    if (DecoSize && DecoSize->Scene.Fid) DecoSize->Scene.Nod = {}; // so that the scene is loaded afresh the next time
 }
 
 void CGameCtnDecoration::ArchiveRemappingHeader(CClassicArchive& archive)

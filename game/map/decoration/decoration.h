@@ -8,8 +8,8 @@
 
 #include <optional>
 
-// The setting of a map: its size and the scene around it, its light and its sounds. One is current at a time: it is
-// heard, its mood shows in its scene, and what is loaded suits it.
+// The setting of a map: its size and the scene around it, its light and its sounds. One decoration is current at a
+// time: its sounds are heard, its scene shows its mood, and files are loaded with its parameters.
 class CGameCtnDecoration : public CGameCtnCollector {
     MW_CLASS(CGameCtnDecoration, CGameCtnCollector)
 
@@ -20,10 +20,10 @@ class CGameCtnDecoration : public CGameCtnCollector {
 
     static CGameCtnDecoration* GetCurrent() { return s_Current; }
     bool IsCurrent() const { return s_Current == this; }
-    void Activate(); // in place of the current one
+    void Activate(); // replaces the current one
     void InitWithNoSkin() { Activate(); }
-    // That of the catalogue, with what the skin has in the place of its files. Null for one that is not there or does
-    // not load: then the current one stays.
+    // Activates the decoration that the catalogue has for `ident`, with the files of `skin` in place of its own.
+    // Returns null if it is missing or does not load: then the current one stays.
     static CMwNodRef<CGameCtnDecoration> ActivateById(const SGameCtnIdentifier& ident, CSystemPackDesc* skin);
     void Reset();
     void ApplyToScene(); // after the mood has changed
@@ -33,7 +33,7 @@ class CGameCtnDecoration : public CGameCtnCollector {
     CMwNodRef<CGameCtnDecorationMood> DecoMood;
     CMwNodRef<CPlugDecoratorSolid> DecoratorSolidWarp;
     CMwNodRef<CGameCtnDecorationTerrainModifier> TerrainModifierBase, TerrainModifierCovered;
-    CSystemFidParameters LoadParameters; // while it is current, for all that is loaded
+    CSystemFidParameters LoadParameters; // for all that is loaded while the decoration is current
 
 private:
     class CSceneWeather;
@@ -44,7 +44,8 @@ private:
 
     static inline CGameCtnDecoration* s_Current = nullptr;
     CMwNodLink<CSystemPackDesc> m_AppliedSkin;
-    // What ends with being current, whatever has become of the parts by then.
+    // What ends when the decoration is no longer current. It is held here because the parts above may have changed by
+    // then.
     CMwNodRef<CGameCtnDecorationAudio> m_Audio;
     std::unique_ptr<CSceneWeather> m_Weather;
     std::optional<CSystemFidParameters::CPush> m_PushedParameters;

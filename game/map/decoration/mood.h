@@ -16,10 +16,10 @@ class CGameCtnDecorationMood : public CMwNod {
     void OnArchiveRead() override;
 
     void ArchiveRemapping(CClassicArchive& archive);
-    // Old files hold only the first of these fields, and not whether the scene casts shadows.
+    // Old files hold only the first `fieldCount` of these fields, and some do not tell whether the scene casts shadows.
     void ArchiveShadows(CClassicArchive& archive, u32 fieldCount = 5);
     void ReadOldStart(CClassicArchive& archive);
-    void SetStartDayTime(float time); // it is night, or not
+    void SetStartDayTime(float time); // also sets IsNight
 
     float Latitude = 48, Longitude = 0, DeltaGMT = 0;
     float SunMoonIntensity = 1, LocalLightScale = 1;
@@ -37,10 +37,10 @@ class CGameCtnDecorationMood : public CMwNod {
     GmVec2 Tech3SpecularLocal{ 1, 1 };
     GmVec3 Tech3Bloom{ 0.02f, 0.02f, 0.7f };
     GmVec4 Tech3ToneMapAutoExp{ 0.18f, -2, 2, 0.2f };
-    float RemappedStartDayTime = 0.41666666f; // of a day
+    float RemappedStartDayTime = 0.41666666f; // as a part of the day
     bool IsNight = false;
-    CMwNodRef<CPlugGameSkin> Remapping; // the textures that are others in this mood
-    CMwNodRef<CSystemFids> RemapFolder; // where they are
+    CMwNodRef<CPlugGameSkin> Remapping; // the textures that are replaced in this mood
+    CMwNodRef<CSystemFids> RemapFolder; // where their replacements are
     u32 ShadowCountCarHuman = 1, ShadowCountCarOpponent = 1;
     float ShadowCarIntensity = 1;
     bool ShadowScene = false;
@@ -48,13 +48,13 @@ class CGameCtnDecorationMood : public CMwNod {
     bool SolidLightAreSkinned = false;
     FidNodRef<CHmsLightMap> HmsLightMap;
     CMwNodRef<CHmsAmbientOcc> HmsAmbientOcc;
-    FidNodRef<CMwNod> MoodIcon; // that of the remapping
+    FidNodRef<CMwNod> MoodIcon; // taken from Remapping
 
-    // For renderers: those of the mood that was shown or changed last.
+    // Values for renderers: those of the mood that was shown or changed last.
     void PublishSpecular() const;
     static inline GmVec4 s_SpecularFake_ExpScaleMax{ 1, 0, 0, 1 };
     static inline GmVec2 s_SpecularLocal{ 1, 1 };
-    static inline CFastString s_ToneMapping; // what a renderer says of it
+    static inline CFastString s_ToneMapping; // for tools; empty, because no renderer sets it
 
 private:
     static constexpr u32 kHour = 3'600'000;
@@ -71,5 +71,5 @@ private:
     void SetSpecularFake(const GmVec3& values);
     void SetSpecularLocal(const GmVec2& values);
 
-    bool m_ShadowSceneFollowsDay = false; // the file that is being read does not say it
+    bool m_ShadowSceneFollowsDay = false; // the file that is being read does not hold ShadowScene
 };

@@ -16,10 +16,11 @@ class CGameCtnDecorationSize : public CMwNod {
     FidNodRef<CScene3d> Scene;
     u32 SizeX = 30, SizeY = 2, SizeZ = 30; // in cells, never 0
     u32 BaseHeight = 0;                    // of the ground, in cells
-    bool OffsetBlockY = true;              // blocks stand as many cells lower
+    bool OffsetBlockY = true;              // blocks stand BaseHeight + 1 cells lower
     GmVec2 EditionZoneMin, EditionZoneMax{ -1, -1 };
-    u32 VertexCount = 0;                           // of the scene, once it was shown
-    CFastBuffer<CMwNodRef<CMwNod>> SceneResources; // with files of their own: the scene is soon loaded again
+    u32 VertexCount = 0; // of the scene, once it was shown
+    // Parts of the scene that have files of their own. They are held because the scene is soon loaded again.
+    CFastBuffer<CMwNodRef<CMwNod>> SceneResources;
 
 private:
     void SetSizeX(u32 size) { SizeX = std::max(size, 1u); }

@@ -10,6 +10,6 @@ class CGameCtnDecorationTerrainModifier : public CMwNod {
     CMwId* GetIdPtr() override { return &IdName; }
 
     CMwId IdName;
-    CMwNodRef<CPlugGameSkin> Remapping; // which of them
-    CMwNodRef<CSystemFids> RemapFolder; // where they are
+    CMwNodRef<CPlugGameSkin> Remapping; // the textures that are replaced
+    CMwNodRef<CSystemFids> RemapFolder; // where their replacements are
 };

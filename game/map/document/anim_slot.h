@@ -3,7 +3,7 @@
 #include "core/archive_fields.h"
 #include "core/id.h"
 
-// Where something of the animation library stands on a map: its position are the second to the fourth value.
+// The place of an object from the animation library on a map. The second to the fourth value are its position.
 struct SGameCtnAnimSlot {
     void Archive(CClassicArchive& archive) { DoFields(archive, Values, Id); }
 

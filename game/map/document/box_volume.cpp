@@ -6,7 +6,7 @@
 
 constexpr u64 kMaxGridSize = 0x10000000;
 
-// Calls it with each row of bytes along z; false as soon as it answers false.
+// Calls `take` with each row of bytes along z. Returns false as soon as `take` does.
 static bool ForEachRow(SGameCtnBoxVolume::SGrid& grid, const SGameCtnBoxVolume::SBox& box, auto take)
 {
     const auto& [min, max] = box;
@@ -70,7 +70,7 @@ SGameCtnBoxVolume::SGrid SGameCtnBoxVolume::Rasterize(const GmNat3& minCell, con
         origin.*axis = u32(start);
         size.*axis = u32(end - start);
     }
-    std::vector<SBox> boxes; // from the origin
+    std::vector<SBox> boxes; // relative to `origin`
     for (SBox box : Boxes) {
         bool isOutside = false;
         for (u32 GmNat3::*axis : { &GmNat3::x, &GmNat3::y, &GmNat3::z }) {
@@ -83,7 +83,7 @@ SGameCtnBoxVolume::SGrid SGameCtnBoxVolume::Rasterize(const GmNat3& minCell, con
     }
     if (u64(boxes.size()) * size.x > kMaxGridSize) return SGrid(); // each of them is looked at for each x
 
-    // Only the edges of boxes count: those of a stranger's map may cover all of it many times.
+    // Counts only the edges of boxes, because the boxes of a stranger's map may cover all of it many times.
     SGrid grid(size);
     for (u32 x = 0; x < size.x; ++x) {
         std::vector<s32> edges((size_t(size.y) + 1) * (size.z + 1)), depth(size.z);

@@ -3,7 +3,8 @@
 #include "core/buffer.h"
 #include "game/map/cells.h"
 
-// Marks some of the space of a map by boxes on a grid finer than that of the blocks: those beyond the play zone.
+// A part of a map's space, marked by boxes on a grid that is finer than that of the blocks. Maps mark the space outside
+// the play zone with it.
 struct SGameCtnBoxVolume {
     struct SBox {
         GmNat3 Min, Max; // both within the box, in steps
@@ -16,7 +17,7 @@ struct SGameCtnBoxVolume {
 
         bool IsBoxFull(const SBox& box);
         void FillBox(const SBox& box, u8 value);
-        GmNat3 GrowBox(const GmNat3& start); // the far corner: as far as it goes along z, then y, then x
+        GmNat3 GrowBox(const GmNat3& start); // grows a full box along z, then y, then x; returns its far corner
 
         GmNat3 Size;
         std::vector<u8> Bytes;
@@ -24,7 +25,7 @@ struct SGameCtnBoxVolume {
 
     SGameCtnSubCell GetBoxCell(const GmNat3& corner) const { return SGameCtnSubCell::SplitCell(corner, Steps); }
     bool Contains(const SGameCtnSubCell& place) const;
-    void Scale(const GmNat3& factors); // divides the steps; the boxes cover what they did
+    void Scale(const GmNat3& factors); // divides the steps further; the boxes still cover the same space
     SGrid Rasterize(const GmNat3& minCell, const GmNat3& maxCell) const; // empty when it would be too large
     void ExtractBoxes(SGrid grid, const GmNat3& steps, const GmNat3& origin);
     void Archive(CClassicArchive& archive);

@@ -133,7 +133,7 @@ MW_CLASS_TABLE(CGameCtnChallenge) = {
         {0x007, kReadOnly, RUNS(
             DoFields(archive, it.Identifier.Id, it.Size, it.Collection);
             ArchiveFormerMapBlocks(it, archive);
-            CFastBuffer<u32> terrain; // which the blocks show as well
+            CFastBuffer<u32> terrain; // not needed: the blocks show it as well
             archive.DoArray(&terrain);
             if (it.Collection) it.Identifier.Collection = it.Collection.Nod()->GetId();
             it.Identifier.Author = CMwId::FromUniqueName("Anonymous"))},
@@ -287,7 +287,8 @@ CGameCtnChallenge::CGameCtnChallenge()
 
 CGameCtnChallenge::~CGameCtnChallenge()
 {
-    while (!AnchoredObjects.empty()) AnchoredObjects.pop_back(); // thousands may be linked to one: see there
+    // Removes the last item first, which is quick even if thousands are linked to one: see ~CGameCtnAnchoredObject.
+    while (!AnchoredObjects.empty()) AnchoredObjects.pop_back();
     ClearBlocks(true);
 }
 
@@ -323,13 +324,13 @@ void CGameCtnChallenge::OnArchiveRead()
     if (!ChallengeParameters) ChallengeParameters = new CGameCtnChallengeParameters;
     for (const auto& pack : CollectPacks()) pack->Kind = CSystemConfig::MapSkin + 1;
     if (!CheckpointsKnown) {
-        const bool wasLapRace = IsLapRace; // the models are not there yet: those tell it for sure
+        const bool wasLapRace = IsLapRace; // the models, which tell it for sure, are not there yet
         UpdateCheckpointCoords();
         IsLapRace |= wasLapRace;
     }
 }
 
-// Some things stand nowhere else.
+// Reads what only the header of the file holds.
 void CGameCtnChallenge::LoadFromHeader()
 {
     const auto read = [this](u32 chunkId, auto& record) {
@@ -350,7 +351,7 @@ void CGameCtnChallenge::LoadFromHeader()
         ThumbnailJpeg = std::move(thumbnail.Jpeg);
 }
 
-// Environments have grown at their borders and at the bottom, all around what old maps hold.
+// Moves the content of old maps, because some environments have grown at their borders and at the bottom.
 void CGameCtnChallenge::MoveFormerMap()
 {
     static const struct {
@@ -438,7 +439,7 @@ void CGameCtnChallenge::MarkIncomplete()
 
 void CGameCtnChallenge::SetDecoration(CGameCtnDecoration* decoration)
 {
-    m_StandIn = {}; // whoever chooses one means it
+    m_StandIn = {}; // a decoration that somebody has chosen is no stand-in
     if (decoration == Decoration.Get()) return;
     Decoration = decoration;
     if (decoration) decoration->InitWithNoSkin();
@@ -476,7 +477,7 @@ void CGameCtnChallenge::SetPassword(const CFastString& password)
     HashedPassword = MakeCheckValue(password == "*****" ? CFastString() : password);
 }
 
-// Names come from strangers: none may lead out of the folder.
+// Makes a file name. The text may come from a stranger, so it must not lead out of the folder.
 static CFastStringInt MakeSafeName(std::u16string_view text)
 {
     const CFastStringInt name = PathSanitize(text, 0);
@@ -553,14 +554,14 @@ void CGameCtnChallenge::LoadCustomMusic(const SGameCtnMapOverrides& overrides)
     CustomMusic = new CPlugMusic;
     CustomMusic->OnCreate();
     CustomMusic->PlugFile = LoadNodRefFromFid<CPlugFileSnd>(*file);
-    CustomMusic->IsLooping = true; // nothing else follows it
+    CustomMusic->IsLooping = true; // because no other music follows it
     CustomMusicChanged = file != CurrentGame().DefaultMusic.Get();
 }
 
 void CGameCtnChallenge::OnFidReplaced(CSystemFid& old, CSystemFid& fid)
 {
     if (!CustomMusic || &old == &fid) return;
-    if (CustomMusic->PlugFile && CustomMusic->PlugFile->Fid != &old) return; // that of a former song
+    if (CustomMusic->PlugFile && CustomMusic->PlugFile->Fid != &old) return; // this was for a former song
     const CMwNodRef<CPlugFileSnd> file = LoadNodRefFromFid<CPlugFileSnd>(fid);
     if (!file) return;
     CustomMusic->PlugFile = file;
@@ -580,7 +581,7 @@ CGameCtnChallenge::SLightMapInfo CGameCtnChallenge::GetLightMapInfo()
 {
     if (Decoration && !(Decoration->DecoMood && Decoration->DecoMood->HmsLightMap)) return {};
     const CHmsLightMapCache* const cache = HasLightMapCache() ? LightMapCacheSmall->Cache.Get() : nullptr;
-    const bool isAsLoaded = !Collection || !Decoration; // nobody can have changed it
+    const bool isAsLoaded = !Collection || !Decoration; // then nobody can have changed the map
     const u64 storedKey = cache ? cache->Key.ChallengeJointId : m_Stored.LightMapKey;
     const u64 key = isAsLoaded ? storedKey : GetContentHash();
     return { key, cache && storedKey == key ? cache->Version : 0 };

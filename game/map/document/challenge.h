@@ -35,7 +35,7 @@ struct SGameCtnBakedClips {
     GmNat3 Coord;
 };
 
-// What a server makes maps wear and play: where they have nothing of their own, or in any case.
+// Mods and music that a server gives to maps: to those that have none of their own, or to all if they are forced.
 struct SGameCtnMapOverrides {
     struct SMod {
         CMwId Collection;
@@ -47,8 +47,8 @@ struct SGameCtnMapOverrides {
     bool IsMusicForced = false;
 };
 
-// A map: the document that players race on and that the editor edits. It is what its file says; the grid of its cells,
-// the models of its blocks and what scenes show are built on top by whoever plays or edits it.
+// A map: the document that players race on and that the editor edits. This object holds what the map's file says. The
+// grid of its cells, the models of its blocks and what scenes show are added when the map is played or edited.
 class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     MW_CLASS(CGameCtnChallenge, CMwNod)
 
@@ -59,25 +59,27 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     void OnArchiveRead() override;
     CMwId* GetIdPtr() override { return &Identifier.Id; }
     SScriptTraitsSet* GetScriptTraits() override { return m_ScriptTraits.get(); }
-    void OnFidReplaced(CSystemFid& old, CSystemFid& fid) override; // its music has arrived
+    void OnFidReplaced(CSystemFid& old, CSystemFid& fid) override; // called when its music has arrived
 
-    // What it is.
+    // The map's identity, decoration, author and file.
     void CreateUid();
     void InitNewMap(CMwId collection, const SGameCtnIdentifier& decoration, CGameCtnChallengeParameters* parameters);
     void SetDecorationIdentifier(const SGameCtnIdentifier& decoration, CSystemPackDesc* modPack);
-    void SetDecoration(CGameCtnDecoration* decoration);        // and makes it the current one
-    const SGameCtnIdentifier& GetDecorationIdentifier() const; // also while another one has to stand in for it
-    CFastString GetMoodName() const;                           // the decoration's, for users
+    void SetDecoration(CGameCtnDecoration* decoration);        // also makes it the current one
+    const SGameCtnIdentifier& GetDecorationIdentifier() const; // the map's own, even while another one stands in for it
+    CFastString GetMoodName() const;                           // the name of the decoration, as users see it
     void SetAuthorInfo(const SGameCtnAuthorInfo& author);
     void SetPassword(const CFastString& password); // "*****" counts as none
-    // Where it belongs below the folders of that kind; made in the file tree when it is not there.
+    // Returns the place of the map's file below the folders of that kind. It is made in the file tree if it is not
+    // there.
     CSystemFid* FindMapFid(s32 folderKind, std::u16string_view prefix = {}) const;
-    // The copy that replays carry: without what only dresses the map up.
+    // Returns the copy that replays carry, without what only dresses the map up.
     CMwNodRef<CGameCtnChallenge> CloneWithoutMedia();
-    // Its entry in the list of maps, as it is now; created: also for a map that was never saved. See game/map/lists/.
+    // Updates and returns the map's entry in the list of maps. `create` makes an entry even for a map that was never
+    // saved. See game/map/lists/.
     CGameCtnChallengeInfo* UpdateMapInfo(CSystemFid* fid = nullptr, bool create = false);
 
-    // What it asks of players.
+    // What the map asks of players.
     bool IsRaceMapType() const;
     EMapTypeCode GetMapTypeCode() const { return IsRaceMapType() ? EMapTypeCode::Race : EMapTypeCode::Script; }
     CFastStringInt GetMapType() const { return ChallengeParameters ? ChallengeParameters->MapType : CFastStringInt(); }
@@ -86,23 +88,25 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
         return ChallengeParameters ? ChallengeParameters->MapStyle : CFastStringInt();
     }
     bool IsValidated() const;
-    EMapKind GetKindFromValidation(); // also sets it
+    EMapKind GetKindFromValidation(); // also sets Kind
     void SetAuthorResult(u32 time, u32 score) { ChallengeParameters->SetAuthorResult(time, score); }
-    void GetTitleTimesText(CFastStringInt* text, EMedal medal) const; // as it was for results without a medal
+    void GetTitleTimesText(CFastStringInt* text, EMedal medal) const; // `text` stays as it is for None and Finished
 
-    bool HasScene(const SGameCtnMapOverrides& overrides); // else it cannot be shown
-    // While it is played or edited it has a grid. Blocks that are baked follow from the others: files hold them too.
+    bool HasScene(const SGameCtnMapOverrides& overrides); // false: the map cannot be shown
+    // Gives the map its grid, which it has while it is played or edited. Baked blocks follow from the others, but files
+    // hold them too: `useBaked` takes them from there.
     void InitChallenge(const SGameCtnMapOverrides& overrides, bool useBaked);
-    void ClearBlocks(bool releaseBlocks); // ends that
+    void ClearBlocks(bool releaseBlocks); // also takes the grid away
     void RebuildBakedBlocks();
-    void ReleaseBlockStock(); // when it leaves the editor
+    void ReleaseBlockStock(); // when the simple editor no longer edits the map
     std::shared_ptr<CMapGrid> Grid;
-    // Something of it is missing on this machine. It shows what it can, and never replaces the file that it came from.
+    // Notes that a part of the map is missing on this machine. The map shows what it can, and never replaces the file
+    // that it came from.
     void MarkIncomplete();
     bool IsIncomplete() const { return m_IsIncomplete; }
-    // Who changes it, or saves it, says so.
+    // Set by the code that changes, loads or saves the map.
     bool IsModified = false;       // since it was loaded or saved
-    bool IsCourseModified = false; // likewise: what was driven on it until then says nothing about it now
+    bool IsCourseModified = false; // the same for its course: older runs on the map then tell nothing about it
     SSha256 FileDigest = {};       // of the file that it came from; zeros: none
     struct SCopy {
         CMwNodLink<CSystemFid> File;
@@ -110,8 +114,8 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     };
     std::vector<SCopy> Copies; // files that hold the same course, each under an id of its own
 
-    // What stands on it. Null for blocks that are not there.
-    CGameCtnBlock* GetFirstStartBlock() const; // laps also end there
+    // What stands on the map. Null if there is no such block.
+    CGameCtnBlock* GetFirstStartBlock() const; // may also be the finish of each lap
     CGameCtnBlock* GetFirstFinishBlock() const;
     std::vector<CGameCtnBlock*> GetPodiumBlocks() const;
     bool HasCheckpointBlock() const;
@@ -119,46 +123,49 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     bool HasSkinnableBlocks() const;
     bool RemoveAnchoredObject(const CGameCtnAnchoredObject* item); // false when it was not there
     void UpdateCheckpointCoords();
-    bool IsBlockKeptWhenBaked(const CGameCtnBlock& block) const; // the others follow from these
+    bool IsBlockKeptWhenBaked(const CGameCtnBlock& block) const; // the other blocks follow from these
     CGameCtnZoneGenealogy* GetTerrainCell(u32 x, u32 z) const;   // null outside, and before there are any
     SGameCtnDeck* GetDeckByName(std::string_view name);
 
-    // What else a machine needs to show it as it is.
+    // What else a machine needs to show the map as it is.
     CSystemPackDesc* GetModPack(const SGameCtnMapOverrides& overrides) const;
     CSystemPackDesc* GetMusicPack(const SGameCtnMapOverrides& overrides) const;
     using FPacks = std::vector<CMwNodRef<CSystemPackDesc>>;
-    FPacks MadeWith; // by others, as it was when its file was written: where the player has other things of these names
+    // Blocks and items of others, as they were when the map's file was written. They are needed where the player has
+    // different ones of the same names.
+    FPacks MadeWith;
     FPacks CollectPacks(const SGameCtnMapOverrides& overrides = {}) const;
     struct SDependencies {
         FPacks Packs;
-        std::vector<CMwNodRef<CSystemFid>> Files; // of the items, where the catalogue knows them
+        std::vector<CMwNodRef<CSystemFid>> Files; // of items and of players' own blocks, if the catalogue knows them
     };
     using CMwNod::CollectDependencies;
     SDependencies CollectDependencies(const SGameCtnMapOverrides& overrides = {}) const;
     void LoadCustomMusic(const SGameCtnMapOverrides& overrides = {});
 
-    // With the catalogue.
+    // Functions that need the catalogue.
     CGameCtnChapter* GetChapter() const; // of its environment; null for one without a file
     const SGameCtnIdentifier& GetEffectiveVehicle() const;
     std::array<u32, 4> GetPackMask() const;
-    // What cannot be shown here: "<collection>" alone when that is all.
+    // Returns the blocks and items that are missing on this machine, or only "<collection>" if the whole environment
+    // is.
     std::vector<SGameCtnIdentifier> CollectMissingModels() const;
     static bool HasSameLayout(const CGameCtnChallenge& a, const CGameCtnChallenge& b); // the same blocks but for ground
 
-    // Light maps: those in its file, and those that this machine has computed.
-    u64 GetContentHash(); // by which they are known; 0 without collection or decoration
+    // Light maps: those in the map's file, and those that this machine has computed.
+    u64 GetContentHash(); // the key of its light maps; 0 without collection or decoration
     bool HasLightMapCache() const;
     struct SLightMapInfo {
         u64 Key = 0;
         u32 Version = 0; // 0: none in the file
     };
-    SLightMapInfo GetLightMapInfo(); // none in the file once the map has changed since
+    SLightMapInfo GetLightMapInfo(); // Version is 0 once the map has changed
     bool CanComputeLightMap() const;
     std::optional<EHmsLightMapQuality> GetLightMapQuality() const;
 
-    SGameCtnIdentifier Identifier; // its unique id, its collection, its author's login
+    SGameCtnIdentifier Identifier; // the map's unique id, its collection, its author's login
     SGameCtnIdentifier VehicleIdentifier, DecorationIdentifier;
-    CMwId TitleId; // that it was saved in
+    CMwId TitleId; // the title in which the map was saved
     CMwNodRef<CSystemPackDesc> ModPackDesc, CustomMusicPackDesc;
     EMapKind Kind = EMapKind::Custom;
     bool IsLapRace = false;
@@ -210,7 +217,8 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     bool CustomMusicChanged = false;
     CFastString ChallengeScript;
     CMwNodRef<CScriptTraitsMetadata> ScriptMetadata;
-    bool IsBlockHelpers = false, IsConstructionHelpers = false; // that an editor shows: the grid changes them
+    // Whether an editor shows these helpers: see CMapGrid::SetBlockHelpers.
+    bool IsBlockHelpers = false, IsConstructionHelpers = false;
 
 private:
     CHmsLightMap* GetLightMap() const; // the decoration's
@@ -219,14 +227,14 @@ private:
     CGameLeague* GetAuthorZone() const;
     void ComputeOffZone();
     void CleanBlockStock();
-    void CheckPlayField() {} // tools call it, but it has never told anything
+    void CheckPlayField() {} // tools can call it, but it does nothing
     void TmpBlockOffsetMoulinette();
     void LoadFromHeader();
     void MoveFormerMap();
     void MoveContent(const GmNat3& cells, const SGameCtnGrid& grid);
     void UpdateBases();
     void SetIsBlockHelpers(bool isShown);
-    void SetMapName(const CFastStringInt& name) // by hand
+    void SetMapName(const CFastStringInt& name) // for tools and scripts
     {
         IsModified = IsModified || name != MapName;
         MapName = name;
@@ -256,13 +264,13 @@ private:
     u32 GetLightMapCacheSmallByteSize() const;
     EMwParamResult ComputeCrc32(u32& crc, CMwNod* nod);
 
-    u32 TmpBlockOffsetMoulinetteY = 0;    // by how many levels that raises all but the ground of an empty map
-    bool m_IsLayerFixed = false;          // else its blocks lie a level too low
-    bool m_AreCheckpointsGuessed = false; // by names, while models were missing: files do not hold these
+    u32 TmpBlockOffsetMoulinetteY = 0;    // levels by which TmpBlockOffsetMoulinette raises all but default ground
+    bool m_IsLayerFixed = false;          // false: blocks of an old map may lie a level too low
+    bool m_AreCheckpointsGuessed = false; // by the names of blocks without models; files do not hold guesses
     bool m_IsIncomplete = false;
     CMwNodLink<CSystemFid> m_Source;         // the file that it was read from: an incomplete map is not written there
-    CMwNodRef<CGameCtnDecoration> m_StandIn; // for the decoration, where that is missing
-    struct SStored { // for its header: it follows from collection and decoration, which are not always loaded
+    CMwNodRef<CGameCtnDecoration> m_StandIn; // stands in for a decoration that is missing
+    struct SStored { // for the header: these follow from collection and decoration, which are not always loaded
         std::array<u32, 4> PackMask = {};
         u64 LightMapKey = 0;
         CFastString MoodName;

@@ -35,7 +35,7 @@ std::array<u32, 4> CGameCtnChallenge::GetPackMask() const
 
 namespace {
 
-// Asks for each identifier once.
+// Collects the identifiers that the catalogue does not have. Looks each of them up only once.
 class CMissingModels {
 public:
     void Check(const SGameCtnIdentifier& ident, auto isThere)

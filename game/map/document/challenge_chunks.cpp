@@ -53,7 +53,8 @@ private:
 
 using FBlocks = CFastBuffer<CMwNodRef<CGameCtnBlock>>;
 
-// Old terrain lies a level too low until its models are known. It keeps the version that says so.
+// Returns the version in which blocks are saved. Terrain from old files lies a level too low until its models are
+// known. Until then it keeps the old version, which says so.
 u32 GetRecordVersion(const FBlocks& blocks)
 {
     constexpr u32 kLastOldVersion = 3;
@@ -106,7 +107,7 @@ void ArchiveMapBakedBlocks(CGameCtnChallenge& map, CClassicArchive& archive)
     DoList(archive, map.BakedClips, 15 * sizeof(u32));
 }
 
-// Pairs of linked items, by their places in the list.
+// Reads or writes the pairs of linked items, by their places in the list.
 static void DoItemLinks(CGameCtnChallenge& map, CClassicArchive& archive)
 {
     struct SPair {
@@ -130,7 +131,7 @@ static void DoItemLinks(CGameCtnChallenge& map, CClassicArchive& archive)
     }
 }
 
-// Each item used to name the one that it hangs on.
+// Reads old links: each item names the one that it hangs on.
 static void ReadFormerItemLinks(CGameCtnChallenge& map, CClassicArchive& archive)
 {
     constexpr u32 kNoLink = 0xFFFFFFFF;
@@ -193,14 +194,16 @@ void ArchiveMapLightMaps(CGameCtnChallenge& map, CClassicArchive& archive)
 {
     SHmsLightMapCacheSmall& cache = *map.LightMapCacheSmall;
     const u64 hash = archive.IsWriting && !cache.IsEmpty() ? map.GetContentHash() : 0;
-    const bool isOfFormerState = hash != 0 && hash != cache.Cache->Key.ChallengeJointId; // which may come back
+    // A light map of a former state is not saved, but it stays in memory, because that state may come back.
+    const bool isOfFormerState = hash != 0 && hash != cache.Cache->Key.ChallengeJointId;
     SHmsLightMapCacheSmall none;
     bool isThere = true;
     DoFields(archive, isThere);
     if (isThere) (isOfFormerState ? none : cache).Archive(archive);
 }
 
-// Tells whether somebody has changed the password by hand: so that this takes some effort, the map goes into it too.
+// Returns a number that shows whether somebody has changed the password in the file by hand. The map's id goes into it
+// too, so that this takes some effort.
 static u32 GetPasswordCheck(const CGameCtnChallenge& map)
 {
     CFastString bytes(map.HashedPassword.rbegin(), map.HashedPassword.rend());
@@ -212,7 +215,7 @@ void ArchiveMapPassword(CGameCtnChallenge& map, CClassicArchive& archive)
 {
     u32 check = archive.IsWriting ? GetPasswordCheck(map) : 0;
     DoFields(archive, map.HashedPassword, check);
-    if (check != GetPasswordCheck(map)) map.HashedPassword = { 1 }; // which nobody knows
+    if (check != GetPasswordCheck(map)) map.HashedPassword = { 1 }; // a password that nobody knows
 }
 
 void ArchiveFormerMapPassword(CGameCtnChallenge& map, CClassicArchive& archive)

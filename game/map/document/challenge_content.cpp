@@ -117,7 +117,7 @@ bool CGameCtnChallenge::IsBlockKeptWhenBaked(const CGameCtnBlock& block) const
     return !cell || !cell->IsSingleFlat();
 }
 
-// The same whatever the order in which things were placed.
+// Returns the same value whatever the order in which things were placed.
 u64 CGameCtnChallenge::GetContentHash()
 {
     if (!Collection || !Decoration) return 0;

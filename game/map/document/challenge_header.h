@@ -8,7 +8,7 @@
 
 // What the header of a map's file tells to lists and menus, which do not load the map.
 
-// The family of programs that can load a map: those of lower numbers have made theirs for this one too.
+// Tells which programs can load a map. This program also loads maps of lower numbers.
 constexpr u32 kMapFamily = 6;
 
 struct SGameCtnChallengeSummary : SMedalTimes {
@@ -16,7 +16,7 @@ struct SGameCtnChallengeSummary : SMedalTimes {
     explicit SGameCtnChallengeSummary(const CGameCtnChallenge& map);
     void Archive(CClassicArchive& archive);
 
-    SGameCtnIdentifier Identifier; // only old files have it here, with the name
+    SGameCtnIdentifier Identifier; // only old files have this and the name here
     CFastStringInt MapName;
     bool NeedUnlock = false;
     u8 Kind = u8(EMapKind::InProgress);
@@ -25,7 +25,7 @@ struct SGameCtnChallengeSummary : SMedalTimes {
     EMapTypeCode MapTypeCode = EMapTypeCode::Race;
     u32 AuthorScore = 0;
     bool CreatedWithEditorSimple = false;
-    u32 NbCheckpoints = 0; // with the finish
+    u32 NbCheckpoints = 0; // including the finish
     u32 NbLaps = 0;
 };
 
@@ -52,7 +52,7 @@ struct SGameCtnChallengeThumbnail {
     CFastBuffer<u8> Jpeg;
     CFastStringInt Comments;
 };
-// Without the picture when the header has no room for it.
+// Leaves the picture out if the header has no room for it.
 void WriteMapThumbnail(CGameCtnChallenge& map, CClassicArchive& archive);
 
 CFastString MakeMapXmlSummary(CGameCtnChallenge& map);

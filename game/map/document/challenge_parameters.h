@@ -10,14 +10,15 @@ class CGameCtnChallengeParameters : public CMwNod, public SMedalTimes {
 
     CGameCtnChallengeParameters() : SMedalTimes{ kNone, kNone, kNone, kNone } {}
 
-    // What counts: the time in ms, how seldom a player begins anew, or points.
+    // What counts: the time in ms, few respawns, or points.
     enum class EScoring { Race, Platform, Stunts };
 
     void SetAuthorResult(u32 time, u32 score, EScoring scoring = EScoring::Race); // also computes the medals
     void ComputeMedals(EScoring scoring);
     void ResetGoldSilverBronzeStunts() { ComputeMedals(EScoring::Stunts); }
 
-    // False, and nothing changes, when a medal would be harder to get than the next better one.
+    // These return false and change nothing if a medal would be harder to get than the next better one, or if there is
+    // no author's time.
     bool SetGoldTime(u32 value, EScoring scoring) { return SetMedal(0, value, scoring); }
     bool SetSilverTime(u32 value, EScoring scoring) { return SetMedal(1, value, scoring); }
     bool SetBronzeTime(u32 value, EScoring scoring) { return SetMedal(2, value, scoring); }

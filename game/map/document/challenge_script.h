@@ -13,7 +13,7 @@ class CGameCtnChallengeScript : public CMwNod {
     ~CGameCtnChallengeScript() override;
 
     void Init(CGameCtnChallenge& map);
-    void Compile(); // the map's text as it is now; one with errors leaves no script
+    void Compile(); // compiles the map's current text; with errors there is no script
     void Release();
     SScriptCompilationParams GetCompileSettings() const;
     const CScript* GetScript() const { return m_Script; }
@@ -22,5 +22,5 @@ private:
     bool StartClip(const CFastStringInt&) { return false; } // no map's script has ever started one
 
     CMwNodLink<CGameCtnChallenge> Map;
-    CScript* m_Script = nullptr; // the engine's
+    CScript* m_Script = nullptr; // owned by the script engine
 };

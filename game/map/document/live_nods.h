@@ -5,13 +5,14 @@
 #include <algorithm>
 #include <unordered_set>
 
-// A list of objects that all are there: a file may name none in the place of one.
+// Removes empty places from a list of objects, because a file may name no object there.
 template <class List> void DropMissingNods(List& list)
 {
     std::erase_if(list, [](const auto& nod) { return !nod; });
 }
 
-// Read apart: where a file breaks off, nobody meets the places that it would have filled.
+// Reads or writes a list without empty places. It is read into a list of its own, so that `list` has none even if the
+// file breaks off.
 template <class List> void DoLiveNodRefs(CClassicArchive& archive, List& list)
 {
     List nods = archive.IsWriting ? list : List();
@@ -27,14 +28,14 @@ template <class List> void DoLiveNods(CClassicArchive& archive, List& list)
     DoLiveNodRefs(archive, list);
 }
 
-// Where each of them counts, a missing one is the fault of the file.
+// Reads or writes a list in which each object counts. If one is missing, the file is damaged.
 template <class List> void DoWholeList(CClassicArchive& archive, List& list, const char* fault)
 {
     archive.DoNodList(&list);
     if (std::ranges::any_of(list, [](const auto& nod) { return !nod; })) archive.ThrowCorrupted(fault);
 }
 
-// A file may also name the same object again and again: it is shown once, and no small file makes a large scene.
+// Removes repeated objects. A file may name the same object again and again, and no small file may make a large scene.
 template <class List> void DropRepeated(List& list)
 {
     std::unordered_set<const CMwNod*> known;

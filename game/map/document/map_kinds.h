@@ -2,7 +2,7 @@
 
 #include "core/class_info.h"
 
-// How far a map is. Those before InProgress are of old games.
+// Whether a map is finished, and where it belongs. The kinds before InProgress are those of old games.
 enum class EMapKind : u32 {
     EndMarker,
     OldCampaign,
@@ -17,7 +17,7 @@ enum class EMapKind : u32 {
     Site,
     SoloTavok,
     MultiTavok,
-    OtherCampaign // of one that did not come with the game; without a name
+    OtherCampaign // of a campaign that did not come with the game; has no name below
 };
 template <>
 inline constexpr SMwEnum EnumOf<EMapKind> = { "",

@@ -10,7 +10,7 @@
 struct SGameCtnMapTraffic {
     SGameCtnMapTraffic();
 
-    // Nothing happens without a path or an item.
+    // These functions do nothing without a path or an item.
     void AddTrafficPathSpline(CPlugSpline3D* spline, CGameCtnChallengeTrafficElemDesc& elem, CGameCtnObjectInfo* item);
     void AddTrafficPathSquares(CPlugTrafficPathSquares* squares, CGameCtnChallengeTrafficElemDesc& elem,
                                CGameCtnObjectInfo* item, const SGameCtnGrid& grid);
@@ -21,7 +21,7 @@ struct SGameCtnMapTraffic {
     void RemoveTrafficPathSquares(u32 index); // with all that moves there
     void RemoveTrafficZoneSquares(u32 index);
     void RemoveElemDescsOfPath(CMwId path);
-    u32 RemoveElemDesc(u32 index); // the first one left on the same path, or how many are left
+    u32 RemoveElemDesc(u32 index); // returns the first one left on the same path, or how many are left
 
     s32 FindTrafficPathSquares(CMwId id) const; // -1: none
     s32 FindTrafficZoneSquares(CMwId id) const;

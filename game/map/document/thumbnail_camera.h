@@ -2,13 +2,13 @@
 
 #include "hms/view/camera_desc.h"
 
-// From where the picture of a map is taken. Angles are in radians.
+// The camera that takes the picture of a map. Angles are in radians.
 struct SGameCtnThumbnailCamera {
     static constexpr float kUnset = std::numeric_limits<float>::max();
     bool IsSet() const { return Position.x < kUnset / 10; }
 
     void Archive(CClassicArchive& archive);
-    void ArchiveOld(CClassicArchive& archive); // only read: as a place that was turned, if there was one
+    void ArchiveOld(CClassicArchive& archive); // reads a place that was turned, if there is one; writes none
 
     GmVec3 Position{ kUnset, kUnset, kUnset };
     float Pitch = 0, Yaw = 0, Roll = 0;

@@ -62,7 +62,8 @@ void CMapBases::SortWaypoints(const CGameCtnChallenge& map, const BasesOfBlocks&
     }
 }
 
-// To the first base that has the square, or the cell below it.
+// Gives objects of the traffic whose zone is a single square to the first base that has this square, or the cell below
+// it.
 void CMapBases::AttachElemDescs(const CGameCtnChallenge& map, const BasesOfBlocks& bases)
 {
     for (const auto& elem : map.Traffic.ElemDescs) {

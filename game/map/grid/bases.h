@@ -2,19 +2,19 @@
 
 #include "game/map/blocks/block.h"
 
-// The bases of a map, of which teams take possession: conductors and generators that touch each other, with a generator
-// at least. They are those of the last update.
+// The bases of a map, of which teams take possession. A base consists of conductors and generators that touch each
+// other, with at least one generator. The bases are those of the last update.
 class CMapBases {
 public:
-    static constexpr u32 kMaxCount = 15; // those found first
+    static constexpr u32 kMaxCount = 15; // further bases are ignored
     static constexpr s32 kNoBase = -1;
 
-    // Whether one of them has more than one generator.
+    // Finds the bases. Returns true if a group of such blocks has more than one generator.
     bool Update(const CGameCtnChallenge& map);
 
     struct SBase {
         std::vector<CMwNodRef<CGameCtnBlock>> Blocks;
-        std::vector<CMwNodRef<CGameCtnChallengeTrafficElemDesc>> ElemDescs; // whose zone is one square of it
+        std::vector<CMwNodRef<CGameCtnChallengeTrafficElemDesc>> ElemDescs; // their zone is a single square of the base
     };
     struct SMember {
         CMwNodRef<CGameCtnBlock> Block;
@@ -24,8 +24,8 @@ public:
     const std::vector<SMember>& GetWaypointBlocks() const { return m_WaypointBlocks; } // in a base or not
     const std::vector<SMember>& GetTurretGenerators() const { return m_TurretGenerators; }
 
-    // The base that colours a block, counted from 1: blocks that are not in here have no colour. Free clips have that
-    // of the block that they close.
+    // Returns for each block the number of the base that colours it, counted from 1. Blocks without a
+    // colour are left out. Free clips have the colour of the block that they close.
     std::unordered_map<const CGameCtnBlock*, u8> GetColourIndexes(const CGameCtnChallenge& map) const;
 
 private:

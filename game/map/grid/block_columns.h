@@ -13,14 +13,15 @@ public:
         bool Exists = false;
         CGameCtnBlockUnit* Unit = nullptr; // of a block that still lives
     };
-    SLevel GetGridEntry(const GmNat3& cell) const; // the lowest level also answers with the ground of the column
+    SLevel GetGridEntry(const GmNat3& cell) const; // the lowest level may give the ground of the column
     CGameCtnBlockUnit* GetUnit(const GmNat3& cell) const { return GetGridEntry(cell).Unit; }
     u32 GetHeight(u32 x, u32 z) const; // in levels
 
-    // Outside the map these do nothing. Blocks may share a cell: the last one answers until it goes. Ground does not.
+    // These do nothing outside the map. Blocks may share a cell: GetUnit returns the last one until it is removed.
+    // Ground does not share cells.
     void SetGridEntry(const GmNat3& cell, CGameCtnBlockUnit& unit);
     void ClearGridEntry(const GmNat3& cell, const CGameCtnBlockUnit& unit);
-    bool HasUnit(const GmNat3& cell, const CGameCtnBlockUnit& unit) const; // also one that does not answer
+    bool HasUnit(const GmNat3& cell, const CGameCtnBlockUnit& unit) const; // also one that GetUnit does not return
 
     // The block that is the ground of a column, wherever it stands there.
     CGameCtnBlock* GetTerrainBlock(u32 x, u32 z) const;
@@ -30,7 +31,8 @@ private:
     struct SColumn {
         CMwNodRef<CGameCtnBlockUnit> Terrain;
         std::vector<CMwNodRef<CGameCtnBlockUnit>> Levels{ 1 };
-        std::vector<std::pair<u32, CMwNodRef<CGameCtnBlockUnit>>> Hidden; // by their levels, behind those that answer
+        // Units that share a cell with a later one, by their levels.
+        std::vector<std::pair<u32, CMwNodRef<CGameCtnBlockUnit>>> Hidden;
     };
     SColumn& GetColumn(u32 x, u32 z) { return m_Columns[size_t(x) * m_Size.z + z]; }
     const SColumn& GetColumn(u32 x, u32 z) const { return m_Columns[size_t(x) * m_Size.z + z]; }

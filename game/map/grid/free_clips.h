@@ -11,11 +11,11 @@ public:
     explicit CFreeClips(const GmNat3& size) : m_Size(size) {}
 
     CGameCtnBlock* GetFreeClip(const GmNat3& cell, u32 face) const; // null for none
-    // The cell must be on the map. Null takes one away.
+    // The cell must be on the map. If `clip` is null, the one that is there is removed.
     void SetFreeClip(const GmNat3& cell, u32 face, CGameCtnBlock* clip);
-    std::vector<CGameCtnBlock*> GetAll() const; // by their cells
+    std::vector<CGameCtnBlock*> GetAll() const; // in the order of their cells
 
-    // What was drawn for them when the map was saved, so that it looks the same again.
+    // The variants that free clips had when the map was saved, so that the map looks the same again.
     std::optional<u32> GetStoredVariant(const GmNat3& cell, u32 face) const;
     void SetStoredVariant(const GmNat3& cell, u32 face, u32 variant);
     void ForgetStoredVariants() { m_StoredVariants.clear(); }

@@ -14,7 +14,8 @@
 
 constexpr u32 kMaxSize = 255; // files keep the cells of blocks as bytes
 
-// Maps that name none take one for good. Others only show the usual one while theirs is missing.
+// Finds the decoration of a map. Maps that name none take the usual one for good. Others only show it while their own
+// is missing.
 void CGameCtnChallenge::FindDecoration(CGameCtnChapter& chapter, const SGameCtnMapOverrides& overrides)
 {
     CSystemPackDesc* const modPack = GetModPack(overrides);
@@ -36,7 +37,7 @@ void CGameCtnChallenge::FindDecoration(CGameCtnChapter& chapter, const SGameCtnM
 
 bool CGameCtnChallenge::BindCollection(CGameCtnChapter& chapter, const SGameCtnMapOverrides& overrides)
 {
-    if (!Collection || !Decoration) { // else an editor has chosen them
+    if (!Collection || !Decoration) { // otherwise an editor has chosen them
         const CMwNodRef<CMwNod> collection = chapter.LoadCollection();
         if (!collection || !collection->IsKindOf(ClassIdOf<CGameCtnCollection>)) return false;
         Collection = static_cast<CGameCtnCollection*>(collection.Get());
@@ -52,7 +53,7 @@ bool CGameCtnChallenge::HasScene(const SGameCtnMapOverrides& overrides)
 {
     CGameCtnChapter* const chapter = GetChapter();
     const bool hasScene = chapter && BindCollection(*chapter, overrides) && Decoration->DecoSize->Scene.GetOrLoad();
-    Collection = {}; // it gets them anew: until then another map may be shown
+    Collection = {}; // InitChallenge gets them anew: until then another map may be shown
     Decoration = m_StandIn = {};
     return hasScene;
 }
@@ -102,7 +103,7 @@ void CGameCtnChallenge::ClearBlocks(bool releaseBlocks)
 {
     if (!releaseBlocks) RebuildBakedBlocks();
     if (!releaseBlocks && Collection && Decoration) m_Stored = { GetPackMask(), GetContentHash(), GetMoodName() };
-    if (BakedMode != EBaked::Unused) // it may be saved now: what follows from the others is not placed by anybody
+    if (BakedMode != EBaked::Unused) // the map may be saved now, without blocks that follow from others
         std::erase_if(Blocks, [&](const auto& block) { return !IsBlockKeptWhenBaked(*block); });
     BakedMode = EBaked::Unused;
     if (releaseBlocks) {
@@ -130,7 +131,8 @@ void CGameCtnChallenge::RebuildBakedBlocks()
     if (BakedMode == EBaked::Rebuilt && Grid) Grid->RebuildBakedBlocks();
 }
 
-// Old maps say where nobody may drive by a clip that starts there. They give that up: it is edited from now on.
+// Old maps mark the cells where nobody may drive by a clip that starts there. The clip loses these cells, and
+// OutOfZoneVolume takes them over if it is empty: it is edited from now on.
 void CGameCtnChallenge::ComputeOffZone()
 {
     if (!ClipGroupGamePlay) return;

@@ -28,7 +28,7 @@ CMapGrid::CMapGrid(CGameCtnChallenge& map)
     g_GameCtnGrid = m_Cells;
 }
 
-// The zones may go with their collection: the ground keeps their ids.
+// The zones may go with their collection, so the ground forgets them and keeps only their ids.
 CMapGrid::~CMapGrid()
 {
     for (const auto& column : m_Map.TerrainCells)
@@ -94,7 +94,8 @@ bool CMapGrid::RemoveBlock(CGameCtnBlock* block)
     const CMwNodRef<CGameCtnBlock> held = block;
     if ((m_Removals && m_Removals->contains(block)) || !TakeFromGrid(block)) return false;
     if (m_Removals) return m_Removals->insert(block).second;
-    const auto found = std::ranges::find(m_Map.Blocks.rbegin(), m_Map.Blocks.rend(), held); // most are new
+    // Searches from the end, because most blocks that are removed are new.
+    const auto found = std::ranges::find(m_Map.Blocks.rbegin(), m_Map.Blocks.rend(), held);
     if (found != m_Map.Blocks.rend()) m_Map.Blocks.erase(found.base() - 1);
     return true;
 }
@@ -114,7 +115,9 @@ CMapGrid::CRemovals::~CRemovals()
 {
     if (!m_Grid) return;
     const auto& removed = *m_Grid->m_Removals;
-    std::bitset<1024> marks; // of their addresses: most blocks of a long list stay, and are seen to at once
+    // Marks for the addresses of the removed blocks. Most blocks of a long list stay, and these marks tell that
+    // quickly.
+    std::bitset<1024> marks;
     const auto getMark = [&](const CGameCtnBlock* block) { return uintptr_t(block) / 16 % marks.size(); };
     for (const CGameCtnBlock* const block : removed) marks.set(getMark(block));
     std::erase_if(m_Grid->m_Map.Blocks,
@@ -140,7 +143,7 @@ bool CMapGrid::CreateBlockUnits(CGameCtnBlock& block) const
     return true;
 }
 
-// The ground gives way to what stands there.
+// Enters the units of a block. Ground does not take the cells of what stands there.
 void CMapGrid::EnterUnits(CGameCtnBlock& block)
 {
     const bool isTerrain = block.IsTerrain();
@@ -166,7 +169,7 @@ void CMapGrid::CoverTerrain(const CGameCtnBlock& block)
     }
 }
 
-// Once a block is gone.
+// Shows the ground again where a block was removed.
 void CMapGrid::UncoverTerrain(const CGameCtnBlock& block)
 {
     for (const auto& unit : block.BlockUnits) {

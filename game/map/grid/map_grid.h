@@ -19,21 +19,21 @@ class CGameCtnChallenge;
 // what has changed.
 class CMapGrid {
 public:
-    explicit CMapGrid(CGameCtnChallenge& map); // which knows its collection, decoration and size
+    explicit CMapGrid(CGameCtnChallenge& map); // the map must have its collection, decoration and size
     ~CMapGrid();
     CMapGrid(const CMapGrid&) = delete;
-    // For a former state that is compared with its map: models and ground are known, no more.
+    // Prepares a former state of a map that is compared with the map. Only its models and its ground are set up.
     static void InitFormerState(CGameCtnChallenge& state, const CGameCtnChallenge& map);
 
     // Blocks. One that does not fit on the map is refused and leaves no trace.
-    static constexpr u32 kAnyMobilVariant = 63; // another one than the neighbours have
+    static constexpr u32 kAnyMobilVariant = 63; // choose one that the neighbours do not have, if possible
     CGameCtnBlock* CreateBlock(CGameCtnBlockInfo& model, CGameCtnBlock::SPlace place,
-                               CGameCtnBlockSkin* skin = nullptr);         // on the list, in the grid and in the scene
-    enum class EUpdates { None, All };                                     // of pylons and clips
-    bool AddBlock(CGameCtnBlock& block, EUpdates updates = EUpdates::All); // of the list
-    bool RemoveBlock(CGameCtnBlock* block);                                // also from the list
+                               CGameCtnBlockSkin* skin = nullptr); // adds it to the list, the grid and the scene
+    enum class EUpdates { None, All };                             // whether pylons and clips follow
+    bool AddBlock(CGameCtnBlock& block, EUpdates updates = EUpdates::All); // leaves the list as it is
+    bool RemoveBlock(CGameCtnBlock* block);                                // also from the map's list of blocks
     void RemoveBlocks(std::span<CGameCtnBlock* const> blocks);
-    // While one lives, many blocks may come and go: the pylons follow at its end, each column once.
+    // While an object of this class lives, many blocks may come and go. The pylons follow at its end, each column once.
     class CPylonsLater {
     public:
         explicit CPylonsLater(CMapGrid& grid);
@@ -41,9 +41,10 @@ public:
         CPylonsLater(const CPylonsLater&) = delete;
 
     private:
-        CMapGrid* const m_Grid; // null: within another
+        CMapGrid* const m_Grid; // null if another one lives already
     };
-    // Whoever removes many lets one live meanwhile: the list gives them up together, at its end.
+    // For code that removes many blocks: while an object of this class lives, they stay on the map's list. The list
+    // gives them up together at its end.
     class CRemovals {
     public:
         explicit CRemovals(CMapGrid& grid);
@@ -52,7 +53,7 @@ public:
 
     private:
         const CPylonsLater m_Pylons;
-        CMapGrid* const m_Grid; // null: within another
+        CMapGrid* const m_Grid; // null if another one lives already
     };
 
     // Cells. What is outside the map is empty.
@@ -61,23 +62,23 @@ public:
     CBlockColumns::SLevel GetGridEntry(const GmNat3& cell) const { return m_Columns.GetGridEntry(cell); }
     CGameCtnBlockUnit* GetBlockUnitAt(const GmNat3& cell) const { return GetGridEntry(cell).Unit; }
     CGameCtnBlockUnitInfo* GetBlockUnitInfoAt(const GmNat3& cell) const;
-    CGameCtnBlock* GetBlockAt(const GmNat3& cell) const; // the last one that came, where some share it
+    CGameCtnBlock* GetBlockAt(const GmNat3& cell) const; // the last one placed, if several share the cell
     bool HasBlock(const CGameCtnBlock& block) const;
     CGameCtnBlockUnit* GetBlockUnitAbove(const GmNat3& cell) const;
-    // Where a unit of a variant comes to stand when a block is placed.
+    // Returns the cell in which a unit of a variant stands when a block is placed.
     static GmNat3 GetUnitCell(const CGameCtnBlockInfoVariant& variant, u32 unit, const GmNat3& coord, u32 dir);
     std::vector<u32> GetNeighbourVariantExclusions(const CGameCtnBlock& block, bool forMobilVariant) const;
 
-    // The world.
+    // Positions in the world.
     const SGameCtnGrid& GetCells() const { return m_Cells; }
     float GetGroundOffset() const { return m_Cells.GroundY; }
     GmNat3 WorldToCoord(const GmVec3& position) const { return m_Cells.WorldToCell(position, m_Size); }
     bool IsWorldPosInMap(const GmVec3& position) const { return m_Cells.IsWorldInGrid(position, m_Size); }
-    std::vector<GmNat3> WorldToCoordCandidates(const GmVec3& position) const; // with those that are very near
+    std::vector<GmNat3> WorldToCoordCandidates(const GmVec3& position) const; // also neighbours that are very near
     GmVec3 CoordToWorld(const GmNat3& cell) const { return m_Cells.CellCenterToWorld(cell); }
     GmVec3 CoordToWorldCorner(const GmNat3& cell) const; // as if the ground was at 0
     GmIso4 GetCoordLocation(const GmNat3& cell, u32 dir) const;
-    // What somebody means who points there: rather a block beside it than the ground.
+    // What a user means who points at `position`: rather a block beside it than the ground.
     CGameCtnBlockUnit* GetBlockUnitAtWorldPos(const GmVec3& position) const;
     CGameCtnBlock* GetBlockAtWorldPos(const GmVec3& position) const;
     struct SCoordWithOffset {
@@ -119,7 +120,7 @@ public:
     ClipRef GetFacingClip(const GmNat3& cell, u32 side) const;
     ClipRef GetPlainUnitClip(const GmNat3& cell, u32 side) const;
     ClipRef GetPlainFacingClip(const GmNat3& cell, u32 side) const;
-    ClipRef GetDefaultClip(const GmNat3& cell) const; // of its ground
+    ClipRef GetDefaultClip(const GmNat3& cell) const; // of the cell's ground
     bool AreClipsMatched(const CGameCtnBlock& block, u32 side) const;
     struct SClipNeeds {
         bool NeedsClip = false, RoadChange = false, Mismatch = false;
@@ -129,14 +130,14 @@ public:
     bool FixCellClip(const GmNat3& cell); // true when it did something
     void PlaceClipFromNeighbours(const GmNat3& cell);
 
-    // Free clips follow the blocks that have them only when told to.
+    // Free clips. They follow the blocks that have them only when these functions are called.
     const CFreeClips& GetFreeClips() const { return m_FreeClips; }
     void AddFreeClips(const CGameCtnBlock& block);
     void RemoveFreeClips(const CGameCtnBlock& block);
     void AddUnitFreeClip(const CGameCtnBlockUnit& unit, u32 face);
     void RemoveFreeClip(const GmNat3& cell, u32 face);
 
-    // What a road becomes with one side more, or less. None when it cannot.
+    // What a road becomes if a side is opened or closed. Nothing if that is not possible.
     struct SRoadShape {
         CMwNodRef<CGameCtnBlockInfo> BlockInfo;
         GmNat3 Coord;
@@ -151,10 +152,10 @@ public:
     // Pylons have eight positions around a cell, two on each side.
     const CGameCtnPylonColumn* GetPylonColumnAt(u32 x, u32 z, u32 position) const;
 
-    // Items stand free or on an anchor of a block, which is in the middle of its first cell when it has none of the
-    // name.
+    // Items stand free or on an anchor of a block. If the block has no anchor of that name, the anchor is in the middle
+    // of its first cell.
     CMwNodRef<CGameCtnAnchorPoint> CreateAnchorPoint(CGameCtnBlock& block, CMwId treeId) const;
-    // On what a scene shows: the first anchor that suits; null for none.
+    // Looks for an anchor in what a scene shows of the block. Returns the first one that suits, or null.
     static CMwNodRef<CGameCtnAnchorPoint> CreateAnchorPointFromVisual(CGameCtnBlock& block,
                                                                       const CGameCtnAnchoredObject::SAnchor& wanted);
     std::vector<CMwNodRef<CGameCtnAnchorPoint>>
@@ -166,25 +167,26 @@ public:
         float Yaw = 0, Pitch = 0, Roll = 0;
         u32 PivotIndex = 0;
     };
-    CGameCtnAnchoredObject* CreateItem(CGameCtnObjectInfo& model, const SItemPlace& place); // null: not there
-    void PlaceItemOnBlock(CGameCtnAnchoredObject& item) const;                              // that was loaded
+    // Returns null if the item may not stand there.
+    CGameCtnAnchoredObject* CreateItem(CGameCtnObjectInfo& model, const SItemPlace& place);
+    void PlaceItemOnBlock(CGameCtnAnchoredObject& item) const; // for an item that was loaded
 
-    // From where pictures of the map are taken. Roll and lens stay.
+    // Cameras for pictures of the map. Roll and lens are those of `camera`.
     SGameCtnThumbnailCamera GetDefaultThumbnailCamera(const SGameCtnThumbnailCamera& camera = {}) const;
     SGameCtnThumbnailCamera GetThumbnailCameraOnBlocks(const SGameCtnThumbnailCamera& camera = {}) const;
     bool IsDefaultThumbnailCamera(const SGameCtnThumbnailCamera& camera) const;
 
     CMapBases Bases;
     CMapSceneQueues Scene;
-    // An editor hides the blocks that a new one would stand on while it shows that.
+    // Hides the blocks on which a new one would stand, while an editor shows that one.
     void HideBlocksUnderVariant(const CGameCtnBlockInfo& model, u32 groundVariantIndex, const GmNat3& cell, u32 dir);
     void ShowHiddenBlocks();
-    // It may also show where blocks connect, and how they are built.
+    // An editor may also show where blocks connect, and how they are built.
     void SetBlockHelpers(bool show, bool showConstruction);
     void ApplyBlockHelpers(const CGameCtnBlock& block) const;
 
 private:
-    friend CGameCtnChallenge; // which is initialised in these steps
+    friend CGameCtnChallenge; // initialises the map in these steps
 
     void ResolveBlockModels();
     void AssignBakedClips();
@@ -250,8 +252,8 @@ private:
     const SGameCtnGrid m_Cells;
     CBlockColumns m_Columns;
     CFreeClips m_FreeClips;
-    std::optional<std::unordered_set<const CGameCtnBlock*>> m_Removals; // that the list has yet to give up
+    std::optional<std::unordered_set<const CGameCtnBlock*>> m_Removals; // removed blocks that are still on the list
     std::array<std::vector<PylonColumnRef>, 4> m_Pylons;                // by the edges of the cells
-    std::optional<std::vector<std::pair<u32, u32>>> m_PylonCells;       // that have changed
+    std::optional<std::vector<std::pair<u32, u32>>> m_PylonCells;       // columns whose pylons are not updated yet
     std::vector<CMwNodRef<CGameCtnBlock>> m_HiddenBlocks;
 };

@@ -113,7 +113,8 @@ void CheckRoadSide(const SClipSide& it, const ClipRef& groundClip, CMapGrid::SCl
 
 } // namespace
 
-// Whether what stands there on the ground, or in the air, agrees with the other side.
+// Returns true if a side of a unit fits the neighbouring cell: the clips of two blocks must fit together, and both
+// sides must be on the ground, or neither.
 bool CMapGrid::IsClassicSideFitting(const GmNat3& neighbour, const CGameCtnBlockUnit& unit, u32 side) const
 {
     constexpr auto kOnGround = CGameCtnBlockInfoVariant::kOnGround;
@@ -156,7 +157,8 @@ CMapGrid::SClipNeeds CMapGrid::ComputeCellClipNeeds(const GmNat3& cell) const
             needs.Mismatch |= it.IsOffered();
     }
     const CGameCtnBlock* const piece = GetBlockAt(cell);
-    if (piece && piece->IsKind(EBlockKind::Clip) && piece->Coord == cell) // of a neighbour that may be gone by now
+    // The neighbour to which this clip belongs may be gone by now.
+    if (piece && piece->IsKind(EBlockKind::Clip) && piece->Coord == cell)
         needs.NeedsClip |=
             piece->BlockInfo.Nod() != FindOfferedClip(cell).Nod() || piece->Flags.IsGround != IsGroundCell(cell);
     return needs;
@@ -169,7 +171,7 @@ bool CMapGrid::FixCellClip(const GmNat3& cell)
     return true;
 }
 
-// The first neighbour that offers one decides.
+// Returns the clip of the first neighbour that offers one.
 ClipRef CMapGrid::FindOfferedClip(const GmNat3& cell) const
 {
     for (u32 side = 0; side < 4; ++side)
@@ -254,7 +256,7 @@ void CMapGrid::RemoveFreeClips(const CGameCtnBlock& block)
     ForEachFreeClip(block, [&](auto& unit, u32 face) { RemoveFreeClip(unit.GetAbsoluteCoord(), face); });
 }
 
-// When a map is loaded.
+// The clips of a map that is loaded.
 
 namespace {
 
@@ -293,7 +295,7 @@ void CMapGrid::ResolveClips()
     for (size_t i = cells.size(); i-- > 0;) FixCellClip(cells[i]);
 }
 
-// The records stand in the order of the clips that they belong to.
+// Tells baked clips which clips are on their sides. The records stand in the order of the clips that they belong to.
 void CMapGrid::AssignBakedClips()
 {
     const auto findClip = [&](const SGameCtnIdentifier& ident) {
@@ -307,7 +309,7 @@ void CMapGrid::AssignBakedClips()
         if (!block->IsKind(EBlockKind::Clip)) continue;
         CreateBlockUnits(*block);
         while (record != m_Map.BakedClips.end() && record->Coord != block->Coord)
-            ++record; // of one that is missing here
+            ++record; // skips the records of clips that are missing here
         if (record == m_Map.BakedClips.end()) continue;
         if (!block->BlockUnits.empty())
             for (u32 side = 0; side < 4; ++side) block->BlockUnits[0]->SetClip(side, findClip(record->Sides[side]));

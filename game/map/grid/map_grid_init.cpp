@@ -23,7 +23,7 @@ static void MoveOldTerrain(CGameCtnBlock& block)
 
 void CMapGrid::ResolveBlockModels()
 {
-    std::unordered_map<u64, CMwNodRef<CGameCtnBlockInfo>> models; // whoever made them
+    std::unordered_map<u64, CMwNodRef<CGameCtnBlockInfo>> models; // ignoring their authors
     const auto resolve = [&](CGameCtnBlock& block) {
         if (!block.BlockInfo) {
             const SGameCtnIdentifier& ident = block.Identifier;
@@ -67,7 +67,7 @@ void CMapGrid::PrepareBlockModels() const
     m_Collection->PrepareBlockInfos(models);
 }
 
-// Adds and shows those that are chosen. Blocks that do not fit leave the list.
+// Adds and shows the blocks that are chosen. Those that do not fit leave the list.
 template <class F> void CMapGrid::AddBlocksWhere(EUpdates updates, F isChosen)
 {
     std::erase_if(m_Map.Blocks, [&](const auto& block) {
@@ -122,7 +122,7 @@ void CMapGrid::InitFormerState(CGameCtnChallenge& state, const CGameCtnChallenge
     state.Decoration = map.Decoration;
     state.Size = map.Size;
     state.Grid = std::make_shared<CMapGrid>(state);
-    state.Decoration = {}; // it stays in use
+    state.Decoration = {}; // `map` still uses it, so `state` must not end that
     state.Grid->ResolveBlockModels();
     state.Grid->InitTerrainCells();
     state.Grid->AddTerrainBlocks(EUpdates::None);

@@ -1,4 +1,4 @@
-// Items on the blocks of a map. Blocks have anchors for them: named nodes of what they show.
+// Items on the blocks of a map. A block offers anchors for them: named nodes of its model.
 #include "game/current_game.h"
 #include "game/map/catalog/catalog.h"
 #include "game/map/document/challenge.h"
@@ -11,7 +11,7 @@
 
 using SAnchor = CGameCtnAnchoredObject::SAnchor;
 
-// The first node with such an anchor. An unassigned name, or no index, stands for any.
+// Returns the first node with the wanted anchor. An unassigned name stands for any name, kAnyIndex for any index.
 static CPlugTree* FindAnchorNode(CPlugTree* tree, const SAnchor& wanted)
 {
     constexpr u32 kAnyIndex = 0xFFFFFFFF;
@@ -59,7 +59,7 @@ std::vector<CMwNodRef<CGameCtnAnchorPoint>> CMapGrid::CollectAnchorPoints(const 
     return anchors;
 }
 
-// Items add the offset to the place of their block as it is, however that is turned.
+// Turns `anchor` with the block here, because items add LocationInBlock to the place of their block without turning it.
 void CMapGrid::PlaceOnAnchor(CGameCtnAnchoredObject& item, const CGameCtnBlock& block, const GmIso4& anchor) const
 {
     item.BlockLocation = block.GetLocation(m_Cells);

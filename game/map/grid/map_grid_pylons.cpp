@@ -1,5 +1,5 @@
-// What holds up the blocks in the air. Pylons stand on the edges of the cells: two on each side, so that both cells
-// that share an edge have the same ones.
+// Pylons, which hold up the blocks in the air. They stand on the edges of the cells: two on each side, so that both
+// cells that share an edge have the same ones.
 #include "game/map/blocks/block_info_kinds.h"
 #include "game/map/document/challenge.h"
 #include "game/map/grid/map_grid.h"
@@ -13,16 +13,17 @@ constexpr u32 kPositions = 8;
 constexpr s32 kMaxLevel = 255;
 
 u32 GetSide(u32 position) { return position / 2; }
-u32 FacingPylonPosition(u32 position) { return position ^ 5; } // as the cell beyond that side counts it
+u32 FacingPylonPosition(u32 position) { return position ^ 5; } // the same place, counted by the cell beyond that side
 
-// The two on an edge are of different types.
+// The two pylons on one side of a cell are of different types.
 u32 GetPylonType(u32 position)
 {
     constexpr u32 kTypes[kPositions] = { 0, 2, 3, 1, 0, 2, 3, 1 };
     return kTypes[position];
 }
 
-// What a side of a frontier's piece looks like: the parent, two transitions, straight, the child, or none of these.
+// What a side of a frontier's piece shows, by number: the parent, two transitions, straight, the child, or none of
+// these.
 constexpr u32 kParentEdge = 0;
 u32 GetEdge(const CGameCtnBlock& frontier, u32 side)
 {
@@ -45,7 +46,7 @@ u32 GetFrontierMask(const CGameCtnBlock& terrain)
     return mask;
 }
 
-// Roads have pylons where they lead, or beside. By their shapes.
+// The positions of pylons under a road, as bits, by the road's shape: where the road leads, and beside it.
 constexpr u8 kCore[] = { 0x33, 0x03, 0x0F, 0x33, 0x3F, 0xFF }, kExterior[] = { 0xFF, 0xFC, 0xF0, 0xCC, 0xCC, 0x00 };
 
 void UpdateRoadMasks(const CGameCtnBlock& road, const CGameCtnBlockInfoPylon* groundPylon)
@@ -79,8 +80,8 @@ CGameCtnBlockInfoPylon* GetDefaultPylon(const CGameCtnZone* zone)
 
 CMapGrid::PylonColumnRef& CMapGrid::GetPylonSlot(u32 x, u32 z, u32 position)
 {
-    // Of positions 0 to 3 the first two stand on the far edge in z, of 4 to 7 the last two on the far edge in x. The
-    // cell beyond has the same slot for them.
+    // Positions 0 and 1 stand on the far edge in z, 6 and 7 on the far edge in x. The cell beyond that edge has the
+    // same slot for them.
     const u32 type = GetPylonType(position) ^ (position < kPositions / 2 ? 0 : 2);
     const bool isAlongX = type % 2 == 0;
     if (position < 2) ++z;
@@ -88,7 +89,7 @@ CMapGrid::PylonColumnRef& CMapGrid::GetPylonSlot(u32 x, u32 z, u32 position)
     return m_Pylons[type][x + size_t(z) * (isAlongX ? m_Size.x : m_Size.x + 1)];
 }
 
-// In the order in which files have them.
+// Returns the columns in the order in which files list their blocks.
 std::vector<CMapGrid::PylonColumnRef> CMapGrid::GetPylonColumns() const
 {
     std::vector<PylonColumnRef> columns;
@@ -139,7 +140,7 @@ CMapGrid::CPylonsLater::~CPylonsLater()
     m_Grid->m_PylonCells.reset();
 }
 
-// A unit of one of the two cells that share the place of a pylon, as that cell sees it.
+// The unit in one of the two cells that share the place of a pylon, and the pylon's position as that cell counts it.
 struct CMapGrid::SPylonUnit {
     const CGameCtnBlockUnit* Unit;
     u32 Position;
@@ -150,7 +151,8 @@ struct CMapGrid::SPylonUnit {
         const CGameCtnBlockUnitInfo* const model = Unit ? Unit->BlockUnitModel.Get() : nullptr;
         return model ? model->GetPylonForDir(GetSide(Position), Unit->Block->Dir).Get() : nullptr;
     }
-    // The block that the column carries lets it pass.
+    // Returns whether the pylon can pass this unit. The units of the block that the column carries need not accept
+    // pylons.
     bool LetsPass(const CGameCtnBlockInfoPylon& pylon, const SPylonUnit& carried) const
     {
         if (!Unit) return true;
@@ -166,7 +168,7 @@ namespace {
 bool IsFrontier(const CGameCtnZone& zone) { return zone.IsKindOf(ClassIdOf<CGameCtnZoneFrontier>); }
 bool IsTransition(const CGameCtnZone& zone) { return zone.IsKindOf(ClassIdOf<CGameCtnZoneTransition>); }
 
-// Between two cells of ground.
+// Returns whether a pylon can stand between two cells with these zones.
 bool CanStand(const CGameCtnBlockInfoPylon& pylon, u32 position, const CGameCtnZone& zone, const CGameCtnZone& beyond)
 {
     if (pylon.PylonAmount == EPylonAmount::Four && position % 2 == 1) return false;
@@ -188,7 +190,7 @@ s32 CMapGrid::GetPylonBottom(const CGameCtnZoneGenealogy& column, const CGameCtn
     return isAtParent ? column.BottomHeight : column.GetLastHeight();
 }
 
-// The highest block that wants a pylon, and can have one, gets it.
+// Returns the pylons for the highest block that wants one at this position and can have it. Null for none.
 CMapGrid::PylonColumnRef CMapGrid::FindPylonColumn(u32 x, u32 z, u32 position) const
 {
     const CGameCtnZoneGenealogy* const column = GetTerrainCell({ x, 0, z });
@@ -221,7 +223,7 @@ CMapGrid::PylonColumnRef CMapGrid::FindPylonColumn(u32 x, u32 z, u32 position) c
     return {};
 }
 
-// The highest level that wants pylons on a side; -1 for none.
+// Returns the highest level whose block wants pylons on a side; -1 for none.
 s32 CMapGrid::GetCarriedLevel(u32 x, u32 z, u32 side) const
 {
     s32 level = s32(m_Columns.GetHeight(x, z)) - 1;
@@ -230,14 +232,14 @@ s32 CMapGrid::GetCarriedLevel(u32 x, u32 z, u32 side) const
     return level;
 }
 
-// Both cells beside an edge have the same pylons there. They are counted from the one that carries the higher block,
-// whichever has changed: so they are always the same.
+// Both cells beside an edge have the same pylons there. The search starts from the cell that carries the higher block,
+// so that its result does not depend on which of the two cells has changed.
 CMapGrid::PylonColumnRef CMapGrid::FindSharedPylonColumn(u32 x, u32 z, u32 position) const
 {
     const u32 side = GetSide(position);
     const GmNat3 beyond = MoveBySide({ x, 0, z }, side);
     const s32 own = GetCarriedLevel(x, z, side), other = GetCarriedLevel(beyond.x, beyond.z, OppositeSide(side));
-    if (std::max(own, other) < 0) return {}; // as almost everywhere
+    if (std::max(own, other) < 0) return {}; // no block wants pylons here, as almost everywhere
     return own > other || (own == other && position < kPositions / 2)
                ? FindPylonColumn(x, z, position)
                : FindPylonColumn(beyond.x, beyond.z, FacingPylonPosition(position));

@@ -20,7 +20,7 @@ CGameCtnZone* CMapGrid::GetZoneAt(const GmNat3& cell) const
     return column ? column->CurrentZone : nullptr;
 }
 
-// Outside the map there is no ground.
+// Outside the map there is no ground: `column` is null there.
 static SGameCtnTerrainColumn DescribeColumn(const CGameCtnZoneGenealogy* column, u32 side = kNoDir)
 {
     return column ? column->GetColumn(0, side) : SGameCtnTerrainColumn();
@@ -96,7 +96,7 @@ s32 CMapGrid::FindReplacementZone(CMwId baseZoneId, CMwId replacementZoneId) con
     return -1;
 }
 
-// What stands on some ground may change it.
+// Terrain modifiers: blocks can change the look of the ground and of the blocks below them.
 
 CMwId CMapGrid::GetColumnTerrainModifierId(u32 x, u32 z) const
 {
@@ -108,7 +108,8 @@ CMwId CMapGrid::GetColumnTerrainModifierId(u32 x, u32 z) const
     return {};
 }
 
-// Blocks that bring a look of their own keep it.
+// Returns the modifier that changes the look of a block on the ground. Blocks whose model has modifiers keep their
+// look.
 CMwId CMapGrid::FindTerrainModifierId(const CGameCtnBlock& block) const
 {
     CMwId found;
@@ -135,7 +136,7 @@ void CMapGrid::ApplyTerrainModifiers()
     for (const auto& block : m_Map.Blocks) UpdateTerrainModifier(*block);
 }
 
-// Once a block has come or gone.
+// Updates the terrain modifiers in the columns of a block that was added or removed.
 void CMapGrid::UpdateGroundBelow(const CGameCtnBlock& changed)
 {
     const CGameCtnBlockInfoVariant* const variant = changed.GetVariant();
@@ -143,14 +144,14 @@ void CMapGrid::UpdateGroundBelow(const CGameCtnBlock& changed)
     std::unordered_set<CGameCtnBlock*> blocks;
     for (const auto& unit : changed.BlockUnits) {
         const auto [x, top, z] = unit->GetAbsoluteCoord();
-        blocks.insert(GetTerrainBlockAt(x, z)); // also where it is covered
+        blocks.insert(GetTerrainBlockAt(x, z)); // the ground, even where a block covers it
         for (u32 y = 1; y < m_Columns.GetHeight(x, z); ++y) blocks.insert(GetBlockAt({ x, y, z }));
     }
     blocks.erase(nullptr);
     for (CGameCtnBlock* const block : blocks) UpdateTerrainModifier(*block);
 }
 
-// How the scene shows what is below the ground.
+// For scenes that show what is below the ground.
 
 bool CMapGrid::IsSolidCell(const GmNat3& cell) const
 {
@@ -186,7 +187,8 @@ u32 CMapGrid::GetUndergroundCellFaces(const GmNat3& cell) const
            IsCellFaceOpen(cell, kEast) * 0x02u | IsCellFaceOpen(cell, kWest) * 0x01u;
 }
 
-// Columns of zones, one after the other from West to East: each follows from its ground and from the one before.
+// Makes the columns of zones for maps whose files lack them, from East to West: each column follows from its own ground
+// and from the column before it.
 
 namespace {
 
@@ -246,7 +248,8 @@ public:
     }
 
 private:
-    // From the lowest ground of a transition to what lies beyond one side of its piece.
+    // Returns the frontiers that lead from the lowest ground of a transition to the ground beyond one side of its
+    // piece.
     static std::span<CGameCtnZoneFrontier* const> GetWayBeyond(const CGameCtnZoneTransition& zone, u32 index, u32 side)
     {
         const CGameCtnZoneTransition* const piece = zone.GetPiece(index);
@@ -287,7 +290,8 @@ void CMapGrid::SetTerrainCellFromModel(CGameCtnZoneGenealogy& column, const CGam
     column.SetCurrentZone(&zone, zone.IsKindOf(ClassIdOf<CGameCtnZoneFlat>) ? 0 : ground.MobilIndex, ground.Dir);
 }
 
-// The first block of a column is its ground. Others there, and those that do not fit on the map, leave the list.
+// Returns the ground of each column: the first terrain block there. Removes from the map the other terrain blocks of a
+// column, and those that do not fit on the map.
 std::vector<CGameCtnBlock*> CMapGrid::TakeTerrainBlocks()
 {
     std::vector<CGameCtnBlock*> blocks(size_t(m_Size.x) * m_Size.z);
@@ -312,7 +316,7 @@ void CMapGrid::InitTerrainCells()
     const bool areStored = columns.size() == blocks.size() &&
                            std::ranges::all_of(columns, [](const auto& column) { return bool(column); });
     if (areStored) {
-        const CGameCtnZoneGenealogy* last = nullptr; // which several may share
+        const CGameCtnZoneGenealogy* last = nullptr; // neighbouring columns may share one object
         for (const auto& column : columns)
             if (std::exchange(last, column.Get()) != column.Get())
                 m_Collection->RebuildGenealogy(*column, m_GroundLevel, true);

@@ -46,7 +46,7 @@ bool CPlacementRules::IsVariantBoxInMap() const
 bool CPlacementRules::CheckHeightsAndTerrain(CFastStringInt* message) const
 {
     const CGameCtnBlockInfoVariant& variant = m_Placed.Variant;
-    std::optional<s32> replacement; // that all of the ground needs
+    std::optional<s32> replacement; // the one for all of the ground
     for (u32 i = 0; i < variant.BlockUnitInfos.size(); ++i) {
         const GmNat3 cell = GetUnitCell(i);
         if (!m_Grid.IsInSize(cell)) return false;
@@ -70,7 +70,8 @@ bool CPlacementRules::CheckHeightsAndTerrain(CFastStringInt* message) const
     return !variant.BlockUnitInfos.empty();
 }
 
-// -1 for ground that may stay as it is.
+// Returns whether the block fits the ground below a unit. Leaves `replacement` as it was if that is the model's own
+// ground. If it may replace that, sets `replacement` to the index of the two zones in the lists of the collection.
 bool CPlacementRules::FindReplacementUnder(u32 unit, s32* replacement, CFastStringInt* message) const
 {
     const CGameCtnBlockInfoVariantGround* const variant = GetGroundVariant();
@@ -184,7 +185,8 @@ bool CPlacementRules::CheckUnitClips(u32 unit, bool allowAutoTerrain, CFastStrin
     return true;
 }
 
-// The ground that comes with the block may lead to another level there: then the clip ends within the slope.
+// Returns whether the ground that comes with the block leads to another level there: then the clip ends within the
+// slope.
 bool CPlacementRules::IsAboveSlope(const SSide& side) const
 {
     const CGameCtnBlockInfoVariantGround& variant = *GetGroundVariant();
@@ -235,7 +237,7 @@ bool CPlacementRules::CheckClassicClip(const SSide& side, CFastStringInt* messag
     return !variant || !IsClipOverriding(side, *variant) || Refuse(message, u"A block's clip overrides another block.");
 }
 
-// The clip itself would stand where something else is.
+// Returns whether the clip itself would stand where something else is.
 bool CPlacementRules::IsClipOverriding(const SSide& side, const CGameCtnBlockInfoVariant& variant) const
 {
     return std::ranges::any_of(variant.BlockUnitInfos, [&](const auto& unit) {

@@ -2,27 +2,28 @@
 
 #include "game/map/grid/map_grid.h"
 
-// Whether an editor may place a variant of a block, as it is turned, and if not, why: a sentence for the user, which
-// some refusals lack. Then the message stays as it was.
+// Checks whether an editor may place a variant of a block in a cell and a direction. If not, `message` becomes the
+// reason, a sentence for the user. Some refusals have none: then `message` stays as it was.
 class CPlacementRules {
 public:
     CPlacementRules(const CMapGrid& grid, const CMapGrid::SPlacedVariant& placed) : m_Grid(grid), m_Placed(placed) {}
 
-    // In the order in which an editor asks.
+    // The checks, in the order in which an editor makes them.
     bool IsVariantBoxInMap() const;
-    bool CheckHeightsAndTerrain(CFastStringInt* message) const; // the ground may have to be replaced, all in one way
+    // All of the ground below the block must be that of the model, or replace it in the same way.
+    bool CheckHeightsAndTerrain(CFastStringInt* message) const;
     bool CheckReplacement(bool byUser, CFastStringInt* message) const;
     bool CheckClips(bool allowAutoTerrain, CFastStringInt* message) const;
     bool CheckUnitClips(u32 unit, bool allowAutoTerrain, CFastStringInt* message) const;
 
-    // Whether another cell in the place of the unit would still meet the clips around it.
+    // Returns whether the clips around `existing` would still fit if a unit of `model` took its place.
     static bool KeepsNeighbourClips(const CMapGrid& grid, const CGameCtnBlockUnit& existing,
                                     const CGameCtnBlockUnitInfo& model, u32 dir);
 
 private:
     struct SSide;
     GmNat3 GetUnitCell(u32 unit) const;
-    const CGameCtnBlockInfoVariantGround* GetGroundVariant() const; // null for one in the air
+    const CGameCtnBlockInfoVariantGround* GetGroundVariant() const; // null for a variant in the air
     bool FindReplacementUnder(u32 unit, s32* replacement, CFastStringInt* message) const;
     bool CheckReplacedBlock(const CGameCtnBlockUnitInfo& unit, const CGameCtnBlock* block,
                             CFastStringInt* message) const;

@@ -4,7 +4,7 @@
 
 MW_CLASS_TABLE(CGameCtnPylonColumn) = { .ClassId = 0x0305A000, .Factory = MwNew<CGameCtnPylonColumn> };
 
-// Slots of the models.
+// Slots of a pylon's model.
 constexpr u32 kGroundBottom = 0, kGroundTop = 1; // a column of one level has its top on the ground
 constexpr u32 kMiddleCount = 6, kAirTop = 6;     // middles of 1, 2, 4, 8, 16 and 32 levels come first
 

@@ -7,12 +7,12 @@ class CGameCtnPylonColumn : public CMwNod {
     MW_CLASS(CGameCtnPylonColumn, CMwNod)
 
     CGameCtnPylonColumn() = default;
-    // The lowest cell, and the position around it.
+    // `bottom` is the lowest cell, `position` the place on the edges of that cell.
     CGameCtnPylonColumn(CGameCtnBlockInfoPylon& model, const GmNat3& bottom, u32 position, u32 height);
 
     CMwNodRef<CGameCtnBlockInfoPylon> PylonBlockInfo;
     GmNat3 Bottom;
-    u32 Position = 0; // also the direction of its blocks
+    u32 Position = 0; // one of the 8 places on a cell's sides; also the direction of its blocks
     u32 Height = 0;
     std::vector<CMwNodRef<CGameCtnBlock>> PylonBlocks;
 

@@ -18,7 +18,8 @@ namespace {
 
 using SkinScope = std::optional<CPlugGameSkin::CScope>;
 
-// A block that replaces a pillar also has the skin of what that carried, which names its files as the pillar does.
+// Returns the skin entry for the files of the block's parent. A block that replaces a pillar also wears the skin of
+// what the pillar carried, whose files are named as those of the pillar.
 CPlugGameSkin& FindParentSkin(const CGameCtnBlock& block, const CGameCtnArticle& article)
 {
     for (const auto& unit : block.BlockUnits)
@@ -27,7 +28,7 @@ CPlugGameSkin& FindParentSkin(const CGameCtnBlock& block, const CGameCtnArticle&
     return *article.GameSkin;
 }
 
-// Where both have a file, its own wins over the parent's.
+// Puts on the skin of the block and that of its parent. Where both have a file, the block's own wins.
 void WearSkins(const CGameCtnBlock& block, SkinScope& ofParent, SkinScope& own)
 {
     const CGameCtnCatalog* const catalog = CurrentGame().Catalog.Get();
@@ -40,7 +41,7 @@ void WearSkins(const CGameCtnBlock& block, SkinScope& ofParent, SkinScope& own)
     wear(own, *article->GameSkin, block.Skin->PackDesc.Get());
 }
 
-// What replaces the ground that the block has by that on which it stands.
+// Returns what makes the ground of the block's model look like the ground on which the block stands. Null for none.
 const CGameCtnDecorationTerrainModifier* FindReplacementTerrain(const CGameCtnChallenge& map,
                                                                 const CGameCtnBlock& block)
 {
@@ -76,7 +77,7 @@ void WearTerrain(const CGameCtnChallenge& map, const CGameCtnBlock& block, SkinS
     wear(decoration.TerrainModifierBase.Get());
 }
 
-// A piece for each side, which the scene turns there.
+// Makes one mobil for each side that has a clip. The scene turns them to their sides.
 void BuildSideClipMobils(const CMapGrid& grid, CGameCtnBlock& block)
 {
     if (block.BlockUnits.empty()) return;
@@ -96,7 +97,7 @@ void BuildSideClipMobils(const CMapGrid& grid, CGameCtnBlock& block)
     block.SetMobils({}, helpers->GetTree() ? helpers : nullptr, sides);
 }
 
-// Those that were drawn for the block.
+// Shows the decals that were drawn for the block's model.
 void BuildBlockDecals(const CGameCtnChallenge& map, CGameCtnBlock& block)
 {
     const CGameCtnBlockInfoVariant* const variant = block.GetVariant();

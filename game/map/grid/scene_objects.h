@@ -2,6 +2,6 @@
 
 #include "game/map/blocks/block.h"
 
-// Builds what a scene shows of a block: the game does so for all that a map queues. The block wears its skin, its
-// ground looks as the blocks above and the decoration want it, and its decals lie on it.
+// Builds what a scene shows of a block: its model with the skin that it wears, and the decals on it. The blocks above
+// and the decoration decide how its ground looks. The game does so for the blocks that a map queues.
 void InstantiateBlock(const CGameCtnChallenge& map, CGameCtnBlock& block);

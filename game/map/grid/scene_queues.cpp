@@ -15,7 +15,7 @@ bool CBlockQueue::Remove(const CGameCtnBlock& block)
     if (found == m_Places.end()) return false;
     const auto place = found->second;
     m_Places.erase(found);
-    m_Blocks.erase(place); // which may end the block
+    m_Blocks.erase(place); // this may destroy the block
     return true;
 }
 

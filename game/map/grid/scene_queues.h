@@ -23,12 +23,12 @@ private:
     std::unordered_map<const CGameCtnBlock*, Blocks::iterator> m_Places;
 };
 
-// What the scene that shows a map has yet to do: the game takes it from here whenever it updates that scene. First
-// those to rebuild, unless they are also added or removed, then those to add, to remove, and the mobils. Requests that
-// cancel each other cost nothing there.
+// The changes that the scene of a map has yet to show. When the game updates that scene, it first rebuilds blocks,
+// except those that are also added or removed; then it adds blocks, removes blocks, and removes the queued mobils.
+// Requests that cancel each other never reach the scene.
 class CMapSceneQueues {
 public:
-    // False when there is nothing to do, or nothing any more.
+    // These return false if the request gives the scene nothing new to do, for example because it cancels another.
     bool QueueBlockToAdd(CGameCtnBlock* block);
     bool QueueBlockToRemove(CGameCtnBlock* block);
     bool QueueBlockToRebuild(CGameCtnBlock* block);

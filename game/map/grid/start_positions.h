@@ -2,7 +2,7 @@
 
 #include "game/map/blocks/block.h"
 
-// Where players start. The map outlives what is named here.
+// A place where players start. `Mobil` and `Source` belong to the map.
 struct SMapStartPosition {
     GmIso4 Location;
     GmNat3 Coord;
@@ -12,11 +12,11 @@ struct SMapStartPosition {
     CMwNod* Source = nullptr;     // a block or an item
 };
 
-// Of a map that is played or edited: first those of its blocks, which may be starts or have cells that are called so,
-// then those of its items.
+// Returns the starts of a map that is played or edited. First come those of its blocks: start blocks, and cells with an
+// identifier that contains "Start". Those of its items follow.
 std::vector<SMapStartPosition> GetStartPositions(const CGameCtnChallenge& map);
 
-// How an intro that was made at a block comes to the origin, or, flipped, from there to the block.
+// Moves an intro that was made at a block to the origin or, if `IsFlipped`, from the origin to the block.
 struct SIntroPlace {
     GmVec3 Position;
     GmVec3 Angles; // about x, y and z

@@ -1,4 +1,4 @@
-// From where the picture of a map is taken, unless somebody has chosen the place.
+// The camera that takes the picture of a map, unless the author has chosen another.
 #include "core/gm/gm_real.h"
 #include "game/map/document/challenge.h"
 #include "game/map/grid/map_grid.h"

@@ -14,17 +14,18 @@ class CGameCtnCampaign : public CMwNod, public SMedalCounts {
     enum class EPlayers : u32 { SoloOnly, MultiOnly, DuoOnly, TrioOnly, QuatuorOnly, All };
 
     CGameCtnCampaign();
-    // A group for each folder that holds maps. Null without a folder.
+    // Makes a group for each subfolder that holds maps. Returns null if `folder` is null.
     static CMwNodRef<CGameCtnCampaign> CreateFromFolder(CSystemFids* folder, const CFastStringInt& modeScriptName,
                                                         CMwId campaignId);
 
-    bool LoadMaps(bool force = false); // false when some are missing; once is enough
+    // Returns false if some maps are missing. Later calls do nothing and return true, unless `force` is set.
+    bool LoadMaps(bool force = false);
     void AddChallengeGroup();
     CGameCtnChallengeGroup* GetGroup(u32 index) const; // null beyond the last
     void UpdateMedals();
     SMedalCounts CountMedalsForMapType(EMapTypeCode type) const;
 
-    // The maps of all groups are numbered on.
+    // Global indexes go on from one group to the next.
     u32 GetMapCount() const;
     s32 GetMapGlobalIndex(const CGameCtnChallengeInfo* map) const;
     CGameCtnChallengeInfo* GetMapByGlobalIndex(u32 index) const;
@@ -51,8 +52,8 @@ class CGameCtnCampaign : public CMwNod, public SMedalCounts {
     CMwNodRef<CGameCampaignScores> CampaignScores;
     CMwNodRef<CGameCampaignPlayerScores> CampaignPlayerScores;
 
-    EMedal Medal = EMedal::None; // that all maps have
+    EMedal Medal = EMedal::None; // that the player has on all maps
 };
 
-// Of the maps that such a campaign is made of.
+// Returns the type code of the maps in a campaign of this type.
 u32 CampaignTypeToMapTypeCode(CGameCtnCampaign::EType type);

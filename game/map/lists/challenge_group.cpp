@@ -71,10 +71,10 @@ bool CGameCtnChallengeGroup::LoadMaps(bool isInternal)
         CSystemFid* const fid =
             entry.FileName.empty() ? nullptr : CSystemEngine::s_Instance->GetFidByPath(entry.FileName);
         CGameCtnChallengeInfo* map = fid ? MapInfoCache().GetOrCreateForFid(*fid) : nullptr;
-        if (!map) map = MapInfoCache().FindByUid(entry.Ident.Id); // it lies elsewhere by now
+        if (!map) map = MapInfoCache().FindByUid(entry.Ident.Id); // the file may lie elsewhere by now
         if (!map) continue;
         map->SetCampaignKind(isInternal);
-        entry.Ident = map->MapIdent; // it may have been saved again
+        entry.Ident = map->MapIdent; // the map may have been saved again
         Maps.push_back(map);
     }
     return Maps.size() == MapEntries.size();

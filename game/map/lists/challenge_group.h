@@ -16,13 +16,13 @@ class CGameCtnChallengeGroup : public CMwNod, public SMedalCounts {
     CGameCtnChallengeGroup();
 
     bool LoadMaps(bool isInternal);                               // false when some are missing
-    void AddChallenge(CGameCtnChallengeInfo& map, bool isMarked); // which is a campaign's once that loads its maps
+    void AddChallenge(CGameCtnChallengeInfo& map, bool isMarked); // leaves the map's Kind to LoadMaps
     bool RemoveChallenge(CGameCtnChallengeInfo& map);
     s32 FindMap(const CGameCtnChallengeInfo* map) const;
     s32 FindMapByIdentifier(const SGameCtnIdentifier& map) const;
     bool IsMarked(const SGameCtnIdentifier& map) const;
     void UpdateMedals();
-    u32 CleanChallenges(); // of what is not among the maps; answers how many entries stay
+    u32 CleanChallenges(); // removes entries that have no loaded map; returns how many stay
     void EmptyChallenges();
 
     std::vector<SGameCtnChallengeGroupEntry> MapEntries;
@@ -30,7 +30,7 @@ class CGameCtnChallengeGroup : public CMwNod, public SMedalCounts {
     CFastStringInt Name;
     bool Unlocked = true, IsInternal = true;
 
-    EMedal Medal = EMedal::None; // that all maps have; a locked one has none
+    EMedal Medal = EMedal::None; // that the player has on all maps; a locked map counts as none
 
 private:
     enum class ELayout { Idents, Marks, FileNames };

@@ -193,7 +193,7 @@ void CGameCtnChallengeInfo::SetPlayerRecord(const SGamePlayerMapScore* record)
     if (IsRaceMapType()) BestTime = record->BestTime;
     Medal = record->Medal != 0 ? EMedal(record->Medal) : GetMedalForTime(BestTime);
     if (!IsRaceMapType() || Medal < EMedal::Gold) return;
-    const CFastString author = MapIdent.Author.GetText(true); // now he is worth beating
+    const CFastString author = MapIdent.Author.GetText(true); // from gold on, the player also sees the author's time
     AddSoloScore(Author.NickName.empty() ? FromUtf8(author) : Author.NickName, AuthorTime, author);
 }
 
@@ -262,7 +262,7 @@ void CGameCtnChallengeInfo::AddSoloScore(const CFastStringInt& name, u32 time, c
     const auto former =
         std::ranges::find_if(SoloScores, [&](const auto& score) { return EqualsNoCase(score->Login, login); });
     const bool isKnown = former != SoloScores.end();
-    if (isKnown && (*former)->Time == time && (*former)->GetName() == name) return; // as with most maps
+    if (isKnown && (*former)->Time == time && (*former)->GetName() == name) return; // unchanged, as with most maps
     if (isKnown) SoloScores.erase(former);
     const CMwNodRef<CGameHighScore> score(new CGameHighScore);
     score->SetName(name);

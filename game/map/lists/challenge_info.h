@@ -12,7 +12,7 @@
 class CGameChallengeScores;
 class CPlugFileImg;
 
-bool IsMapFile(CSystemFid& fid); // false also for what is not there, even if it is open
+bool IsMapFile(CSystemFid& fid); // false also if the file is gone, even while it is open
 
 // A map's file in the lists of the game: what its header says, and what the player has reached on it.
 class CGameCtnChallengeInfo : public CGameFid, public SMedalTimes {
@@ -20,14 +20,14 @@ class CGameCtnChallengeInfo : public CGameFid, public SMedalTimes {
 
     CMwId* GetIdPtr() override { return &MapIdent.Id; }
 
-    bool HasUid(std::string_view uid) const { return MapIdent.Id.GetText() == uid; } // as texts name it
+    bool HasUid(std::string_view uid) const { return MapIdent.Id.GetText() == uid; }
 
     void ReadFromFid(CSystemFid& fid);
     void SetFid(CSystemFid* fid);
-    bool IsFileGone() const;                // it had one, and no map is there now
-    bool IsAsInFile() const;                // that has not changed since it was read
-    void SetCampaignKind(bool isInternal);  // of a campaign's map, for as long as it is one
-    void LeaveCampaign();                   // it is again what its file says
+    bool IsFileGone() const;                // it had a file, but no map is there now
+    bool IsAsInFile() const;                // the file has not changed since it was read
+    void SetCampaignKind(bool isInternal);  // marks the map of a campaign; ReadFromFid keeps that
+    void LeaveCampaign();                   // sets Kind back to what the file says
     CMwNodRef<CPlugFileImg> GetThumbnail(); // the picture beside the file, or else the one in it; null for none
     const CFastStringInt& GetComments() const;
     CSystemFid* GetSideImageFid() const;
@@ -36,10 +36,10 @@ class CGameCtnChallengeInfo : public CGameFid, public SMedalTimes {
     EMapTypeCode GetMapTypeCode() const { return IsRaceMapType() ? EMapTypeCode::Race : EMapTypeCode::Script; }
     u32 GetScoreKind() const { return MapTypeCodeToScoreKind(GetMapTypeCode()); }
     EMedal GetMedalForTime(u32 time) const;
-    u32 GetNextMedalTime(EMedal medal) const; // that is to be beaten next
+    u32 GetNextMedalTime(EMedal medal) const; // the time to beat next for a player with this medal
 
-    // The player's results: his own, those that the master server knows, and the best of all players here.
-    void SetPlayerRecord(const SGamePlayerMapScore* record); // null: he has none
+    // Results: the player's own, those that the master server knows, and the best of all players on this machine.
+    void SetPlayerRecord(const SGamePlayerMapScore* record); // null if the player has none
     void SetFromScoreRecord(const SGamePlayerMapScore& record);
     struct SRanking {
         u32 Rank = kNoScore, SecondRank = kNoScore, Record = kNoScore, Count = kNoScore, SecondCount = kNoScore;
@@ -47,11 +47,11 @@ class CGameCtnChallengeInfo : public CGameFid, public SMedalTimes {
     EMedal SetOfficialRanking(const SRanking& ranking);
     void SetOfficialRecord(u32 record);
     void UpdateOfficialMedal();
-    u32 GetSkillLevel() const;            // 0 to 12, by his skill points
-    u32 GetOfficialPlayersBehind() const; // the points that he has gained
+    u32 GetSkillLevel() const;            // 0 to 12, by the player's skill points
+    u32 GetOfficialPlayersBehind() const; // the skill points that the player has gained
     void AddSoloScore(const CFastStringInt& name, u32 time, const CFastString& login);
     void ReleaseScores() { SoloScores.clear(); }
-    void SetIdent(const SGameCtnIdentifier& ident); // the results on another map were none on this one
+    void SetIdent(const SGameCtnIdentifier& ident); // drops the results if this makes it another map
     void SetGeneralOfficialScores(CGameChallengeScores* scores);
 
     SGameCtnIdentifier MapIdent, DecorationIdent;
@@ -73,8 +73,8 @@ class CGameCtnChallengeInfo : public CGameFid, public SMedalTimes {
     u32 OfficialRecordExtra = kNoScore, OfficialBestRecord = kNoScore, OfficialPrevBestRecord = kNoScore;
     EMedal OfficialMedal = EMedal::None;
     u32 OfficialSkillMedal = 0;
-    u32 OfficialRank = kNoScore, OfficialRankCount = kNoScore;             // his skill points, the former ones first
-    u32 OfficialSecondRank = kNoScore, OfficialSecondRankCount = kNoScore; // likewise his place
+    u32 OfficialRank = kNoScore, OfficialRankCount = kNoScore; // the player's skill points, the former ones first
+    u32 OfficialSecondRank = kNoScore, OfficialSecondRankCount = kNoScore; // likewise the player's place
     SPackedDateTime OfficialRankingDate, OfficialRecordDate;
     CFastBuffer<CMwNodRef<CGameHighScore>> SoloScores; // the best first
     CMwNodRef<CGameChallengeScores> GeneralOfficialScores;
@@ -85,6 +85,6 @@ private:
     CFastString GetCopperString() const;
 
     bool m_HadFile = false;
-    mutable std::optional<CFastStringInt> m_Comments; // once somebody has asked: they lie beside the picture
-    std::pair<u64, u64> m_FileStamp{ ~0ull, 0 };      // of the file that was read
+    mutable std::optional<CFastStringInt> m_Comments; // read on demand: the file keeps them beside the picture
+    std::pair<u64, u64> m_FileStamp{ ~0ull, 0 };      // size and time of the file that was read
 };

@@ -105,7 +105,7 @@ CGameCtnChallengeInfo* CGameMapInfoCache::GetOrCreateForFid(CSystemFid& file)
     CGameCtnChallengeInfo& info = InfoOf(made);
     info.ReadFromFid(fid);
     CGameCtnChallengeInfo* const sameMap = FindByUid(info.MapIdent.Id);
-    if (sameMap && !sameMap->GetFid()) { // it has been saved by now
+    if (sameMap && !sameMap->GetFid()) { // the map has been saved by now
         ReadInfo(*sameMap, fid);
         return sameMap;
     }
@@ -144,7 +144,7 @@ CGameCtnChallengeInfo* CGameMapInfoCache::UpdateMapInfo(CGameCtnChallenge& map, 
     if (!info) { // several files may hold the same map: each has an entry of its own
         CGameCtnChallengeInfo* const sameMap = FindByUid(map.Identifier.Id);
         if (sameMap && !sameMap->GetFid()) info = sameMap;
-        if (sameMap && !info && !fid) return sameMap; // which tells what its file does
+        if (sameMap && !info && !fid) return sameMap; // the entry already says what is in its file
     }
     if (!info) {
         if (!create) return nullptr;

@@ -4,30 +4,31 @@
 
 #include <unordered_map>
 
-// All maps that the game knows, with the folders that they lie in. Campaigns and others hold entries of their own
-// accord: the list only lets go of them.
+// All maps that the game knows, with the folders that they lie in. Campaigns and other code also hold entries, so that
+// an entry may outlive its removal from this list.
 class CGameMapInfoCache {
 public:
     CGameCtnChallengeInfo* FindByFid(const CSystemFid* fid) const;
-    CGameCtnChallengeInfo* FindByUid(CMwId uid);                // the first in the list's order; no folder
-    CGameCtnChallengeInfo* FindByUidText(std::string_view uid); // as others name it
+    CGameCtnChallengeInfo* FindByUid(CMwId uid);                // the first in the list's order, never a folder
+    CGameCtnChallengeInfo* FindByUidText(std::string_view uid); // the same for a uid that is given as text
     CGameCtnChallengeInfo* FindByStrippedName(std::u16string_view name) const;
-    CGameCtnChallengeInfo* GetOrCreateForFid(CSystemFid& fid); // as the file is now; null for what is no map
+    CGameCtnChallengeInfo* GetOrCreateForFid(CSystemFid& fid); // as the file is now; null if it holds no map
 
     void ReadFolder(std::span<CSystemFid* const> files);
-    // From the disk. Maps whose files are gone leave the list, as far as the filter says, or unless the game came with
-    // them.
+    // Reads the list from the disk again. Maps whose files are gone leave it if `isDropped` says so. Without
+    // `isDropped` they all leave, except those of campaigns that came with the game.
     void RefreshCache(SMwBound<bool, const CGameCtnChallengeInfo&> isDropped = {});
-    void SortAndRefreshCache(); // and the folders
+    void SortAndRefreshCache(); // lists the folders anew
 
     void AddToCache(CGameCtnChallengeInfo& info);
     bool RemoveFromCache(const CGameCtnChallengeInfo& info);
-    CGameCtnChallengeInfo* UpdateMapInfo(CGameCtnChallenge& map, CSystemFid* fid, bool create); // see the map
-    void PruneCache(); // of entries that stand for no file and no folder
+    // See CGameCtnChallenge::UpdateMapInfo.
+    CGameCtnChallengeInfo* UpdateMapInfo(CGameCtnChallenge& map, CSystemFid* fid, bool create);
+    void PruneCache(); // removes entries that stand for no file and no folder
     void ClearCache();
     const CGameFid::List& GetInfos() const { return m_Infos; } // folders first, then by name
 
-    // The application may list a kind of its own.
+    // Makes the entries of the list. The application may replace it, to use a class of its own.
     CGameFid::FFactory MakeInfo = []() -> CGameFid* { return new CGameCtnChallengeInfo; };
 
 private:
@@ -36,7 +37,7 @@ private:
 
     CGameFid::List m_Infos;
     std::unordered_map<const CSystemFid*, CGameCtnChallengeInfo*> m_ByFid;
-    std::unordered_map<u32, CGameCtnChallengeInfo*> m_ByUid; // once somebody has asked, until the next change
+    std::unordered_map<u32, CGameCtnChallengeInfo*> m_ByUid; // filled on demand; valid while m_AreUidsKnown
     bool m_AreUidsKnown = false;
 };
 CGameMapInfoCache& MapInfoCache();

@@ -8,11 +8,11 @@ struct SGameCtnReplaySummary {
     static constexpr u32 kChunkId = 0x03093000, kAuthorChunkId = 0x03093002;
 
     void Archive(CClassicArchive& archive) { DoFieldsOf(archive, true); }
-    bool Read(CClassicBufferMemory& chunk); // false, and all as it was, when it is damaged
+    bool Read(CClassicBufferMemory& chunk); // returns false, and changes nothing, if the chunk is damaged
 
     u32 Version = 8; // of the replay's own format
     SGameCtnIdentifier Map;
-    u32 BestTime = 0xFFFFFFFF; // in ms; of this run the names are too
+    u32 BestTime = 0xFFFFFFFF; // in ms; the player's names belong to this run
     CFastStringInt PlayerNickname;
     CFastString PlayerLogin;
     CMwId TitleId;

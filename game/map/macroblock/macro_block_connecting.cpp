@@ -5,7 +5,7 @@
 #include "game/map/macroblock/macro_block_info.h"
 #include "game/map/object_info.h"
 
-// What goes takes the connection along.
+// Disconnects the macroblock when `model` is destroyed.
 void CGameCtnMacroBlockInfo::Watch(CMwNod& model)
 {
     m_UsedModels.try_emplace(&model, MwBind<&Self::OnModelEnds, CMwNod*>(*this), &model);

@@ -82,11 +82,12 @@ void CGameCtnMacroBlockInfo::Archive(CClassicArchive& archive)
 
 SScriptTraitsSet* CGameCtnMacroBlockInfo::GetScriptTraits()
 {
-    m_ScriptTraits.Metadata = &ScriptMetadata->Storage; // tools may give it another one
+    m_ScriptTraits.Metadata = &ScriptMetadata->Storage; // tools may have replaced ScriptMetadata
     return &m_ScriptTraits;
 }
 
-// Where each record says its own version, one that is newer leaves no way to the next.
+// Each record states its own version. Throws if a record is newer than this program, because nobody can know where the
+// next one begins.
 static u32 DoRecordVersion(CClassicArchive& archive, u32 newest)
 {
     u32 version = newest;
@@ -160,7 +161,7 @@ void CGameCtnMacroBlockInfo::ArchiveItems(CClassicArchive& archive)
     });
 }
 
-// They were objects, like those of a map.
+// Old files hold items as objects, like those of a map.
 void CGameCtnMacroBlockInfo::ArchiveOldItems(CClassicArchive& archive)
 {
     CFastBuffer<CMwNodRef<CGameCtnAnchoredObject>> items;
@@ -230,7 +231,7 @@ void CGameCtnMacroBlockInfo::CopyFrom(const CGameCtnMacroBlockInfo& source)
     Clear();
     Blocks = source.Blocks;
     Items = source.Items;
-    Disconnect(); // the copies know the models, but nobody watches these
+    Disconnect(); // the copies point to models that nobody watches
     AppendCopies(AutoTerrains, source.AutoTerrains);
     AutoTerrainHeightOffset = source.AutoTerrainHeightOffset;
     OutOfZoneOrigin = source.OutOfZoneOrigin;

@@ -22,11 +22,11 @@ class CGameCtnMacroBlockInfo : public CGameCtnCollector {
         u32 Dir = kNorth, MobilIndex = 0, MobilVariantIndex = 0, VariantIndex = 0;
         bool IsGround = false;
         CGameCtnBlockInfo* BlockInfo = nullptr;                        // while connected
-        CMwNodRef<CGameWaypointSpecialProperty> WaypointProperty = {}; // of a copy in the editor: files have no place
-        CMwNodRef<CPlugCharPhySpecialProperty> CharPhyProperty = {};   // for them
+        CMwNodRef<CGameWaypointSpecialProperty> WaypointProperty = {}; // only in copies that the editor makes,
+        CMwNodRef<CPlugCharPhySpecialProperty> CharPhyProperty = {};   // because files have no place for them
 
         void Archive(CClassicArchive& archive);
-        CGameCtnBlockInfoVariant* GetVariant() const; // null for one that is not there
+        CGameCtnBlockInfoVariant* GetVariant() const; // null while not connected, or if the model lacks it
     };
     struct SSkin {
         CMwNodRef<CGameCtnBlockSkin> Skin;
@@ -50,9 +50,9 @@ class CGameCtnMacroBlockInfo : public CGameCtnCollector {
         float Yaw = 0, Pitch = 0, Roll = 0;
         u32 PivotIndex = kNone;
         CGameCtnObjectInfo* ObjectInfo = nullptr;                      // while connected
-        CMwNodRef<CGameWaypointSpecialProperty> WaypointProperty = {}; // as that of a block
+        CMwNodRef<CGameWaypointSpecialProperty> WaypointProperty = {}; // not in files, like that of a block
 
-        u32 Archive(CClassicArchive& archive); // the item that it hangs on, in old files; else kNone
+        u32 Archive(CClassicArchive& archive); // returns the item on which it hangs in old files, else kNone
     };
     struct SItemLink {
         u32 First, Second;
@@ -65,23 +65,26 @@ class CGameCtnMacroBlockInfo : public CGameCtnCollector {
     void Archive(CClassicArchive& archive) override;
 
     void Clear();
-    void CopyFrom(const CGameCtnMacroBlockInfo& source);                       // its blocks, items and terrain
-    void AddAnimationSlot(const SGameCtnAnimSlot& slot, const GmVec3& origin); // of the map
+    void CopyFrom(const CGameCtnMacroBlockInfo& source); // its blocks, items and terrain
+    // `slot` is a slot of the map, and `origin` the corner of this macroblock there.
+    void AddAnimationSlot(const SGameCtnAnimSlot& slot, const GmVec3& origin);
     void Disconnect();
 
-    // Makes the block model that stands for all. Null while it is not connected. Editors keep their own ground; else
-    // the macroblock tells whether it stands on one, and the model brings the terrain along.
+    // Makes the block model that stands for all blocks. Returns null while the macroblock is not connected. With
+    // `autoGround` the macroblock itself tells whether it stands on the ground, and the model brings the terrain along.
+    // Without it `isGround` tells, and no terrain comes along, for editors that keep their own ground.
     CGameCtnBlockInfoClassic* Initialize(bool autoGround, bool regenerate, bool isGround);
-    void StoreAutoTerrains(); // those that an editor has given to the block model
+    void StoreAutoTerrains(); // takes over those that an editor has given to the block model
     GmNat3 GetSize() const;   // kNone on all axes without a block model
 
-    // Its mirror image, connected and with its block model, but without clips: what these film is not known here. Null
-    // when a block or a piece of the ground has none: nothing stays as it is among others that are mirrored.
+    // Returns the mirror image, connected and with its block model. It has no media clips, because nobody knows here
+    // what these film. Returns null if a block or a piece of the ground has no mirror image, because nothing may stay
+    // as it is among others that are mirrored.
     CMwNodRef<CGameCtnMacroBlockInfo> CreateSymmetrical();
     bool CanBeSymmetrised() const;
 
     bool Connected = false;
-    bool Initialized = false; // by an editor
+    bool Initialized = false; // an editor has called Initialize
     CMwNodRef<CGameCtnBlockInfoClassic> GeneratedBlockInfo;
     bool IsGround = false;
     bool HasStart = false, HasFinish = false, HasCheckpoint = false;
@@ -89,7 +92,7 @@ class CGameCtnMacroBlockInfo : public CGameCtnCollector {
     std::vector<SBlock> Blocks;
     std::vector<SSkin> Skins;
     std::vector<SItem> Items;
-    CFastBuffer<SItemLink> ItemLinks; // by their places, the lower one first
+    CFastBuffer<SItemLink> ItemLinks; // indexes into Items, the lower one first
     std::vector<SUnitIdentifiers> UnitIdentifierLists;
     SGameCtnDecalSet DecalSet;
     CMwNodRef<CGameCtnMediaClipGroup> ClipGroupInGame, ClipGroupEndRace, ClipGroupGamePlay;
@@ -97,10 +100,10 @@ class CGameCtnMacroBlockInfo : public CGameCtnCollector {
     s32 AutoTerrainHeightOffset = 0;
     CFastBuffer<CMwNodRef<CPlugSpline3D>> TrafficPathSplines;
     std::vector<SGameCtnAnimSlot> AnimationSlots;
-    SGameCtnBoxVolume OutOfZoneVolume; // as it was on the map,
-    GmNat3 OutOfZoneOrigin;            // where its corner was here
+    SGameCtnBoxVolume OutOfZoneVolume; // as it was on the map from which this was cut
+    GmNat3 OutOfZoneOrigin;            // the corner of this macroblock on that map
     CMwNodRef<CScriptTraitsMetadata> ScriptMetadata;
-    std::vector<CMwNodRef<CSystemPackDesc>> MadeWith; // by others, as the map that it was cut from
+    std::vector<CMwNodRef<CSystemPackDesc>> MadeWith; // contents by others, as in the map from which this was cut
 
 private:
     friend CGameCtnCollection;

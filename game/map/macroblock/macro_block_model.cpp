@@ -16,7 +16,7 @@ GmNat3 GetUnitCell(const CGameCtnMacroBlockInfo::SBlock& block, const CGameCtnBl
     return { block.Coord.x + u32(x), block.Coord.y + u32(y), block.Coord.z + u32(z) };
 }
 
-// The cells of a block, with what they show to the sides now that it is turned.
+// Adds the cells of a block to `shape`, with their clips and pylons turned as the block is.
 void CopyUnits(const CGameCtnMacroBlockInfo::SBlock& block, CGameCtnBlockInfoVariant& shape)
 {
     const CGameCtnBlockInfoVariant* const variant = block.GetVariant();
@@ -36,7 +36,7 @@ void CopyUnits(const CGameCtnMacroBlockInfo::SBlock& block, CGameCtnBlockInfoVar
     }
 }
 
-// Blocks that touch need nothing between them.
+// Removes the clips between cells of the macroblock, because blocks that touch need none.
 void RemoveInnerClips(CGameCtnBlockInfoVariant& shape)
 {
     using SortedCell = std::tuple<u32, u32, u32>;
@@ -60,7 +60,7 @@ bool IsClipOnGround(const CGameCtnBlockInfoVariant& variant, const CGameCtnBlock
                           s32(unit.Offset.y));
 }
 
-// They stand in the next cell and face the block.
+// Adds what the free clips of a block show. They stand in the next cell and face the block.
 void AddFreeClips(const CGameCtnMacroBlockInfo::SBlock& block, const CGameCtnBlockInfoVariant& variant,
                   const SGameCtnGrid& grid, const auto& add)
 {
@@ -83,7 +83,7 @@ void AddFreeClips(const CGameCtnMacroBlockInfo::SBlock& block, const CGameCtnBlo
 
 } // namespace
 
-// Each block as the map will show it.
+// Returns a tree that shows each block as the map will show it.
 CMwNodRef<CPlugTree> CGameCtnMacroBlockInfo::AssembleTree() const
 {
     const SGameCtnGrid grid{ m_Collection->SquareSize, m_Collection->SquareHeight }; // the ground's height comes later
@@ -154,7 +154,7 @@ CGameCtnBlockInfoClassic* CGameCtnMacroBlockInfo::Initialize(bool autoGround, bo
     };
     if (autoGround)
         isGround = Blocks.empty() || !AutoTerrains.empty() || std::ranges::any_of(Blocks, &SBlock::IsGround);
-    regenerate |= isGround != IsGround; // else the model has its cells in the other shape
+    regenerate |= isGround != IsGround; // otherwise the model would have its cells in the other variant
     IsGround = isGround;
     HasStart = hasWayPoint(EWayPointType::Start);
     HasFinish = hasWayPoint(EWayPointType::Finish);

@@ -19,7 +19,8 @@ struct SMirroredBlock {
     u32 VariantIndex, Dir;
 };
 
-// Some kinds know their pieces; the others claim what they are.
+// Returns the symmetries of a block. Those of roads and RectAsym blocks follow from their piece, other variants state
+// theirs.
 SSymmetries GetSymmetries(EBlockKind kind, const CGameCtnBlockInfoVariant& variant, u32 piece)
 {
     constexpr SSymmetries kAlong{ .H = true }, kAcross{ .V = true }, kCorner{ .D2 = true };
@@ -30,7 +31,8 @@ SSymmetries GetSymmetries(EBlockKind kind, const CGameCtnBlockInfoVariant& varia
     return variant.ManualSymmetries;
 }
 
-// The model or the variant that was made as its mirror image; else the block itself, turned.
+// Returns the model or the variant that was made as the block's mirror image, or else the block itself, turned. Returns
+// nothing if the block has no mirror image.
 std::optional<SMirroredBlock> Mirror(const CGameCtnMacroBlockInfo::SBlock& block)
 {
     const CGameCtnBlockInfoVariant* const variant = block.GetVariant();
@@ -47,7 +49,8 @@ std::optional<SMirroredBlock> Mirror(const CGameCtnMacroBlockInfo::SBlock& block
     return { { &model, block.VariantIndex, symmetries.MirrorDir(dir) } };
 }
 
-// Ground has its rules, but for pieces that somebody made for one place: these are like blocks.
+// Returns whether a piece of ground has a mirror image. Ordinary ground has one. A transition that was made for one
+// place needs, like a block, a mirrored model or a symmetry of its own.
 bool HasMirrorImage(const CGameCtnAutoTerrain& terrain, const CGameCtnCollection& collection)
 {
     if (!terrain.Genealogy) return true;
@@ -75,7 +78,7 @@ CMwNodRef<CPlugSpline3D> Mirror(const CPlugSpline3D& spline, float width)
     return mirrored;
 }
 
-// Its picture too: an arrow that points to the left points to the right.
+// Mirrors the place of a decal, and its picture too: an arrow that points to the left then points to the right.
 void Mirror(SBitmapDecal& decal, float width)
 {
     GmIso4& location = decal.Location;

@@ -97,7 +97,7 @@ CMwNodRef<CGameCtnBlockInfoPylon> CGameCtnBlockUnitInfo::GetFirstPylon() const
     return {};
 }
 
-// A unit among its own originals would hold itself for ever.
+// Refuses an original that leads back to this unit, because the unit would then hold itself for ever.
 void CGameCtnBlockUnitInfo::SetOriginal(CGameCtnBlockUnitInfo* original)
 {
     for (const CGameCtnBlockUnitInfo* unit = original; unit; unit = unit->OriginalBlockUnitInfo.Get())

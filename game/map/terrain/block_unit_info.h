@@ -7,18 +7,19 @@
 
 #include <array>
 
-// One cell of a block model: what meets its neighbours, what may hold it up, and the ground it stands on. Directions
-// are the block's own, before a placed one is turned.
+// One cell of a block model: the clips that meet its neighbours, the pylons that may hold it up, and the ground it
+// stands on. Directions are those of the model, before a placed block is turned.
 class CGameCtnBlockUnitInfo : public CMwNod {
     MW_CLASS(CGameCtnBlockUnitInfo, CMwNod)
 
     CGameCtnBlockUnitInfo() = default;
     CGameCtnBlockUnitInfo(const GmNat3& offset, u32 acceptPylons, u32 placePylons);
-    CGameCtnBlockUnitInfo(const CGameCtnBlockUnitInfo& source); // without its ground and the directions of its clips
+    // Copies all but the ground, TerrainModifierId, UnitFlag, SideParams, TopClipDir and BottomClipDir.
+    CGameCtnBlockUnitInfo(const CGameCtnBlockUnitInfo& source);
 
-    CMwNodRef<CGameCtnBlockInfoClip> GetClip(u32 side) const; // null for none of the six sides
+    CMwNodRef<CGameCtnBlockInfoClip> GetClip(u32 side) const; // null also for a number that is no side
     void SetClip(u32 side, const CMwNodRef<CGameCtnBlockInfoClip>& clip);
-    // What a block that is turned to a direction shows on a side of the world.
+    // What a block that is turned to `blockDir` has on a side of the world.
     CMwNodRef<CGameCtnBlockInfoClip> GetClipForDir(u32 side, u32 blockDir) const;
     CMwNodRef<CGameCtnBlockInfoPylon> GetPylonForDir(u32 side, u32 blockDir) const;
     CMwNodRef<CGameCtnBlockInfoPylon> GetFirstPylon() const;
@@ -30,20 +31,20 @@ class CGameCtnBlockUnitInfo : public CMwNod {
     CFastArray<CMwNodRef<CGameCtnBlockInfoPylon>> Pylons{ 4 };
     GmNat3 Offset; // of the cell within the block
     CMwId TerrainZoneId;
-    u32 TerrainZoneIndex = 5; // the zone's piece, and its direction
+    u32 TerrainZoneIndex = 5; // the piece of that zone
     ECardinalDir TerrainZoneDir = kNorth;
-    CMwNodRef<CGameCtnBlockInfo> ReplacementBlockInfo; // may take the block's place here
+    CMwNodRef<CGameCtnBlockInfo> ReplacementBlockInfo; // the block that this one replaces in this cell
     EMultiDir ReplacementDir = EMultiDir::Same;
-    u32 ReplacementIndex = 0; // its variant
+    u32 ReplacementIndex = 0; // the variant of that block
     CMwId TerrainModifierId;
-    bool UnitFlag = false; // placed blocks count these cells
+    bool UnitFlag = false; // marks the cell for which cards are chosen
     struct SSideParam {
         bool Enabled = true;
         s32 Value = 0;
     };
     std::array<SSideParam, 4> SideParams;
-    CMwNodRef<CGameCtnBlockUnitInfo> OriginalBlockUnitInfo; // of a block that was made from a macroblock
-    CMwNodRef<CGameCtnBlockInfo> PillarBlockInfo;           // drawn below the cell
+    CMwNodRef<CGameCtnBlockUnitInfo> OriginalBlockUnitInfo; // in the model of a macroblock: the road's own cell
+    CMwNodRef<CGameCtnBlockInfo> PillarBlockInfo;           // the pillar that stands below the cell
     ECardinalDir PillarDir = kNorth, TopClipDir = kNorth, BottomClipDir = kNorth;
 
 private:

@@ -90,7 +90,7 @@ void CGameCtnZoneGenealogy::RemoveFirstZone(bool rebase)
     Zones.erase(Zones.begin());
 }
 
-// The second zone begins on the level of the first.
+// Moves all heights but the first, so that the second zone lies on the level of the first.
 void CGameCtnZoneGenealogy::RebaseHeights()
 {
     if (ZoneHeights.size() < 2) return;
@@ -263,14 +263,14 @@ bool CGameCtnZoneGenealogy::IsSameShape(const CGameCtnZoneGenealogy& a, const CG
     if (quarters == 0) return true;
     if (!a.IsCurrentFrontier()) return false;
     const u32 piece = a.CurrentIndex;
-    return piece == 4 || piece == 13 || (quarters == 2 && (piece == 2 || piece == 11)); // their own symmetries
+    return piece == 4 || piece == 13 || (quarters == 2 && (piece == 2 || piece == 11)); // symmetrical pieces
 }
 
 namespace {
 
 struct SMirroredPiece {
     u32 Index;
-    EBlockSymmetry Symmetry; // of the direction
+    EBlockSymmetry Symmetry; // by which the direction changes
 };
 using enum EBlockSymmetry;
 constexpr SMirroredPiece kMirroredFrontier[] = {

@@ -20,8 +20,8 @@ class CGameCtnZoneGenealogy : public CMwNod {
         u32 CurrentIndex = kNoIndex;
         ECardinalDir Dir = kNorth;
     };
-    // The ids of zones that the collection lacks stay beside what the column shows in their place, and are saved again
-    // as long as nobody changes it.
+    // Where the collection lacks zones, the column shows others in their place. The original ids are kept beside these,
+    // and are saved again as long as nobody changes the column.
     SIds GetStoredIds() const { return m_KeptIds ? *m_KeptIds : SIds{ ZoneIds, CurrentZoneId, CurrentIndex, Dir }; }
     void SetIds(SIds ids);
     void KeepIds(SIds ids) { m_KeptIds = std::make_unique<SIds>(std::move(ids)); }
@@ -40,14 +40,14 @@ class CGameCtnZoneGenealogy : public CMwNod {
     bool IsCurrentFrontier() const { return IsCurrent(ClassIdOf<CGameCtnZoneFrontier>); }
     bool IsCurrentTransition() const { return IsCurrent(ClassIdOf<CGameCtnZoneTransition>); }
     bool IsSingleFlat() const { return Zones.size() == 1 && IsCurrentFlat(); }
-    s32 GetLevel() const; // even on flat ground, odd between
+    s32 GetLevel() const; // even on flat ground, odd on frontiers and transitions
 
     // Heights that are not known are -1.
     s32 GetLastHeight() const;
     s32 GetParentHeight() const;
     void SetHeights(s32 bottom, s32 top);
     void ComputeHeights(s32 base);
-    // The ground as it decides what fits on it, and beside it on that side.
+    // Describes the ground for the checks of what fits on it and, with `side`, of what fits beside it on that side.
     SGameCtnTerrainColumn GetColumn(s32 heightOffset = 0, u32 side = kNoDir) const;
 
     // False when the zone does not fit on the stack; the column shows it all the same.
@@ -66,7 +66,7 @@ class CGameCtnZoneGenealogy : public CMwNod {
 
     CGameCtnZone* CurrentZone = nullptr;
     CFastBuffer<CGameCtnZoneFrontier*> Zones; // the first one leads from the void to the base
-    CFastBuffer<s32> ZoneHeights;             // the level behind each zone, when there are as many
+    CFastBuffer<s32> ZoneHeights;             // the level to which each zone leads, if there are as many
     u32 CurrentIndex = kNoIndex;              // the piece of the zone's block model
     ECardinalDir Dir = kNorth;                // of that piece; files may hold any number
     CFastBuffer<CMwId> ZoneIds;
@@ -84,6 +84,6 @@ private:
     void AddZoneId();
     void RemoveLastZoneId();
     void ClearZoneIds();
-    CFastBuffer<CMwId> m_FreedIds; // by their former places: an id that is added again comes back
+    CFastBuffer<CMwId> m_FreedIds; // by their former places, so that AddZoneId can bring them back
     std::unique_ptr<SIds> m_KeptIds;
 };

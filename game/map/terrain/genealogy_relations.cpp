@@ -11,13 +11,13 @@ s32 HeightAt(const CGameCtnZoneGenealogy& column, u32 step)
     return step < column.ZoneHeights.size() ? column.ZoneHeights[step] : -1;
 }
 
-// Leads to the same ground on the same level.
+// Returns whether both steps lead to the same ground on the same level.
 bool IsSameEnd(const CGameCtnZoneGenealogy& a, u32 stepA, const CGameCtnZoneGenealogy& b, u32 stepB)
 {
     return a.Zones[stepA]->ChildZoneId == b.Zones[stepB]->ChildZoneId && HeightAt(a, stepA) == HeightAt(b, stepB);
 }
 
-// How the first one's last step occurs in the second.
+// Returns how the columns are related if the ground to which `a` leads also occurs among the steps of `b`.
 EGenealogyRelation FindTailMatch(const CGameCtnZoneGenealogy& a, const CGameCtnZoneGenealogy& b)
 {
     const u32 countA = CountSteps(a), countB = CountSteps(b);
@@ -29,7 +29,7 @@ EGenealogyRelation FindTailMatch(const CGameCtnZoneGenealogy& a, const CGameCtnZ
 
 } // namespace
 
-// Ways from the void are one, whatever they are called.
+// First steps from the void are the same if they lead to the same ground and are equally high, whatever their ids are.
 bool IsSameGenealogyStep(const CGameCtnZoneGenealogy& a, const CGameCtnZoneGenealogy& b, u32 step)
 {
     const CGameCtnZoneFrontier &zoneA = *a.Zones[step], &zoneB = *b.Zones[step];

@@ -7,7 +7,7 @@ enum class EGenealogyRelation : u32 {
     Same,
     Siblings, // equal but for the last step
     ParentOfFirst,
-    ParentOfSecond, // the first one is
+    ParentOfSecond, // the first column is the parent of the second
     AncestorOfFirst,
     AncestorOfSecond,
     Unrelated
@@ -20,17 +20,19 @@ inline bool IsCompatibleGenealogyRelation(EGenealogyRelation relation)
 bool IsSameGenealogyStep(const CGameCtnZoneGenealogy& a, const CGameCtnZoneGenealogy& b, u32 step);
 u32 GetCommonPrefixLength(const CGameCtnZoneGenealogy& a, const CGameCtnZoneGenealogy& b);
 bool HasSameZones(const CGameCtnZoneGenealogy& a, const CGameCtnZoneGenealogy& b);
-bool IsSameGenealogy(const CGameCtnZoneGenealogy& a, const CGameCtnZoneGenealogy& b); // and the same piece
+bool IsSameGenealogy(const CGameCtnZoneGenealogy& a, const CGameCtnZoneGenealogy& b); // and shows the same piece
 
-// By all steps from the void, or by the last ones alone: ground may be reached on another way. The last does both.
+// CompareGenealogies compares all steps from the void. CompareGenealogyTails looks for the last step of one column in
+// the other, because the same ground can be reached on different ways. CompareGenealogiesEx tries both.
 EGenealogyRelation CompareGenealogies(const CGameCtnZoneGenealogy& a, const CGameCtnZoneGenealogy& b);
 EGenealogyRelation CompareGenealogyTails(const CGameCtnZoneGenealogy& a, const CGameCtnZoneGenealogy& b);
 EGenealogyRelation CompareGenealogiesEx(const CGameCtnZoneGenealogy& a, const CGameCtnZoneGenealogy& b, bool* viaTails);
 
-// Steps of columns whose heights differ by an offset. Indexes, and -1 for none; as a step -1 is the last one.
+// These compare steps of columns whose heights differ by `heightOffset`. The Find functions return an index, or -1 for
+// none. As `stepA`, -1 is the last step.
 bool MatchGenealogyStep(const CGameCtnZoneGenealogy& a, s32 stepA, const CGameCtnZoneGenealogy& b, u32 stepB,
                         s32 heightOffset, bool ignoreHeights);
 s32 FindLastGenealogyMatch(const CGameCtnZoneGenealogy& a, s32 stepA, const CGameCtnZoneGenealogy& b, s32 heightOffset,
-                           s32 limit = -1); // only among so many steps, less one, at the end
+                           s32 limit = -1); // only among the last `limit` - 1 steps of `b`; -1: among all
 s32 FindGenealogySubsequence(const CGameCtnZoneGenealogy& a, const CGameCtnZoneGenealogy& b, s32 heightOffset,
                              bool fromStart, bool ignoreHeights);

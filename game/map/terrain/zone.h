@@ -11,7 +11,7 @@ template <> inline constexpr SMwEnum EnumOf<EZoneWaterType> = { "EZoneWaterType:
 
 inline const CMwId kVoidZoneId("Void"); // the parent of the frontiers that lead to a map's lowest ground
 
-// The block model that a reference to one of its kinds holds.
+// Returns `nod`, which must be a block model of any kind, as a reference to a block model.
 inline CMwNodRef<CGameCtnBlockInfo> AsBlockInfo(CMwNod* nod)
 {
     CMwNodRef<CGameCtnBlockInfo> blockInfo;
@@ -37,12 +37,12 @@ class CGameCtnZone : public CMwNod {
     float VisualTopGroundHeight = 0;
     EZoneWaterType WaterType = EZoneWaterType::None;
     bool IsLargeZone = false;
-    u32 Height = kNoHeight;               // in levels, as its block model has them
+    u32 Height = kNoHeight;               // in levels, as many as its block model has
     u32 RaiseHeight = 0, LowerHeight = 0; // of old frontiers
     bool IsSetAside = false;              // the collection does not work with it
 };
 
-// Ground of one kind on one level, with the blocks that cover it, end in it, cross it and stand on it.
+// Ground of one kind on one level, with the models of its cover and of the clips, roads and pylons on it.
 class CGameCtnZoneFlat : public CGameCtnZone {
     MW_CLASS(CGameCtnZoneFlat, CGameCtnZone)
 

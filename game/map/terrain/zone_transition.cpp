@@ -2,7 +2,8 @@
 
 #include "core/chunk_rows.h"
 
-// Shown as the frontiers of one type alone: for the others they are unassigned, and stay as they are.
+// A member that shows one of FrontierIds, for transitions of one type. For other types it is unassigned, and setting it
+// changes nothing.
 #define FRONTIER_ID(name, type, i)                                                                                     \
     VALUE(CMwId, name, .Get = GetterOf<&Self::GetFrontierId<type, i>>(&Self::GetFrontierId<type, i>),                  \
           .Set = SetterOf<&Self::SetFrontierId<type, i>>(&Self::SetFrontierId<type, i>))
@@ -80,7 +81,7 @@ namespace {
 using enum EZoneTransitionBorder;
 struct SPieceBorder {
     EZoneTransitionBorder Border;
-    const char* Frontiers; // of the whole transition, that lead from its base to the ground beyond this side
+    const char* Frontiers; // indexes of the model's FrontierIds that lead from its base to the ground beyond this side
 };
 constexpr SPieceBorder kPieces[][4] = {
     { { Child, "" }, { ParentToChild, "0" }, { ParentToChild, "02" }, { ChildToParent, "1" } },           // 0

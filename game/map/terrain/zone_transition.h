@@ -13,8 +13,8 @@ inline constexpr SMwEnum EnumOf<EZoneTransitionBorder> = {
     "EZoneTransitionBorder::", { "Parent", "ParentToChild", "ChildToParent", "Straight", "Child" }
 };
 
-// A piece of ground where several zones meet. One for three zones, or for two frontiers that cross, stands for all its
-// pieces: the collection makes a transition of each.
+// A piece of ground where several zones meet. A transition between three zones, or between two frontiers that cross,
+// stands for all its pieces: the collection makes a transition of each piece.
 class CGameCtnZoneTransition : public CGameCtnZone {
     MW_CLASS(CGameCtnZoneTransition, CGameCtnZone)
 
@@ -33,7 +33,7 @@ class CGameCtnZoneTransition : public CGameCtnZone {
     EZoneTransitionType TransitionType = EZoneTransitionType::Custom;
     SBorder Borders[4]; // by direction
     CMwId ReplacementZoneId;
-    // Of three zones: from 0 to 1, from 0 to 2, from 1 to 2. Where two cross: base, overlap, from base to overlap.
+    // TriZone: from zone 0 to 1, from 0 to 2, from 1 to 2. Overlap: base, overlap, from base to overlap.
     CMwId FrontierIds[3];
     CMwNodLink<CGameCtnZoneTransition> Model; // whose piece this is
     u32 ModelIndex = 0;

@@ -23,7 +23,7 @@ CBlockEditor::CBlockEditor(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& mode
       m_Variant(model.GetVariant(editor.Placement->PreviewPlace.IsGround, editor.Placement->PreviewPlace.VariantIndex)),
       m_Origin(editor.Placement->PreviewPlace.Coord)
 {
-    // Ground and clips come and go with others: nobody could take them away again.
+    // Ground and clips come and go with other blocks, so this editor could not remove them again.
     const bool standsAlone = !model.IsTerrain() && !model.IsKindOf(ClassIdOf<CGameCtnBlockInfoClip>);
     if (!standsAlone ||
         !std::ranges::all_of(m_Variant->BlockUnitInfos, [&](const auto& unit) { return IsFree(GetCell(*unit)); })) {
@@ -103,7 +103,7 @@ CGameCtnBlockUnitInfo* CBlockEditor::GetUnitAt(const GmNat3& cell) const
     return m_Variant->FindUnitAt({ cell.x - m_Origin.x, cell.y - m_Origin.y, cell.z - m_Origin.z });
 }
 
-// Nothing of the user's makes way for it.
+// Returns whether the edited block can have a cell. No block of the user makes way for it.
 bool CBlockEditor::IsFree(const GmNat3& cell) const
 {
     const CMapGrid& grid = GetGrid(m_Editor);
@@ -125,7 +125,7 @@ void CBlockEditor::PlaceAgain()
 
 // Cubes.
 
-// The ground of a column comes and goes as one.
+// Returns the cells that are toggled together with `cell`: the ground of a column comes and goes as a whole.
 CBlockEditor::FCells CBlockEditor::GetCellsToggledWith(const GmNat3& cell) const
 {
     const CMapGrid& grid = GetGrid(m_Editor);
@@ -175,7 +175,7 @@ bool CBlockEditor::ToggleCubes(const GmNat3& cell)
     return true;
 }
 
-// Between two of them there is no clip.
+// Updates which cells are underground, and removes the clips between two cells of the block.
 void CBlockEditor::FitUnits()
 {
     for (const auto& unit : m_Variant->BlockUnitInfos) {
@@ -187,7 +187,8 @@ void CBlockEditor::FitUnits()
     }
 }
 
-// Where it stands now: below its cells, and where its clips lead. On a slope the whole hill comes along.
+// Stores the ground on which the block stands: below its cells, and where its clips lead. If a part of that is a slope,
+// all hills of the map come along.
 void CBlockEditor::TakeGround()
 {
     const CMapGrid& grid = GetGrid(m_Editor);
@@ -284,7 +285,7 @@ bool CBlockEditor::TogglePylon(const GmNat3& cell, u32 dir)
         next->Pylons[dir] = nullptr;
         next->PlacePylons &= ~GetPylonBits(dir);
     }
-    for (u32 y = 0; isAdded && y < unit->Offset.y; ++y) // it passes through these
+    for (u32 y = 0; isAdded && y < unit->Offset.y; ++y) // the pylon passes through these
         if (CGameCtnBlockUnitInfo* const below = m_Variant->FindUnitAt({ unit->Offset.x, y, unit->Offset.z })) {
             below->AcceptPylons |= bits;
             below->PlacePylons &= ~bits;
@@ -356,7 +357,8 @@ template <class T> static CBlockEditor::FModels LoadModels(const CGameCtnEditorC
     return models;
 }
 
-// Those that zones end with come by themselves.
+// Lists the clips that the user can place. Those with which zones end are left out, because they are placed
+// automatically.
 CBlockEditor::FModels CBlockEditor::ListClips() const
 {
     FModels clips = LoadModels<CGameCtnBlockInfoClip>(m_Editor, u"Loading clips, please wait");

@@ -2,35 +2,36 @@
 
 #include "game/map_editor/placement/placement.h"
 
-// A variant of a block model takes shape on the edited map: cube by cube, with the clips that connect it to others and
-// the pylons that hold it up. After each change it stands there anew. What cannot be is refused with a message, and
-// nothing changes. The map is as it was when this ends.
+// Edits a variant of a block model on the map: its cubes, the clips that connect it to others, and the pylons that hold
+// it up. After each change the block is placed anew. A change that is not possible is refused with a message. When
+// this ends, the map is as it was before.
 class CBlockEditor {
 public:
-    CBlockEditor(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& model); // where the editor's preview is
+    CBlockEditor(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& model); // at Placement->PreviewPlace
     CBlockEditor(const CBlockEditor&) = delete;
     ~CBlockEditor();
 
-    // What the place mode is for. False when nothing has changed.
+    // Adds or removes what the place mode is for, such as a cube or a clip. Returns false if nothing has changed.
     bool Toggle(const GmNat3& cell, u32 dir);
     bool IsCube(const GmNat3& cell) const { return GetUnitAt(cell); }
 
-    // Above all else, so that one sees which pylons pass. Only where they are edited.
+    // Places the outline of the block on the top level of the map, so that the user sees which pylons pass through the
+    // block. Only in the mode PylonColumns.
     void PlaceFootprint();
     bool RemoveFootprint(); // true when there was one
 
     // The clip or pylon that is placed.
     void ChooseNextModel();
     using FModels = std::vector<CMwNodRef<CGameCtnBlockInfo>>;
-    FModels ListClips() const; // by their names
+    FModels ListClips() const; // sorted by name
     FModels ListPylons() const;
 
 private:
     using FCells = std::vector<GmNat3>;
     GmNat3 GetCell(const CGameCtnBlockUnitInfo& unit) const;
-    CGameCtnBlockUnitInfo* GetUnitAt(const GmNat3& cell) const; // null for what is not the block's
+    CGameCtnBlockUnitInfo* GetUnitAt(const GmNat3& cell) const; // null if the cell is not part of the block
     bool IsFree(const GmNat3& cell) const;
-    bool Refuse(const char16_t* reason) const; // false
+    bool Refuse(const char16_t* reason) const; // returns false
     void PlaceAgain();
 
     bool ToggleCubes(const GmNat3& cell);
@@ -42,7 +43,7 @@ private:
 
     bool ToggleClip(const GmNat3& cell, u32 dir);
     bool TogglePylon(const GmNat3& cell, u32 dir);
-    bool LetPylonsPass(const GmNat3& cell, u32 dir); // or no more
+    bool LetPylonsPass(const GmNat3& cell, u32 dir); // toggles whether they pass
 
     CGameCtnEditorCommon& m_Editor;
     const CMwNodRef<CGameCtnBlockInfo> m_Model;
@@ -52,5 +53,6 @@ private:
     CMwNodLink<CGameCtnBlock> m_Footprint;
 };
 
-// What the number keys do meanwhile: each has a place mode, and again its next model. The last one takes the icon.
+// Handles the number keys while a block model is edited. The first four choose a place mode or, if that is the current
+// one, its next model. The fifth takes the icon.
 void UseBlockEditorKey(CGameCtnEditorCommon& editor, u32 key);

@@ -76,7 +76,7 @@ CIconCapture::~CIconCapture()
 
 CSceneCamera& CIconCapture::GetCamera() const { return *m_Camera; }
 
-// What is seen.
+// What the icon shows.
 
 bool CIconCapture::IsSubject(const CGameCtnBlock& block) const
 {
@@ -104,7 +104,7 @@ void CIconCapture::ShowBlocks()
     }
 }
 
-// As far as they close the block.
+// Shows those sides of the neighbouring clips that close the block.
 void CIconCapture::ShowClips() const
 {
     const CGameCtnBlock* const block = m_Editor.BlockEditor_PreviewBlock.Get();
@@ -222,7 +222,7 @@ static void EndIconCapture(CGameCtnEditorCommon& editor, bool saves)
 
 void TakeIcon(CGameCtnEditorCommon& editor)
 {
-    editor.IconCapture = nullptr; // its end would show what the next one hides
+    editor.IconCapture = nullptr; // first, else its destructor would show what the new one hides
     editor.IconCapture = std::make_shared<CIconCapture>(editor);
     if (!editor.EditorInterface || !editor.GetScreen()->ShowIcon(&editor.IconCapture->GetCamera()))
         EndIconCapture(editor, true);

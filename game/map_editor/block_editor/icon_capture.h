@@ -9,14 +9,14 @@ struct SGameCtnCollectorIcon;
 // How a block or macroblock is seen for its icon: from above a corner, as large as it can be.
 struct SIconView {
     GmIso4 Location;
-    GmBoxAligned Box; // that the camera shows, from there
+    GmBoxAligned Box; // what the camera shows, as seen from Location
 };
 SIconView GetIconView(std::span<const GmVec3> points, const GmVec3& target, u32 quarterTurns, u32 size);
 
 std::unique_ptr<SGameCtnCollectorIcon> MakeIcon(const CPlugFileImg& picture);
 
-// While the user looks at the icon of what he has made on the map: the block model that he edits, or the macroblock
-// that he saves. All else is hidden.
+// Exists while the user looks at the icon of the block model that is edited, or of the macroblock that is saved. All
+// else on the map is hidden meanwhile.
 class CIconCapture {
 public:
     static constexpr u32 kSize = 128;
@@ -26,7 +26,7 @@ public:
 
     CSceneCamera& GetCamera() const;
     void Rotate(); // by a quarter
-    void Store();  // a model without picture keeps what it has
+    void Store();  // without a display the model keeps its icon
 
 private:
     bool IsSubject(const CGameCtnBlock& block) const;
@@ -42,14 +42,14 @@ private:
     const CMwNodRef<CSceneCamera> m_Camera;
     CellKeys m_Selected;
     std::vector<GmVec3> m_Points; // that the picture has to show
-    // Neutral until it is swapped with the light of the map, and then that.
+    // A neutral light, which is swapped with the light of the map for as long as the icon is shown.
     struct {
         bool SceneFlagA = false;
         std::array<float, 6> EnvValues = { 0.5f, 0.5f, 0.5f, 0.5f, 0.5f, 0.5f };
     } m_Light;
 };
 
-// A screen without the dialog, or nobody to see it, has no icon to offer: then what follows it comes at once.
+// Shows the icon to the user. Without a screen, or if the screen lacks the dialog, the icon is saved at once.
 void TakeIcon(CGameCtnEditorCommon& editor);
 void RotateIcon(CGameCtnEditorCommon& editor);
 void SaveIcon(CGameCtnEditorCommon& editor); // a macroblock is then saved with it

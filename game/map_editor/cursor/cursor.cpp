@@ -42,7 +42,7 @@ constexpr GmColor kEraseColor{ 0.17f, 0.17f, 0.17f }, kLookColor{ 0.17f, 0, 0.15
 constexpr GmColor kPickColor{ 0, 0.17f, 0.15f }, kBlockEditorColor{ 0.5f, 0.17f, 0.5f };
 constexpr GmVec4 kGreen{ 0.05f, 0.17f, 0.05f, 1 };
 
-// It cannot be pointed at, and casts no shadow.
+// Makes a mobil that cannot be pointed at, and casts no shadow.
 CMwNodRef<CSceneMobil> NewPreview()
 {
     const CMwNodRef<CSceneMobil> mobil = new CSceneMobil;
@@ -63,7 +63,7 @@ CMwNodRef<CPlugShaderApply> NewGlow(const GmColor& color)
     return shader;
 }
 
-// Points along z, from the edge of a cell to the other.
+// Makes an arrow that points along z, from one edge of a cell to the other.
 CMwNodRef<CPlugTree> NewArrow(float size)
 {
     const float half = 0.1f * size, head = 0.8f * size, wide = 0.2f * size;
@@ -172,7 +172,7 @@ GmInt3 CGameCtnCursor::GetRotatedOffset(const GmInt3& offset, u32 dir)
     return turned[dir % 4];
 }
 
-// What it shows.
+// What the cursor shows.
 
 bool CGameCtnCursor::SetTarget(STarget target)
 {
@@ -204,7 +204,7 @@ void CGameCtnCursor::SetCheckColor(const SGameCtnCursorFeedback& feedback)
     CursorBox->Color = chosen;
 }
 
-// Parts.
+// The parts of the cursor.
 
 CSceneMobil* CGameCtnCursor::GetMobil(u32 part) const
 {

@@ -29,21 +29,21 @@ class CGameCtnCursor : public CMapEditorCursor {
     void EnterScene(CGameScene* scene) override;
 
     // Places.
-    GmIso4 GetLocation(const GmInt3& offset = {}, u32 dir = kNoDir) const; // in cells; none: its own direction
+    GmIso4 GetLocation(const GmInt3& offset = {}, u32 dir = kNoDir) const; // in cells; kNoDir: the cursor's direction
     SGameCtnSubCell GetStepTarget(u32 dir, u32 cameraTurns) const;         // one step on
     static GmInt3 GetRotatedOffset(const GmInt3& offset, u32 dir);
 
-    // What it shows. A model that is not there leaves the shapes of a cell.
+    // What the cursor shows. Without a model it shows the shapes of a cell.
     struct STarget {
         CMwNodRef<CGameCtnBlockInfo> Model;
         bool IsGround = true;
         u32 VariantIndex = CGameCtnBlockInfoVariant::kNone;
         u32 Dir = kNorth;
     };
-    bool SetTarget(STarget target); // false: it is what it was, where it was
+    bool SetTarget(STarget target); // false if neither the target nor its place has changed
     void SetCheckColor(const SGameCtnCursorFeedback& feedback);
 
-    // Its box covers one of these. A model that is larger than the map has a cell.
+    // These fit the cursor's box to what it covers. A model that is larger than the map gets the box of one cell.
     void UpdateBlockBox(const GmNat3& mapSize, bool withTerrain);
     void UpdateColumnBox(u32 bottom, u32 height);
     void UpdateTerrainBox();
@@ -54,7 +54,7 @@ class CGameCtnCursor : public CMapEditorCursor {
     void UpdateBlockMobil();
     void UpdateHelperMobil(std::span<const CGameCtnMacroBlockInfo::SItem> items = {});
 
-    // Its parts. Hiding it remembers which were there.
+    // The parts of the cursor. Hide remembers which were visible, and Show brings them back.
     enum EPart { BlockPart, BlockHelperPart, BoxPart, ShadowPart, PickerPart, PickerHelperPart, ArrowPart, MarkerPart };
     using PartFlags = std::array<bool, 8>;
     PartFlags GetVisibleParts() const;
@@ -65,7 +65,7 @@ class CGameCtnCursor : public CMapEditorCursor {
     void ShowModel(bool isShown); // else the box alone
     CGameOutlineBox& GetCursorBox() const { return *CursorBox; }
 
-    CMwNodRef<CSceneMobil> PickerMobil, PickerHelperMobil; // that the editor gives it
+    CMwNodRef<CSceneMobil> PickerMobil, PickerHelperMobil; // always null, because no code sets them
     CMwId PickedName;
 
 private:
@@ -80,7 +80,7 @@ private:
         bool operator==(const SBoxPlace&) const = default;
     };
     void PlaceBox(const SBoxPlace& place, u32 dir);
-    bool NeedsBox(const SBoxPlace& place); // another one than the last
+    bool NeedsBox(const SBoxPlace& place); // whether the box must be filled anew
     void DrawFootprint(const CGameCtnBlockInfoVariant& variant) const;
     void DrawSubCell() const;
     void AddClipMarkers(CSceneMobil& mobil, const CGameCtnBlockInfoVariant& variant, bool ofModel) const;

@@ -15,7 +15,8 @@
 
 constexpr u32 GmNat3::*kAxes[] = { &GmNat3::x, &GmNat3::y, &GmNat3::z };
 
-// As the target asks for it, or else the first one on the other ground.
+// Returns the variant that the target asks for. If that is missing, returns the first one of the other kind: for the
+// air instead of the ground, or the other way round.
 const CGameCtnBlockInfoVariant* CGameCtnCursor::GetVariant() const
 {
     if (!m_Target.Model) return nullptr;
@@ -35,7 +36,7 @@ void CGameCtnCursor::PlaceBox(const SBoxPlace& place, u32 dir)
     GmIso4 location = GetLocation(place.Offset, dir);
     location.Transl.y += m_Lift;
     GetBoxMobil().SetLocation(location);
-    if (!m_IsShown) CursorBox->Hide(); // filling it has shown it
+    if (!m_IsShown) CursorBox->Hide(); // filling the box has shown it
 }
 
 namespace {
@@ -43,7 +44,7 @@ namespace {
 // The cells of a variant and, maybe, of the ground that it brings along.
 struct SBlockCells {
     std::vector<GmInt3> Cells;
-    GmInt3 UnitMax; // of the block alone
+    GmInt3 UnitMax; // Box.Max of the block alone
     SBlockBox Box;
 
     void Add(const GmInt3& cell)
@@ -111,7 +112,7 @@ bool CGameCtnCursor::NeedsBox(const SBoxPlace& place)
     return std::exchange(m_IsBoxDirty, false) || isOther;
 }
 
-// With finer steps only the part of the cells that the cursor is in.
+// If the cursor divides cells into parts, the box covers only the part that the cursor is in.
 void CGameCtnCursor::UpdateColumnBox(u32 bottom, u32 height)
 {
     constexpr u32 kMaxHeight = 255; // of a map
@@ -163,7 +164,7 @@ static CPlugVisualLines& GetLines(const CPlugTree& shadow)
     return static_cast<CPlugVisualLines&>(*shadow.GetChilds()[0]->Visual);
 }
 
-// Its lines run where only one of two columns belongs to the block.
+// Draws a line wherever only one of two neighbouring columns belongs to the block.
 void CGameCtnCursor::DrawFootprint(const CGameCtnBlockInfoVariant& variant) const
 {
     const float square = g_GameCtnGrid.SquareSize;
@@ -219,7 +220,7 @@ static bool IsClipOnGround(const CGameCtnBlockInfoVariant& variant, const CGameC
                           s32(unit.Offset.y));
 }
 
-// Where the block is open, the clips that would close it, or the marks that help to see them.
+// Adds, where the block is open, the clips that would close it or, without `ofModel`, the marks that help to see them.
 void CGameCtnCursor::AddClipMarkers(CSceneMobil& mobil, const CGameCtnBlockInfoVariant& variant, bool ofModel) const
 {
     if (m_Target.Model->GetKind() == EBlockKind::Road || HasTooMuchToShow(variant)) return;
@@ -256,7 +257,7 @@ void CGameCtnCursor::UpdateBlockMobil()
     location.Transl.y += m_Lift;
     if (std::exchange(m_IsBlockDirty, false) && variant) {
         const bool isEmpty = !model || !model->GetTree() || HasTooMuchToShow(*variant);
-        CScene* const scene = BlockMobil->Scene; // which makes and removes the lights and motions of a tree
+        CScene* const scene = BlockMobil->Scene; // the scene makes and removes the lights and motions of a tree
         if (scene) scene->RemoveObject(*BlockMobil);
         BlockMobil->SetTree((isEmpty ? CMwNodRef<CPlugTree>(new CPlugTree) : model->GetTree()->DeepCopy()).Get());
         AddClipMarkers(*BlockMobil, *variant, true);

@@ -25,7 +25,7 @@ namespace {
 
 using STarget = CGameCtnCursor::STarget;
 
-// What there is to see at the cursor in the current modes.
+// Shows what there is to see at the cursor in the current modes.
 class CCursorUpdate {
 public:
     explicit CCursorUpdate(CGameCtnEditorCommon& editor)
@@ -95,7 +95,7 @@ bool CCursorUpdate::CanJoinRoad(const CGameCtnBlockInfo& model) const
            (!m_Editor.IsLimited() || there->Flags.Editable);
 }
 
-// From the lowest ground below to the new one.
+// Shows a box from the ground that is there to the ground that would come.
 void CCursorUpdate::ShowPlacedTerrain(CGameCtnBlockInfo& model)
 {
     const bool isDragging = m_Editor.IsDraggingBox;
@@ -123,7 +123,7 @@ void CCursorUpdate::ShowPickedBlock(const CGameCtnBlock& block)
         m_Cursor.UpdateRangeBox(m_Coord, group->Min, group->Max);
     else
         m_Cursor.UpdateBlockBox(m_Grid.GetSize(), false);
-    m_Cursor.ShowModel(false); // it stands there
+    m_Cursor.ShowModel(false); // the block itself stands there
     m_Cursor.UpdateShadow(GetHeightAboveGround());
 }
 
@@ -167,7 +167,7 @@ void CCursorUpdate::ShowCell(const SGameCtnCursorFeedback& feedback)
     m_Cursor.UpdateShadow(GetHeightAboveGround());
 }
 
-// Of modes that place nothing.
+// Returns the feedback for modes that place neither blocks nor items.
 SGameCtnCursorFeedback CCursorUpdate::GetEditFeedback() const
 {
     using enum EPlaceMode;
@@ -213,7 +213,7 @@ void CCursorUpdate::Run()
     ShowCell(GetEditFeedback());
 }
 
-// The item that is placed, or the car that is tested.
+// Shows or hides the item that would be placed, or the car of a test drive.
 void UpdateItemCursorMobils(CGameCtnEditorCommon& editor, bool isShown)
 {
     CGameCtnVehicleSpawnCursor* const items = editor.VehicleSpawnCursor.Get();
@@ -228,7 +228,7 @@ void UpdateItemCursorMobils(CGameCtnEditorCommon& editor, bool isShown)
     items->UpdateLocation(&pivot);
 }
 
-// The mouse is elsewhere, or there is nothing that a cursor could show.
+// Returns whether the mouse is elsewhere, or there is nothing that a cursor could show.
 bool IsCursorAway(const CGameCtnEditorCommon& editor)
 {
     const SMapEditorModes modes = editor.GetModes();

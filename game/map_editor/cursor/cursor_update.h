@@ -2,6 +2,6 @@
 
 class CGameCtnEditorCommon;
 
-// Each frame: what the cursor shows of the next edit, and whether that is possible.
+// To be called in each frame: shows at the cursor what the next edit would do, and whether that is possible.
 void UpdateCursor(CGameCtnEditorCommon& editor);
 void HideCursor(CGameCtnEditorCommon& editor);

@@ -22,7 +22,7 @@ std::optional<GmVec3> SnapToCube(const GmVec3& size, const GmVec3& middle, const
 {
     SCubeRatio ratio;
     if (!CompareCubeSizes(otherSize, size, &ratio)) return {};
-    u32 face = 0; // that it is nearest to
+    u32 face = 0; // the axis towards the nearest face of the other cube
     for (u32 axis = 1; axis < 3; ++axis)
         if (std::fabs(middle[axis]) / otherSize[axis] > std::fabs(middle[face]) / otherSize[face]) face = axis;
     if (std::fabs(middle[face]) >= otherSize[face] / 2 + size[face]) return {};
@@ -42,7 +42,7 @@ std::optional<GmVec3> SnapToCube(const GmVec3& size, const GmVec3& middle, const
 
 namespace {
 
-// The item on its way to where it is shown.
+// Finds where the item or the car is shown, and how it is turned.
 class CItemMove {
 public:
     CItemMove(CGameCtnEditorCommon& editor, SItemMove move)
@@ -85,7 +85,7 @@ private:
     GmIso4 m_Location;
 };
 
-// Answers the block there.
+// Finds the point where the mouse or the cursor puts the item. Returns the block there.
 const CGameCtnBlock* CItemMove::FindPosition()
 {
     const CMapGrid& grid = GetGrid(m_Editor);
@@ -120,8 +120,8 @@ void CItemMove::TakeRotation(const CGameCtnAnchoredObject& other)
     Turn();
 }
 
-// The one that is nearest to what the mouse points at, where the item then stands: of a box on the ground the lowest.
-// Others have to be nearer by more than a little.
+// Chooses the pivot with which the item stands on the surface under the mouse: for a box on the ground, the lowest one.
+// Another pivot takes the place of the current one only if it is better by more than a little.
 void CItemMove::ChoosePivot() const
 {
     const CSceneCamera* const camera = m_Editor.GameCamera ? m_Editor.GameCamera->SceneCamera.Get() : nullptr;
@@ -151,7 +151,8 @@ GmVec3 CItemMove::GetPivotFromMiddle() const
     return (pivot - m_Model->CubeCenter).MultMat3(m_Location);
 }
 
-// The nearest place beside any item, or beside the one under the mouse, if that suits.
+// Moves the item beside the one under the mouse. If there is none, or if their cubes do not fit each other, moves it to
+// the nearest place beside any item. Returns false if no place is near enough.
 bool CItemMove::SnapToCubes(const CGameCtnAnchoredObject* other)
 {
     const GmVec3 middle = m_Location.Transl - GetPivotFromMiddle();

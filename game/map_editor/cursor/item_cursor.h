@@ -6,15 +6,15 @@
 
 class CGameCtnEditorCommon;
 
-// Where the item that is placed stands, or the car that is tested: under the mouse, or at the cursor.
+// How UpdateItemCursor moves the item that is placed, or the car that is tested, to the mouse or to the cursor.
 struct SItemMove {
     bool KeepsPosition = false; // it only turns
     bool TakesRotation = false; // of what it snaps to
 };
 void UpdateItemCursor(CGameCtnEditorCommon& editor, SItemMove move = {});
-bool CanPlaceItem(const CGameCtnEditorCommon& editor, const GmNat3& cell); // that it shows, on the block there
+bool CanPlaceItem(const CGameCtnEditorCommon& editor, const GmNat3& cell); // the shown item, on the block there
 
-// Items have cubes that stick to each other: where the middle of one comes to lie beside another, which is at the
-// origin and not turned. None when it is too far away, or when neither consists of whole ones of the other.
+// Items have cubes that stick to each other. Returns where the middle of a cube comes to lie beside another one, which
+// is at the origin and not turned. Returns nothing if it is too far away, or if the sizes do not fit each other.
 std::optional<GmVec3> SnapToCube(const GmVec3& size, const GmVec3& middle, const GmVec3& otherSize);
 float SnapToStep(float value, float step, float offset); // the nearest one

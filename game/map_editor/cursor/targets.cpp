@@ -15,7 +15,8 @@
 
 // Heights.
 
-// A block on the ground may bring a hill along: it stands as high as that begins.
+// Returns the variant of a block that would bring ground along, such as a hill, and null for others. Such a block
+// stands as high as its ground begins.
 static const CGameCtnBlockInfoVariantGround* GetGroundShaper(const SBlockPlacementCheck& check,
                                                              const CGameCtnBlockInfo& model)
 {
@@ -41,7 +42,7 @@ u32 GetBlockGroundHeight(CGameCtnEditorCommon& editor, CGameCtnBlockInfo* model,
     return cell.y < ground ? ground : std::clamp(editor.CursorLevel, ground, cell.y);
 }
 
-// Back into the map as far as the block sticks out.
+// Moves `cell` back into the map as far as the block sticks out.
 static void KeepBlockInMap(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& model, GmNat3& cell, u32 dir)
 {
     const CMapGrid& grid = GetGrid(editor);
@@ -57,7 +58,7 @@ static void KeepBlockInMap(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& mode
     keep(&GmNat3::x, &GmInt3::x), keep(&GmNat3::y, &GmInt3::y), keep(&GmNat3::z, &GmInt3::z);
 }
 
-// Under the mouse.
+// The target of the mouse or the keys.
 
 namespace {
 
@@ -67,7 +68,8 @@ struct SGroundSearch {
     bool IsExact = false; // the ground has to begin on that very level
 };
 
-// The ray passes over the cells of each level: there is ground where one of them has a block.
+// Finds the cell under the mouse that has ground. The mouse points at one cell of each level, and there is ground if
+// that cell has a block.
 SGameCtnSubCell GetGroundUnderMouse(const CGameCtnEditorCommon& editor, SGroundSearch search)
 {
     const CMapGrid& grid = GetGrid(editor);
@@ -83,7 +85,7 @@ SGameCtnSubCell GetGroundUnderMouse(const CGameCtnEditorCommon& editor, SGroundS
     return found;
 }
 
-// What the picture shows there may be nearer than the ground behind it.
+// Moves `cell` to the block that the picture shows there, if that is nearer than the ground behind it.
 void SnapToUnitUnderMouse(const CGameCtnEditorCommon& editor, GmNat3& cell)
 {
     const CMapGrid& grid = GetGrid(editor);
@@ -101,7 +103,7 @@ void SnapToUnitUnderMouse(const CGameCtnEditorCommon& editor, GmNat3& cell)
         if (const CGameCtnBlock* const block = grid.GetBlockAt(cell)) cell.y = block->Coord.y;
 }
 
-// A little above the surface, which belongs to the cell below.
+// Returns the cell of a point a little above the surface, because the surface itself belongs to the cell below.
 std::optional<GmNat3> GetCellOfPointUnderMouse(const CGameCtnEditorCommon& editor)
 {
     const CMapGrid& grid = GetGrid(editor);
@@ -193,7 +195,7 @@ bool FindCursorTarget(CGameCtnEditorCommon& editor, SGameCtnEditEvent& event)
     return event.IsMoved = false;
 }
 
-// Up and down.
+// Raising and lowering the cursor.
 
 bool HasTestStart(const CGameCtnBlock& block)
 {
@@ -209,7 +211,7 @@ static GmNat3 GetCarriedSize(const CGameCtnEditorCommon& editor, const GmNat3& c
     return size;
 }
 
-// By how many cells what the cursor carries sticks out of the map.
+// Returns by how many cells what the cursor carries sticks out of the map.
 static u32 GetOverhang(const CGameCtnEditorCommon& editor, const GmNat3& cell, u32 dir)
 {
     const GmNat3 size = GetCarriedSize(editor, cell, dir), map = GetGrid(editor).GetSize();
@@ -245,7 +247,7 @@ bool CanStandAt(const CGameCtnEditorCommon& editor, const GmNat3& cell, u32 dir)
     return grid.IsInSize({ cell.x + size.x - 1, cell.y + size.y - 1, cell.z + size.z - 1 });
 }
 
-// Then only the level is another one: where the cursor goes follows from the ground.
+// Returns whether the ground decides how high the cursor stands. Then raising and lowering it change only the level.
 static bool StaysOnGround(const CGameCtnEditorCommon& editor)
 {
     using enum EPlaceMode;
@@ -275,7 +277,8 @@ bool RaiseCursor(CGameCtnEditorCommon& editor, SGameCtnEditEvent& event)
            ChangeLevel(editor, event, level, target);
 }
 
-// Blocks that are not made for it do not go below the ground.
+// Returns false if the cursor would go below the ground, unless it carries a block that is made for that, or the mode
+// allows it.
 static bool IsAboveGround(const CGameCtnEditorCommon& editor, const GmNat3& cell, u32 dir)
 {
     const CMapGrid& grid = GetGrid(editor);

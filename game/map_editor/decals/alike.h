@@ -4,18 +4,18 @@
 
 #include <unordered_map>
 
-// Nobody could tell them apart where they lie.
+// Returns whether nobody could tell two decals apart where they lie.
 bool AreAlike(const SBitmapDecal& a, const SBitmapDecal& b);
 
-// Finds the like of a decal among many. The decals stay where they are as long as it is used.
+// Finds a decal that is like a given one among many. These must not change as long as the finder is used.
 class CDecalFinder {
 public:
     static constexpr u32 kNone = 0xFFFFFFFF;
 
     explicit CDecalFinder(const std::vector<SBitmapDecal>& decals);
-    u32 Find(const SBitmapDecal& decal) const; // the place of the first one
+    u32 Find(const SBitmapDecal& decal) const; // the index of the first one, or kNone
 
 private:
     const std::vector<SBitmapDecal>& m_Decals;
-    std::unordered_multimap<u64, u32> m_Places; // by what must be equal
+    std::unordered_multimap<u64, u32> m_Places; // by a hash of what must be equal
 };

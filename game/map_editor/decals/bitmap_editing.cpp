@@ -10,8 +10,8 @@
 
 #include <algorithm>
 
-// A bitmap's own sets of decals. The one that is edited lies on the floor; it goes back to the bitmap before another
-// one comes or somebody looks at it there.
+// A bitmap's own sets of decals. The set that is edited lies on the floor. It goes back to the bitmap before another
+// set is shown, and before the sets of the bitmap are used.
 
 void CGameCtnEditorDecals::SetBitmap(CPlugBitmap* bitmap)
 {
@@ -35,7 +35,7 @@ std::vector<SDecalPlacement>* CGameCtnEditorDecals::GetBitmapSet() const
     return isThere ? &m_BitmapDecals->DecalSets[BitmapDecalSet] : nullptr;
 }
 
-// The floor.
+// The floor on which a bitmap's decals are edited.
 
 void CGameCtnEditorDecals::CreatePlane()
 {

@@ -10,7 +10,7 @@ public:
     ~CBitmapFloor();
     CBitmapFloor(const CBitmapFloor&) = delete;
 
-    // Its material, and the picture in that which the bitmap replaces.
+    // The material of the floor, and the picture in it that the bitmap replaces.
     static constexpr const char16_t *kMaterial =
                                         u":data:\\GameData\\Media\\MaterialInstance\\BitmapDecals.Material.Kvz",
                                     *kPicture = u":data:\\GameData\\Media\\Texture\\Image\\BitmapDecals.Texture.Kvz";

@@ -27,7 +27,7 @@ SBitmapDecal SDecalPlane::FromBitmap(const SDecalPlacement& placement) const
     return decal;
 }
 
-// The highest key that is still shown.
+// Returns the highest key of a decal that is still shown.
 static u32 GetLastKey(float density)
 {
     const u64 share = density > 0 ? u64(std::min(density, 1.f) * 65536) : 0;
@@ -49,7 +49,7 @@ std::vector<SBitmapDecal> LoadBitmapDecals(const SDecalPlane& plane, const std::
 std::vector<SDecalPlacement> StoreBitmapDecals(const SDecalPlane& plane, const std::vector<SBitmapDecal>& decals,
                                                const std::vector<SDecalPlacement>& former)
 {
-    std::vector<SDecalPlacement> known, unknown; // as they were loaded, and those that were not
+    std::vector<SDecalPlacement> known, unknown; // those that were loaded, and those that were left out
     for (const SDecalPlacement& placement : former)
         (ValidateDecalPlacement(placement) == EDecalFault::None ? known : unknown).push_back(placement);
     const std::vector<SBitmapDecal> loaded = LoadBitmapDecals(plane, known);

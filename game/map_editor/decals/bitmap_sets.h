@@ -9,7 +9,7 @@ struct SDecalPlane {
 
     SDecalPlane(const GmVec3& center, GmVec2 imageSize) : Center(center), Depth(kWidth * imageSize.y / imageSize.x) {}
 
-    bool Contains(const GmVec3& point) const; // from above
+    bool Contains(const GmVec3& point) const; // seen from above
     SDecalPlacement ToBitmap(const SBitmapDecal& decal) const;
     SBitmapDecal FromBitmap(const SDecalPlacement& placement) const;
 
@@ -17,11 +17,13 @@ struct SDecalPlane {
     const float Depth;
 };
 
-// A part of them, evenly spread and always the same. Those that cannot be placed are left out.
+// Returns the decals of a set as they lie on the plane. With a lower `density` it returns a part of them, which is
+// evenly spread and always the same. Decals that cannot be placed are left out.
 std::vector<SBitmapDecal> LoadBitmapDecals(const SDecalPlane& plane, const std::vector<SDecalPlacement>& set,
                                            float density = 1);
-// What was not edited stays in the set as it was, also what was left out.
+// Returns the set with the edited decals. What was not edited stays as it was in `former`, also what LoadBitmapDecals
+// left out.
 std::vector<SDecalPlacement> StoreBitmapDecals(const SDecalPlane& plane, const std::vector<SBitmapDecal>& decals,
                                                const std::vector<SDecalPlacement>& former);
-// Of the sprites that stand nearer to each other the first one stays.
+// Removes sprites that stand nearer than `distance` to an earlier one that stays.
 void RemoveTooCloseDecals(std::vector<SDecalPlacement>& set, float distance);

@@ -25,7 +25,8 @@ void SetBlockDecals(CGameCtnEditorCommon& editor, CGameCtnBlock& block, const SB
     editor.KeepChange(CGameCtnEditorCommon::EChange::Looks);
 }
 
-// While no decals are painted, a click chooses those of a block.
+// Lets the user choose the decals of the block under the mouse. Returns false if there is none, and while decals are
+// painted.
 bool CGameCtnEditorDecals::ChooseBlockDecals() const
 {
     CGameCtnEditorCommon* const editor = m_MapEditor.Get();

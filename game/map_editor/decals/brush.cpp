@@ -107,7 +107,7 @@ void CGameCtnDecalsBrush::SetBaseSize(GmVec2 size)
     m_BaseSize = isSize(size.x) && isSize(size.y) ? size : GmVec2{ 1, 1 };
 }
 
-// The value on the grid, so many steps on. None without a grid.
+// Returns the value on the grid that is `count` steps further. Returns nothing without a grid.
 static std::optional<float> Step(float value, float step, s32 count)
 {
     const float place = std::nearbyint(value / step) + float(count);
@@ -133,7 +133,7 @@ void CGameCtnDecalsBrush::StepEraserSize(s32 count)
     EraserSize = std::max(Step(EraserSize, kStep, count).value_or(0), 0.f);
 }
 
-// What is placed.
+// What the brush places.
 
 static GmVec2 MeasurePicture(const CPlugDecalModel* model, CMwId id)
 {

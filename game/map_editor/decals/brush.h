@@ -18,7 +18,7 @@ class CGameCtnDecalsBrush : public CMwNod {
     void StepSize(s32 count);
     void StepThickness(s32 count);
     void StepOpacity(s32 count);
-    void StepRoll(s32 count); // on and on: a full turn is no zero
+    void StepRoll(s32 count); // on and on: a full turn does not lead back to 0
     void StepEraserSize(s32 count);
 
     void SetModel(CPlugDecalModel* model, CMwId id, CMwId group);
@@ -33,12 +33,11 @@ class CGameCtnDecalsBrush : public CMwNod {
     float Roll = 0;                                // in degrees
     float EraserSize = 0.2f;
     EProjection DecalProj = EProjection::GeometryNormal;
-    float GridStepPos = 0; // none
+    float GridStepPos = 0; // 0: none
     float GridStepRoll = 5, GridStepSize = 0.2f, GridStepOpacity = 0.05f, GridStepThickness = 0.05f;
     SBitmapDecal Decal;
-    CMwId AtlasGroupId; // of the decal's picture
-    std::vector<SBitmapDecal>
-        GroupDecals; // seen from the brush; given: they are placed together, in place of the decal
+    CMwId AtlasGroupId;                    // of the decal's picture
+    std::vector<SBitmapDecal> GroupDecals; // relative to the brush; if there are any, they are placed instead of Decal
 
     bool RandomizeAtlasId = false, RandomizeRoll = false, RandomizeSize = false, RandomizeOpacity = false;
     float RandomRollMin = 0, RandomRollMax = 360;

@@ -10,7 +10,8 @@ void CGameCtnEditorDecals::AddModel(const FModel& model)
     if (model && std::ranges::none_of(m_Models, isSame)) m_Models.push_back(model);
 }
 
-// The pictures of the model in that file, or of all models. The current one stays current if it is among them.
+// Lists the pictures of the model in `file`, or of all models if none is there. The current picture stays current if it
+// is among them.
 void CGameCtnEditorDecals::RebuildTemplates(CSystemFid* file, bool ofBrushGroup)
 {
     if (m_Models.empty() && file == m_TemplateModel.Get()) return;
@@ -23,7 +24,7 @@ void CGameCtnEditorDecals::RebuildTemplates(CSystemFid* file, bool ofBrushGroup)
     if (current != m_Templates.end()) m_TemplateIndex = u32(current - m_Templates.begin());
 }
 
-// Bitmaps hold no bodies.
+// Returns whether the user can choose a model. Bitmaps cannot hold the decals of models that have a body.
 bool CGameCtnEditorDecals::IsOffered(const CPlugDecalModel& model) const
 {
     return !model.Flags.IsObsolete && !(m_BitmapDecals && model.Solid);

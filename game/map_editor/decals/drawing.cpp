@@ -13,7 +13,7 @@ namespace {
 constexpr GmVec4 kRed{ 1, 0, 0, 1 }, kGreen{ 0, 1, 0, 1 }, kBlue{ 0, 0, 1, 1 }, kYellow{ 1, 1, 0, 1 },
     kPink{ 1, 0.5f, 1, 1 };
 
-// Faint where something stands before it.
+// Draws a box, faint where something stands before it.
 void DrawBox(const SSceneHelperDrawSet& set, const SBitmapDecal& decal, GmVec4 color)
 {
     const GmBoxAligned box = GetDecalLocalBox(decal);
@@ -47,7 +47,7 @@ void CGameCtnEditorDecals::DrawHelpers(const SSceneHelperDrawSet& set) const
     set.Lines1->AddPolygon(corners, kYellow, { {}, plane.Center });
 }
 
-// Those around the camera by which a scene sorts the decals of its bitmaps.
+// Draws the cells around the camera by which a scene sorts the decals of its bitmaps.
 void CGameCtnEditorDecals::DrawCells(const SSceneHelperDrawSet& set) const
 {
     const GmVec3 size = { float(m_BitmapDecals->CellSizeX), float(m_BitmapDecals->CellSizeY),

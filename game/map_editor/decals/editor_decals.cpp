@@ -88,7 +88,7 @@ u32 CGameCtnEditorDecals::GetNbDecalsInBrush() const
     return m_BrushSet ? u32(m_BrushSet->GetBitmapDecals().size()) : 0;
 }
 
-// Comes and goes.
+// Beginning and end.
 
 void CGameCtnEditorDecals::Enter(SContext context)
 {
@@ -184,7 +184,7 @@ void CGameCtnEditorDecals::EditSet(u32 timeMs)
     ShowModified(!isHidden || m_ModifyIndex < 0);
 }
 
-// What the user asks for.
+// Actions and their keys.
 
 struct CGameCtnEditorDecals::SActionRow {
     void (CGameCtnEditorDecals::*Run)();
@@ -274,7 +274,8 @@ struct CGameCtnEditorDecals::SKeyRow {
     u32 Modifier = 0; // which must be held
     bool (CGameCtnEditorDecals::*IsPossible)() const = &CGameCtnEditorDecals::Always;
 
-    // With Control or Alt a key is another one; those above all keys are made of them.
+    // Returns whether the key is meant with these modifiers. With Control or Alt a key has another meaning. Numbers
+    // from kKeyCount on stand for a key together with its modifiers.
     bool IsMeant(u32 held) const
     {
         const u32 further = Key < kKeyCount ? held & ~Modifier & (kControl | kAlt) : 0;

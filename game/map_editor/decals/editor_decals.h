@@ -30,12 +30,12 @@ class CGameCtnEditorDecals : public CMapEditorTool {
         CScene* Scene;
         SGameEditViewContext View;
         CFastBuffer<CMwNodRef<CPlugDecalModel>> Models;         // to choose from
-        CMwNodRef<CSystemFids> ModelFolder;                     // from which maps name them
+        CMwNodRef<CSystemFids> ModelFolder;                     // maps name the models by their paths from this folder
         std::function<void(const SBitmapDecal&)> OnPicked = {}; // with the user's pipette
     };
     void Enter(SContext context);
     void Leave();                       // what was edited is in the set then
-    void SetDecalSet(SDecalLayer* set); // outlives its editing; null: nothing is edited
+    void SetDecalSet(SDecalLayer* set); // `set` must outlive its editing; null: nothing is edited
     SDecalLayer* GetDecalSet() const { return m_DecalSet; }
     void UpdateFrame(u32 timeMs, const SSceneHelperDrawSet* helpers);
 
@@ -44,7 +44,7 @@ class CGameCtnEditorDecals : public CMapEditorTool {
     u32 GetNbDecals() const;
     s32 GetModifyIndex() const { return m_ModifyIndex; } // -1: no decal is being modified
 
-    void SelectModel(CSystemFid* file, CMwId id); // a picture of it, or its first one; null: of any model
+    void SelectModel(CSystemFid* file, CMwId id); // picture `id` of the model, or its first one; null: of any model
     void SetPlaceGroup(const std::vector<SBitmapDecal>& decals);
     void SaveGroup();                         // as a file, under the name that was typed
     void MergeDecals(CGameCtnChallenge* map); // those that another map has and this one lacks
@@ -99,7 +99,7 @@ private:
     using FModel = CMwNodRef<CPlugDecalModel>;
     struct SActionRow;
     struct SKeyRow;
-    struct SStep { // for undo: what differs from the state before, from that place on
+    struct SStep { // for undo: what differs from the state before, from index Start on
         size_t Start;
         std::vector<SBitmapDecal> Before, After;
         CFastBuffer<FModel> Models; // of the state that it leads to
@@ -165,7 +165,7 @@ private:
     void ShowDescription() { StatusText = GetBrush().GetDescription(); }
 
     // Undo: history.cpp.
-    void ReplaceDecals(std::vector<SBitmapDecal> decals); // nothing that was known of the former ones holds any more
+    void ReplaceDecals(std::vector<SBitmapDecal> decals); // also forgets which ones were selected or modified
     void ForgetMissingDecals();
     void OnEdited();
     void PushUndoState();
@@ -193,7 +193,7 @@ private:
     void SetDensity(float density);
     void UpdateDensity();
 
-    // What explains it all: drawing.cpp.
+    // Lines that help the user: drawing.cpp.
     void DrawHelpers(const SSceneHelperDrawSet& set) const;
     void DrawCells(const SSceneHelperDrawSet& set) const;
     void DrawDecals(const SSceneHelperDrawSet& set) const;
@@ -213,10 +213,10 @@ private:
     bool ShowHelpers = false;
 
     SDecalLayer* m_DecalSet = nullptr;
-    SDecalLayer::EGroup m_FormerGroup = SDecalLayer::Static; // of the set, which changes often now
+    SDecalLayer::EGroup m_FormerGroup = SDecalLayer::Static; // of the set: it is Dynamic while it is edited
     std::unique_ptr<SDecalLayer> m_BrushSet;                 // what the brush would place
-    std::vector<SBitmapDecal> m_Mirrored;                    // as the brush held it
-    std::unique_ptr<SDecalLayer> m_Others;                   // than the modified one, while that is hidden
+    std::vector<SBitmapDecal> m_Mirrored;                    // what m_BrushSet was made from
+    std::unique_ptr<SDecalLayer> m_Others;                   // all but the modified decal, while that is hidden
     std::vector<u32> m_Selection;                            // of the decals in the set, as of this frame
     s32 m_ModifyIndex = -1;
     EMode EditionMode = EMode::Place;
@@ -229,7 +229,7 @@ private:
     u32 m_TemplateIndex = 0;
 
     std::vector<SStep> m_Steps;            // the first one leads from nothing to the first state
-    std::vector<SBitmapDecal> m_LastState; // that was stored, or gone back to
+    std::vector<SBitmapDecal> m_LastState; // the decals as last stored, undone or redone
     s32 m_StateIndex = -1;
 
     CMwNodRef<CPlugBitmap> Bitmap;
@@ -241,7 +241,7 @@ private:
     float UVDistMax = 0.02f;
     bool TestDensity = false;
     float Density = 0.5f;
-    bool m_IsDensityShown = false; // as the set is
+    bool m_IsDensityShown = false; // m_DensitySet is up to date
 };
 template <>
 inline constexpr SMwEnum EnumOf<CGameCtnEditorDecals::EMode> = {

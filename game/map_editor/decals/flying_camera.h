@@ -4,7 +4,7 @@
 
 class CGameCtnEditorCommon;
 
-// What is small is edited from close by: the camera flies from where the editor's is, and takes its place. One that is
-// not there yet is made.
+// Small things are edited from close by: `camera` starts where the editor's camera is, and takes its place. If it is
+// null, it is made.
 void StartFlying(const CGameCtnEditorCommon& editor, CMwNodRef<CGameControlCameraFree>& camera);
 void StopFlying(const CGameCtnEditorCommon& editor, const CMwNodRef<CGameControlCameraFree>& camera);

@@ -6,7 +6,7 @@
 
 #include <algorithm>
 
-// Changes of the whole set. Its states hold their models, also those that are in no file.
+// Changes of the whole set, and its states for undo. These hold their models, also those that are in no file.
 
 void CGameCtnEditorDecals::ReplaceDecals(std::vector<SBitmapDecal> decals)
 {
@@ -16,7 +16,7 @@ void CGameCtnEditorDecals::ReplaceDecals(std::vector<SBitmapDecal> decals)
     m_DecalSet->SetBitmapDecals(std::move(decals));
 }
 
-// The map may have been cleared since the last frame.
+// Forgets the indexes of decals that are gone, because the map may have been cleared since the last frame.
 void CGameCtnEditorDecals::ForgetMissingDecals()
 {
     const u32 count = GetNbDecals();
@@ -35,7 +35,7 @@ void CGameCtnEditorDecals::PushUndoState()
     if (!m_DecalSet) return;
     const std::vector<SBitmapDecal>& now = m_DecalSet->GetBitmapDecals();
     const size_t most = std::min(now.size(), m_LastState.size());
-    size_t start = 0, end = 0; // that both have in common
+    size_t start = 0, end = 0; // how many decals both have in common at the start and at the end
     while (start < most && AreAlike(now[start], m_LastState[start])) ++start;
     while (start + end < most && AreAlike(now[now.size() - 1 - end], m_LastState[m_LastState.size() - 1 - end])) ++end;
     const auto getRest = [&](const std::vector<SBitmapDecal>& decals) {
@@ -48,7 +48,7 @@ void CGameCtnEditorDecals::PushUndoState()
 
 template <s32 way> void CGameCtnEditorDecals::StepHistory()
 {
-    WriteBrushOverDecal(); // of which there is no state yet
+    WriteBrushOverDecal(); // there is no state yet that has this change
     if (m_StateIndex >= 0 && !std::ranges::equal(m_DecalSet->GetBitmapDecals(), m_LastState, AreAlike)) PushUndoState();
     const s32 index = m_StateIndex + way;
     if (!m_DecalSet || index < 0 || u32(index) >= m_Steps.size()) return;

@@ -36,7 +36,7 @@ void CancelMacroDecals(CGameCtnEditorCommon& editor)
     if (editor.App && editor.App->BasicDialogs) editor.App->BasicDialogs->HideDialogs();
 }
 
-// In the catalogue of the environment, too.
+// Adds a file of decals to the inventory, and to the catalogue of the environment.
 static void OfferMacroDecals(CGameCtnEditorCommon& editor, CSystemFid& file)
 {
     CGameCtnCollection& collection = *editor.Challenge->Collection;

@@ -18,7 +18,7 @@
 #include "scene/scene3d.h"
 #include "system/archive_nod.h"
 
-// The tool of the map editor. The map itself is changed when it ends.
+// The decal editor as a tool of the map editor. Painted decals reach the map itself when the tool stops or pauses.
 
 static CSystemFids* GetModelFolder(const CGameCtnEditorCommon& editor)
 {
@@ -71,7 +71,7 @@ void CGameCtnEditorDecals::Pause()
     stored.SetDecals(m_DecalSet->GetBitmapDecals(), {}, *folder);
     CGameCtnChallenge& map = *m_MapEditor->Challenge;
     map.DecalsData.assign(stored.DecalData.begin(), stored.DecalData.end());
-    map.IsModified = true; // it can still be driven as before
+    map.IsModified = true; // but not IsCourseModified: the map can still be driven as before
     m_MapEditor->GameScene->ChallengeDecals_Models.assign(stored.DecalModels.begin(), stored.DecalModels.end());
     IsDirty = false;
 }
@@ -82,7 +82,7 @@ void CGameCtnEditorDecals::Update(const SEditorHelperDrawContext& context)
     if (m_MapEditor) m_MapEditor->StatusText = StatusText;
 }
 
-// What the interface offers.
+// Decals in the inventory.
 
 static CGameCtnEditorCommonInterface* GetInterface(const CGameCtnEditorCommon& editor) // null for another screen
 {
@@ -119,7 +119,8 @@ void ShowDecalPages(CGameCtnEditorCommon& editor)
     screen->ShowDecals(articles);
 }
 
-// Models may have pictures of the same name.
+// Selects the picture of a decal in the inventory. The model must be the same, too, because models may have pictures of
+// the same name.
 void CGameCtnEditorDecals::SelectPicture(const SBitmapDecal& decal)
 {
     CGameCtnEditorCommonInterface* const screen = m_MapEditor ? GetInterface(*m_MapEditor) : nullptr;

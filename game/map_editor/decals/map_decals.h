@@ -6,18 +6,18 @@ class CGameCtnBlock;
 class CGameCtnEditorCommon;
 struct SGameCtnIdentifier;
 
-// The decals that the environment offers, as the map editor's inventory shows them. Its brush takes what is selected
+// The decals that the environment offers, as the map editor's inventory shows them. The brush takes what is selected
 // there: a picture, all of the open directory, or several decals that were saved together.
 void ShowDecalPages(CGameCtnEditorCommon& editor);
 void ApplyCurrentDecal(CGameCtnEditorCommon& editor);
 
-// Decals that the user has picked together become a file, with the picture that he has taken of them.
+// Save decals that the user has picked together as a file, with the picture that the user has taken of them.
 void AskSaveMacroDecals(CGameCtnEditorCommon& editor);
-void SaveMacroDecals(CGameCtnEditorCommon& editor); // under the name that he has typed
+void SaveMacroDecals(CGameCtnEditorCommon& editor); // under the name that the user has typed
 void CancelMacroDecals(CGameCtnEditorCommon& editor);
 
-// Blocks have objects to choose from, and each of these sets of decals that fit it: by their places, as a user sees
-// them. Without a set the object is bare.
+// A block has objects to choose from, and each object has sets of decals that fit it. All are given by their places, as
+// the user sees them. Without a set the object is bare.
 struct SBlockDecals {
     u32 Object, Type, Density, Set;
 };

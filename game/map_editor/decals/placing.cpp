@@ -60,7 +60,7 @@ void CGameCtnEditorDecals::UpdateSelection()
     }
 }
 
-// Where the brush holds them, in the air.
+// Returns the decals of the brush where it holds them, in the air.
 static std::vector<SBitmapDecal> GetHeldDecals(const CGameCtnDecalsBrush& brush)
 {
     std::vector<SBitmapDecal> decals = brush.GroupDecals;
@@ -69,7 +69,7 @@ static std::vector<SBitmapDecal> GetHeldDecals(const CGameCtnDecalsBrush& brush)
     return decals;
 }
 
-// Onto the bitmap, or the surfaces that they reach.
+// Lays decals onto the bitmap, or onto the surfaces that they reach. Removes those that reach none.
 std::vector<SBitmapDecal> CGameCtnEditorDecals::Project(std::vector<SBitmapDecal> decals) const
 {
     const CHmsZone* const zone = Scene ? Scene->GetDefaultZone() : nullptr;
@@ -172,7 +172,7 @@ void CGameCtnEditorDecals::DeleteSelected()
     OnEdited();
 }
 
-// It stays where it is.
+// Gives the modified decal what its brush holds. The decal stays where it is.
 void CGameCtnEditorDecals::WriteBrushOverDecal()
 {
     if (!m_DecalSet || m_ModifyIndex < 0 || u32(m_ModifyIndex) >= GetNbDecals()) return;
@@ -185,7 +185,8 @@ void CGameCtnEditorDecals::WriteBrushOverDecal()
     IsDirty = true;
 }
 
-// It blinks in the picture alone: while it is hidden, copies of the others are seen.
+// Shows or hides the modified decal, which blinks. The set stays as it is: while the decal is hidden, copies of the
+// others are seen.
 void CGameCtnEditorDecals::ShowModified(bool isShown)
 {
     if (!DecalsMgr || !m_DecalSet || isShown == !m_Others) return;
@@ -218,9 +219,9 @@ void CGameCtnEditorDecals::PickMulti()
     BrushPlace->SetGroup(std::move(picked));
 }
 
-// Many at once.
+// Many decals at once.
 
-// From the brush to the last decal, in rows along two axes of the world.
+// Places decals from the brush to the last decal, in rows along two axes of the world.
 void CGameCtnEditorDecals::FillZone()
 {
     constexpr double kMostPlaces = 65536;
@@ -251,7 +252,7 @@ void CGameCtnEditorDecals::FillZone()
     GetNbDecals() != formerCount ? OnEdited() : PushUndoState();
 }
 
-// Older decals may be mirrored, or flat.
+// Repairs the sizes of all decals, because older ones may be mirrored, or flat.
 void CGameCtnEditorDecals::SnapOnLandscape()
 {
     if (!m_DecalSet) return;

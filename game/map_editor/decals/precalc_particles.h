@@ -5,8 +5,7 @@
 class CGameCtnEditorCommon;
 struct SDecalLayer;
 
-// Lets particles fall in the map editor, to keep as decals what they leave. It has the switches of the simulation, and
-// the decals.
+// The switches of the particle simulation in the map editor, and the decals that the particles leave.
 class CGameCtnEditChallengePrecalcParticles : public CMwNod {
     MW_CLASS(CGameCtnEditChallengePrecalcParticles, CMwNod)
 
@@ -28,6 +27,6 @@ private:
     std::unique_ptr<SDecalLayer> m_Decals;
 };
 
-// In the map editor, watched by a camera of its own.
+// Start and stop the particle simulation in the map editor. Meanwhile the user flies a free camera.
 void StartPrecalcParticles(CGameCtnEditorCommon& editor);
 void StopPrecalcParticles(CGameCtnEditorCommon& editor);

@@ -2,9 +2,10 @@
 
 #include "plug/shading/decals/decal_model.h"
 
-// A picture or a body of a model: what one can place of it.
+// One part of a decal model that can be placed: a sprite of its pictures, or a body of its solid.
 struct SDecalTemplate {
     CMwNodRef<CPlugDecalModel> Model;
     CMwId Id, GroupId;
 };
-std::vector<SDecalTemplate> GetDecalTemplates(CPlugDecalModel& model, CMwId group = {}); // unassigned: of any
+// Returns the sprites of `group`, or of every group if it is unassigned, and the bodies of the model.
+std::vector<SDecalTemplate> GetDecalTemplates(CPlugDecalModel& model, CMwId group = {});

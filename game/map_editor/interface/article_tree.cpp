@@ -28,7 +28,7 @@ MW_CLASS_TABLE(CGameCtnArticleNodeDirectory) = {
 };
 // clang-format on
 
-// Leaves are called like their articles.
+// Renames only directories, because a leaf is called like its article.
 void CGameCtnArticleNode::SetName(const CFastString& name)
 {
     if (IsDirectory()) Name = name;
@@ -36,7 +36,7 @@ void CGameCtnArticleNode::SetName(const CFastString& name)
 
 CGameCtnArticleNodeDirectory::~CGameCtnArticleNodeDirectory()
 {
-    for (const auto& child : ChildNodes) child->m_Parent = nullptr; // somebody may hold it
+    for (const auto& child : ChildNodes) child->m_Parent = nullptr; // somebody else may still hold the child
 }
 
 template <class T> T& CGameCtnArticleNodeDirectory::Add(CMwNodRef<T> node, CFastString name)
@@ -110,7 +110,7 @@ CGameCtnArticleNodeArticle* CGameCtnArticleNodeDirectory::FindArticle(const SGam
     return nullptr;
 }
 
-// With its place among those around it.
+// Gives the directory an article of its own, which shows its place among its neighbours.
 CGameCtnArticle& CGameCtnArticleNodeDirectory::MakeOwnArticle(u32 index)
 {
     m_OwnArticle = new CGameCtnArticle;

@@ -14,7 +14,7 @@ class CGameCtnArticleNode : public CMwNod {
     CGameCtnArticleNodeDirectory* GetParent() const { return m_Parent; } // null for the root
 
     CFastString Name;
-    CMwNodLink<CGameCtnArticle> Article; // that a leaf stands for, or the directory's own
+    CMwNodLink<CGameCtnArticle> Article; // that a leaf stands for, or that describes a directory
 
 private:
     friend CGameCtnArticleNodeDirectory;
@@ -34,16 +34,20 @@ class CGameCtnArticleNodeDirectory : public CGameCtnArticleNode {
 
     static constexpr u32 kNone = 0xFFFFFFFF;
     CGameCtnArticleNodeArticle& AddArticle(CGameCtnArticle& article);
-    bool RemoveChild(const CGameCtnArticleNode* node); // false when it is not there
-    CGameCtnArticleNode* GetChild(u32 index) const;    // null, like these, for one that is not there
+    bool RemoveChild(const CGameCtnArticleNode* node); // returns false if it is no child of this directory
+    // These three return null if there is no such child.
+    CGameCtnArticleNode* GetChild(u32 index) const;
     CGameCtnArticleNodeDirectory* GetChildDirectory(u32 index) const;
     CGameCtnArticleNodeArticle* GetChildArticle(u32 index) const;
-    u32 FindChildDirectory(std::string_view name) const; // a leaf of that name, too: it takes the name
+    // Returns the index of the first child that is called `name`, or kNone. A leaf counts, too: it also takes the name.
+    u32 FindChildDirectory(std::string_view name) const;
     u32 GetOrAddDirectory(const CFastString& name, bool* isNew = nullptr);
-    // Of that name, whatever else has it. A new one looks like the article that is its first.
+    // Returns the directory that is called `name`, even if a leaf has the same name. A new directory gets the icon of
+    // `first`, its first article.
     CGameCtnArticleNodeDirectory& OpenDirectory(const CFastString& name, const CGameCtnArticle& first);
-    CGameCtnArticleNodeArticle* FindArticle(const SGameCtnIdentifier& ident) const; // whoever made it
-    void CreateNewDirectory();                                                      // "Unnamed_0"
+    // Also searches the directories below. The author in `ident` does not count.
+    CGameCtnArticleNodeArticle* FindArticle(const SGameCtnIdentifier& ident) const;
+    void CreateNewDirectory(); // "Unnamed_0", or the next number that is free
 
     CFastBuffer<CMwNodRef<CGameCtnArticleNode>> ChildNodes;
 

@@ -8,7 +8,7 @@
 namespace {
 
 struct SBoundControl {
-    const char *Control, *Member; // of the editor
+    const char *Control, *Member; // a control's name, and the member of the editor that it is bound to
 };
 
 constexpr SBoundControl kSimpleControls[] = {
@@ -87,7 +87,7 @@ constexpr SBoundControl kControls[] = {
     { "ButtonEditCurrentPluginScript", "EditorPluginEditOnClick" },
 };
 
-// Puzzles are solved, not saved as maps, and nothing is taken back.
+// These are out of use in puzzles, because puzzles are solved, not saved as maps, and nothing is taken back.
 constexpr SBoundControl kControlsOutsidePuzzles[] = {
     { "ButtonSave", "ButtonSaveOnClick" },         { "ButtonValidate", "ButtonValidateOnClick" },
     { "ButtonUndo", "ButtonUndoOnClick" },         { "ButtonRedo", "ButtonRedoOnClick" },
@@ -131,14 +131,14 @@ void BindEditorControls(CControlContainer& screen, CGameCtnEditorCommon& editor,
     SetShown(screen, "ButtonOffZone", editor.Features & kOffZoneFeature);
     SetShown(screen, "ButtonReplay", !isPuzzle);
     if (auto* const test = FindNamed<CControlButton>(&screen, "ButtonTest")) test->IconId = CMwId("Drive");
-    // It keeps clicks off the map. No other quad catches the pointer.
+    // The background keeps clicks off the map. No other quad catches the pointer.
     if (CControlBase* const behind = FindControlByName(FindControlByName(&screen, "FrameBackground"), "QuadBg")) {
         behind->IsReadOnly = false;
         behind->Draw();
     }
 }
 
-// What follows the modes.
+// Controls that follow the modes.
 
 namespace {
 

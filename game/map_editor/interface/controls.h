@@ -3,7 +3,7 @@
 class CControlContainer;
 class CGameCtnEditorCommon;
 
-// The controls of the map editor's screen, by their names: what each is bound to, when it is pressed, and when it is
-// there.
+// Binds the controls of the map editor's screen, which are found by their names, to members of the editor.
 void BindEditorControls(CControlContainer& screen, CGameCtnEditorCommon& editor, bool isSimple);
+// Updates which controls are pressed and which are shown.
 void ShowEditorModes(CControlContainer& screen, const CGameCtnEditorCommon& editor);

@@ -91,7 +91,8 @@ void CGameCtnEditorCommonInterface::Init(CGameCtnEditorCommon& editor)
     m_Inventory->Show(EInventory::Blocks);
 }
 
-// Whoever took the editor's place may have saved the map, or a macroblock.
+// Shows or hides the screen. It is updated when it is shown again, because the map, or a macroblock, may have been
+// saved since.
 void CGameCtnEditorCommonInterface::SetShown(bool isShown)
 {
     if (!isShown) EditSnapCamera_OnCancel(), SetControlVisible(Find("FrameEditSnapCamera"), false);
@@ -101,7 +102,7 @@ void CGameCtnEditorCommonInterface::SetShown(bool isShown)
     OnArticlesChanged();
 }
 
-// Each frame.
+// Updates.
 
 void CGameCtnEditorCommonInterface::Update()
 {
@@ -137,7 +138,7 @@ void CGameCtnEditorCommonInterface::OnValidationChanged()
     SetControlVisible(Find("LabelSaveForDetails"), !map->Fid);
 }
 
-// What the user does there.
+// Input.
 
 bool CGameCtnEditorCommonInterface::OnInputEvent(const SInputValue& event)
 {
@@ -145,7 +146,8 @@ bool CGameCtnEditorCommonInterface::OnInputEvent(const SInputValue& event)
     if (const std::shared_ptr<CEditorSnapshot> snapshot = m_Snapshot) return snapshot->OnInputEvent(event), true;
     if (!m_Root) return false;
     if (Editor && Editor->IconCapture) return Find("FrameEditSnapCamera")->OnInputEvent(event), true;
-    const bool isForText = IsTyping() && FindMapAction(event.Input) == EMapAction::Count; // also the click that ends it
+    // The click that ends typing counts as text, too.
+    const bool isForText = IsTyping() && FindMapAction(event.Input) == EMapAction::Count;
     if (m_Root->OnInputEvent(event)) return true;
     const auto tell = [&](const CMwNodRef<CGameCtnEditorPluginScriptHandler>& script) {
         if (CPluginPages* const pages = script ? script->GetPages() : nullptr) pages->OnInputEvent(event);
@@ -221,7 +223,7 @@ bool CGameCtnEditorCommonInterface::SelectArticle(EInventory page, const SGameCt
     return m_Inventory && m_Inventory->SelectArticle(page, ident);
 }
 
-// Maps have models that no page offers.
+// Maps have models that no page offers. Their articles come from the catalogue.
 void CGameCtnEditorCommonInterface::SelectModel(EInventory page, const CGameCtnCollector& model)
 {
     const CGameCtnCatalog* const catalog = CurrentGame().Catalog.Get();

@@ -25,7 +25,7 @@ class CGameCtnEditorCommonInterface : public CMapEditorScreen {
     bool HasFocus() const override;
     bool IsDialogShown() const override;
     bool IsTyping() const override;
-    void ToggleBlockRotation() override {} // it shows no block that could turn
+    void ToggleBlockRotation() override {} // the screen shows no block that could turn
 
     bool HasArticles(EInventory page) const override;
     CMwNodRef<CGameCtnCollector> GetSelectedModel(EInventory page) const override;
@@ -43,11 +43,11 @@ class CGameCtnEditorCommonInterface : public CMapEditorScreen {
     bool ShowIcon(CSceneCamera* camera) override;
 
     void ShowDecals(const CFastBuffer<CMwNodRef<CGameCtnArticle>>& decals);
-    CGameCtnArticle* GetChosenArticle(EInventory page) const;             // or the first one of an open directory
-    bool SelectArticle(EInventory page, const SGameCtnIdentifier& ident); // false when it is not there
+    CGameCtnArticle* GetChosenArticle(EInventory page) const; // the selected one, else the first of an open directory
+    bool SelectArticle(EInventory page, const SGameCtnIdentifier& ident); // false if the page lacks it
     void SelectModel(EInventory page, const CGameCtnCollector& model) override;
 
-    CEditorInventory* GetInventory() const { return m_Inventory.get(); } // null without a map
+    CEditorInventory* GetInventory() const { return m_Inventory.get(); } // null before Init
 
 private:
     template <EInventory page> CGameCtnArticleNodeDirectory* GetIconsRoot() const;
@@ -57,14 +57,14 @@ private:
     void EditSnapCamera_OnCancel();
     CControlBase* Find(std::string_view name) const;
     void UpdateToolTip();
-    void ShowPicture(CControlBase* frame, CSceneCamera* camera, u32 size); // what it sees; null: nothing
+    void ShowPicture(CControlBase* frame, CSceneCamera* camera, u32 size); // what `camera` sees; null: nothing
 
     CMwNodLink<CGameCtnEditorCommon> Editor;
     CMwNodRef<CScene2d> InterfaceScene;
     CFastStringInt CurrentToolTip = u"-";
     CMwNodRef<CPlugBitmap> EditSnapCamera_BitmapSnap;
 
-    CMwNodLink<CSceneCamera> m_Camera; // that shows it
+    CMwNodLink<CSceneCamera> m_Camera; // the camera of the game, which shows this screen on top
     CMwNodLink<CControlContainer> m_Root;
     std::shared_ptr<CEditorInventory> m_Inventory;
     std::shared_ptr<CEditorSnapshot> m_Snapshot; // while its dialog is open

@@ -56,7 +56,8 @@ CEditorInventory::SPanel CEditorInventory::FindPanel(CControlContainer* screen, 
 
 // Articles.
 
-// The map says how many there are of some blocks. From then on their articles know what is left.
+// Copies the numbers of blocks that the map allows to their articles, which count from then on what is left. Returns
+// these articles.
 CEditorInventory::FArticles CEditorInventory::TakeStock() const
 {
     const CGameCtnChallenge* const map = m_Editor.Challenge.Get();
@@ -139,14 +140,14 @@ void CEditorInventory::FillPage(EInventory page, const FArticles& articles)
 void CEditorInventory::AddByPage(CGameCtnArticleNodeDirectory& root, CGameCtnArticle& article) const
 {
     CGameCtnArticleNodeDirectory* directory = &root;
-    u32 depth = 0; // no panel would open what lies deeper
+    u32 depth = 0; // directories that lie deeper could not be opened in any panel
     for (const CFastString& name : article.PagePath)
         if (!name.empty() && depth++ < kSubPanels) directory = &directory->OpenDirectory(name, article);
     directory->AddArticle(article);
     article.ShortcutString = Grouped(u32(directory->ChildNodes.size()));
 }
 
-// Twenty of the same count to a directory.
+// Sorts articles into directories by the number of blocks that are left: up to 19, up to 39, and so on.
 void CEditorInventory::AddByCount(CGameCtnArticleNodeDirectory& root, FArticles articles) const
 {
     std::ranges::stable_sort(articles, {}, [](const auto& article) { return article->NbAvailableCurrent; });
@@ -158,7 +159,7 @@ bool CEditorInventory::ChangeStock(CGameCtnArticle* article, bool adds)
 {
     constexpr u32 kMost = 999;
     if (!article || !article->IsBlockInfo()) return false;
-    if (m_Editor.IsLimited()) return false; // who solves a puzzle takes what there is
+    if (m_Editor.IsLimited()) return false; // users of limited editors cannot change the stock
     u32& amount = article->NbAvailableCurrent;
     if (adds ? amount < kMost : amount > 0) amount += adds ? 1 : -1;
     article->NbAvailableMax = amount;
@@ -171,7 +172,7 @@ bool CEditorInventory::ChangeStock(CGameCtnArticle* article, bool adds)
     return true;
 }
 
-// What is shown.
+// Lists.
 
 CGameCtnArticleNodeDirectory* CEditorInventory::GetRoot(EInventory page) const
 {
@@ -201,17 +202,17 @@ CEditorInventory::SPanel* CEditorInventory::GetPanel(u32 level)
 void CEditorInventory::Show(EInventory page)
 {
     const bool showsStock = m_Editor.ShowsBlockStock || m_Editor.IsLimited();
-    if (m_IsSimple && page != EInventory::Blocks) return; // it has no others
+    if (m_IsSimple && page != EInventory::Blocks) return; // a simple screen has no other page
     if (page == m_Page && showsStock == m_ShowsStock) return;
     m_ShowsStock = showsStock;
     ClosePanelsFrom(1);
     m_Page = page;
-    const bool hasChoice = !m_IsSimple || m_Pages[0].Directory->ChildNodes.size() > 1; // else the only one is open
+    const bool hasChoice = !m_IsSimple || m_Pages[0].Directory->ChildNodes.size() > 1; // else the one directory is open
     for (u32 i = 0; i < kPageCount; ++i) SetControlVisible(m_Pages[i].Frame.Get(), hasChoice && i == u32(page));
     FillList(0);
 }
 
-// A block's own text needs its model: only those that are loaded have one.
+// Describes the model of a block for its row. Only the name is known as long as the model is not loaded.
 static std::optional<SArticleRow::SBlockModel> DescribeBlock(CGameCtnArticle& article)
 {
     using EShape = SArticleRow::EShape;
@@ -270,7 +271,7 @@ void CEditorInventory::FillList(u32 level)
             panel->List->SelectCard(i);
 }
 
-// Plug-ins are marked while they are open, whoever has chosen them.
+// Returns whether an article is marked in its list. Plug-ins are marked while they are open, no matter who opened them.
 bool CEditorInventory::IsChosen(const CGameCtnArticle& article) const
 {
     return m_Page == EInventory::Plugins ? m_Editor.Plugins->IsOpen(article.Name) : &article == GetSelected(m_Page);
@@ -300,7 +301,8 @@ void CEditorInventory::ClosePanelsFrom(u32 level)
     }
 }
 
-// Its first row lies level with the directory, as far as its last one stays within the inventory.
+// Places a panel so that its first row is level with the directory, but not so low that its last row leaves the
+// inventory.
 void CEditorInventory::PlacePanel(SPanel& panel, const SPanel& parent, u32 row) const
 {
     constexpr u32 kRows = 15;
@@ -312,7 +314,7 @@ void CEditorInventory::PlacePanel(SPanel& panel, const SPanel& parent, u32 row) 
     frame->SetChildPlace(frame->FindIndex(panel.Frame.Get()), place);
 }
 
-// The user.
+// Input.
 
 CGameCtnArticle* CEditorInventory::GetArticle(u32 level, u32 index)
 {
@@ -326,7 +328,7 @@ void CEditorInventory::Select(u32 level, u32 index)
     CGameCtnArticle* const article = GetArticle(level, index);
     if (!article) {
         OpenDirectory(level, index);
-        if (m_Page == EInventory::Decals) ApplyCurrentDecal(m_Editor); // all of the directory
+        if (m_Page == EInventory::Decals) ApplyCurrentDecal(m_Editor); // if none is selected, the directory's first
         return;
     }
     m_Selected[u32(m_Page)] = article;
@@ -335,7 +337,7 @@ void CEditorInventory::Select(u32 level, u32 index)
     m_Editor.OnArticleChosen();
 }
 
-// Directories open by themselves as long as nothing is chosen.
+// Opens the directory that gets the focus, as long as no article is selected.
 template <u32 level> void CEditorInventory::OnFocus(u32 index)
 {
     const SPanel *const panel = GetPanel(level), *const next = GetPanel(level + 1);

@@ -8,8 +8,8 @@
 
 class CGameCtnEditorCommon;
 
-// What the user chooses from: pages of articles, as the environment has them. Their directories open in two panels
-// beside them. A screen that lacks frames or lists shows less; the articles are there all the same.
+// The inventory, from which the user chooses: pages with the articles of the environment. Directories open in two
+// panels beside the pages. A screen that lacks frames or lists shows less, but the articles are there all the same.
 class CEditorInventory : public CMwNod {
 public:
     static constexpr u32 kPageCount = 8;
@@ -17,20 +17,21 @@ public:
 
     CEditorInventory(CGameCtnEditorCommon& editor, CControlContainer* screen, bool isSimple);
 
-    void Fill();                                               // all but decals and plug-ins, which change
-    void FillPage(EInventory page, const FArticles& articles); // anew
-    void Show(EInventory page);                                // None hides them all
+    void Fill();                                               // all pages but decals and plug-ins, which change
+    void FillPage(EInventory page, const FArticles& articles); // replaces the articles of a page
+    void Show(EInventory page);                                // None hides all pages, except on a simple screen
     EInventory GetPage() const { return m_Page; }
     CGameCtnArticleNodeDirectory* GetRoot(EInventory page) const; // null for None
-    CGameCtnArticle* GetSelected(EInventory page) const;          // null for none
-    CGameCtnArticle* GetChosen(EInventory page) const;            // or the first one of the directory that is open
+    CGameCtnArticle* GetSelected(EInventory page) const;          // null if nothing is selected
+    CGameCtnArticle* GetChosen(EInventory page) const; // the selected one, else the first one of the open directory
     void SelectFirst(EInventory page);
-    bool SelectArticle(EInventory page, const SGameCtnIdentifier& ident); // false when it is not there
-    void SetSelected(EInventory page, CGameCtnArticle* article);          // null for none; it may be on no page
-    void SelectIcon(u32 index);                                           // of the list that was opened last
-    bool StepBack(); // closes that one; false: nothing was open or selected
+    bool SelectArticle(EInventory page, const SGameCtnIdentifier& ident); // false if the page lacks it
+    void SetSelected(EInventory page, CGameCtnArticle* article);          // null deselects; `article` may be on no page
+    void SelectIcon(u32 index); // `index` counts in the list that was opened last
+    // Closes the list that was opened last, or else deselects the article. Returns false if there was neither.
+    bool StepBack();
     void MarkPlugin(const CFastStringInt& name, bool isOpen);
-    bool ChangeStock(CGameCtnArticle* article, bool adds); // false for none
+    bool ChangeStock(CGameCtnArticle* article, bool adds); // false if its stock cannot change
 
 private:
     // A list of the screen, with the directory that it shows.
@@ -38,7 +39,7 @@ private:
         CMwNodLink<CControlBase> Frame;
         CMwNodLink<CControlListCard> List;
         CMwNodRef<CGameCtnArticleNodeDirectory> Directory;
-        GmIso4 Place; // of the frame
+        GmIso4 Place; // of the frame, as the screen's file has it
         FArticles Articles = {};
     };
     static constexpr u32 kSubPanels = 2;
@@ -50,7 +51,7 @@ private:
     FArticles TakeStock() const;
     bool IsChosen(const CGameCtnArticle& article) const;
 
-    SPanel* GetPanel(u32 level); // 0: the page itself; null for none
+    SPanel* GetPanel(u32 level); // level 0 is the page itself; null if there is none
     void FillList(u32 level);
     void OpenDirectory(u32 level, u32 index);
     void ClosePanelsFrom(u32 level);
@@ -68,7 +69,7 @@ private:
     const bool m_IsSimple;
     EInventory m_Page = EInventory::None;
     bool m_ShowsStock = false;
-    FArticles m_Stock; // those that the map counts
+    FArticles m_Stock; // the blocks that the map counts
     std::array<SPanel, kPageCount> m_Pages;
     std::array<SPanel, kSubPanels> m_SubPanels;
     std::array<CMwNodLink<CGameCtnArticle>, kPageCount> m_Selected;

@@ -4,7 +4,8 @@
 
 class CGameControlCameraFree;
 
-// While the user chooses from where the picture of the map is taken: he flies there, and sees it as it will be.
+// The dialog in which the user chooses from where the picture of the map is taken. The user flies there, and sees the
+// picture as it will be.
 class CEditorSnapshot {
 public:
     CEditorSnapshot(CGameCtnEditorCommon& editor, CControlBase* frame);

@@ -1,4 +1,4 @@
-// Blocks come into the edited map: by a user or a script, with what holds them up, or alone.
+// Places blocks on the edited map for users and scripts, with or without the pillars that hold them up.
 #include "core/gm/gm_random.h"
 #include "core/scoped_value.h"
 #include "game/map/blocks/block_info_kinds.h"
@@ -34,7 +34,7 @@ static SPlace WithVariant(SPlace place, const SBlockPlacementCheck& check)
     return place;
 }
 
-// By the rules of the map alone: kinds of editors may allow users less.
+// Completes `place` by the rules of the map alone, because some kinds of editors allow their users less.
 static SPlace ChooseVariant(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& model, const SPlace& place)
 {
     if (place.VariantIndex != CGameCtnBlock::kNone) return place;
@@ -43,7 +43,7 @@ static SPlace ChooseVariant(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& mod
 
 // Skins.
 
-// One of those that need no file.
+// Picks one of the skins that need no file.
 static void PickRandomSkin(CMwNodRef<CGameCtnBlockSkin>& skin, const CGameCtnArticle* article)
 {
     if (!article || article->SkinPackDescs.empty()) return;
@@ -71,9 +71,9 @@ static CMwNodRef<CGameCtnBlockSkin> MakeBlockSkin(const CGameCtnArticle* article
     return skin;
 }
 
-// What stands there already.
+// Blocks that stand there already.
 
-// The block whose pillars go through the cells of a new one.
+// Returns the block above whose pillars go through the cells of a new block, or null.
 static const CGameCtnBlock* FindBlockAbove(const CMapGrid& grid, const CMapGrid::SPlacedVariant& placed)
 {
     const auto& units = placed.Variant.BlockUnitInfos;
@@ -93,7 +93,7 @@ static const CGameCtnBlockInfoClip* GetFirstClip(const CGameCtnBlockInfoVariant*
     return unit ? unit->Clips[kNorth].Get() : nullptr;
 }
 
-// Roads of one kind are joined, not placed on each other.
+// Returns whether both are roads of one kind. Such roads are joined, not placed on each other.
 static bool IsSameRoad(const CGameCtnBlock* block, const CGameCtnBlockInfo& model,
                        const CGameCtnBlockInfoVariant& variant)
 {
@@ -101,7 +101,8 @@ static bool IsSameRoad(const CGameCtnBlock* block, const CGameCtnBlockInfo& mode
            GetFirstClip(block->GetVariant()) == GetFirstClip(&variant);
 }
 
-// Several blocks may share it. What the new one stands in for keeps its pillars.
+// Removes the blocks of a cell, which several may share. Blocks of the model `replaced` keep their pillars, because the
+// new block stands in for them.
 static void ClearCell(CGameCtnEditorCommon& editor, const GmNat3& cell, const CGameCtnBlockInfo* replaced)
 {
     const auto getBlock = [&] { return CMwNodRef<CGameCtnBlock>(GetGrid(editor).GetBlockAt(cell)); };
@@ -111,8 +112,8 @@ static void ClearCell(CGameCtnEditorCommon& editor, const GmNat3& cell, const CG
     }
 }
 
-// The cells are those that the new block gets, as it is turned now. Pillars go with what they hold up, which may bring
-// something back: so they are the first.
+// Removes what stands in the cells that a new block gets, as it is turned now. Pillars are removed first, together with
+// the blocks that they hold up, because this may bring other blocks back.
 void ClearCells(CGameCtnEditorCommon& editor, const CMapGrid::SPlacedVariant& placed)
 {
     const CScopedValue isFixing(editor.Placement->IsFixing, true); // else clips come into cells that are clear already
@@ -132,7 +133,8 @@ void ClearCells(CGameCtnEditorCommon& editor, const CMapGrid::SPlacedVariant& pl
         }
 }
 
-// What stands there stays, but for clips. Its neighbours see the new one in its place.
+// Lets a new block share its cells with the blocks that stand there: only clips are removed. The neighbours of these
+// blocks are marked, because they see the new block instead.
 static void ShareCells(CGameCtnEditorCommon& editor, const CMapGrid::SPlacedVariant& placed)
 {
     CMapGrid& grid = GetGrid(editor);
@@ -158,7 +160,8 @@ bool RemoveOverlappedBlocks(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& mod
     return hasRemoved;
 }
 
-// The block alone. Null for a variant that is not there, or does not fit on the map.
+// Creates a block without its pillars. Returns null if the variant does not exist or does not fit on the map, and the
+// road that is there if it is of the same kind.
 static CGameCtnBlock* CreateBlock(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& model,
                                   CMwNodRef<CGameCtnBlockSkin> skin, SPlace place)
 {
@@ -189,7 +192,7 @@ static CGameCtnBlock* CreateBlock(CGameCtnEditorCommon& editor, CGameCtnBlockInf
     return block;
 }
 
-// What follows from a block may cost it its place.
+// Returns null if the block is gone again: the changes that follow from a new block may remove it.
 static CGameCtnBlock* IfOnMap(const CGameCtnEditorCommon& editor, const CMwNodRef<CGameCtnBlock>& block)
 {
     return block && GetGrid(editor).HasBlock(*block) ? block.Get() : nullptr;
@@ -242,7 +245,7 @@ void CGameCtnEditorCommon::PlacePillars(CGameCtnBlockInfoVariantAir& variant, CG
     }
 }
 
-// It has the same shape, or lets the new one pass.
+// Returns whether a block stays where a new one is to be placed: it has the same shape, or lets the new one pass.
 static bool StaysFor(const CGameCtnBlock& block, const CGameCtnBlockInfo& model, const SPlace& place)
 {
     const CGameCtnBlockInfoVariant* const variant = block.GetVariant();
@@ -289,7 +292,7 @@ CGameCtnBlock* CGameCtnEditorCommon::PlaceOrKeepBlock(CGameCtnBlockInfo& model, 
         if (!block->IsClip() && (IsGiven(*this, *block) || StaysFor(*block, model, chosen))) return block.Get();
         const bool isWide = block->Flags.HasReplacementUnits && !block->GetVariant()->IsSingleColumn();
         if (!RemoveBlockRaw(*block, false, false) || !isWide) continue;
-        for (const auto& unit : block->BlockUnits) { // its other columns are as they were before it
+        for (const auto& unit : block->BlockUnits) { // the other columns of this block are as they were before it
             const GmNat3 other = unit->GetAbsoluteCoord();
             if (unit->HasReplacement() && (other.x != cell.x || other.z != cell.z))
                 RestoreReplacedBlock(*this, *block, *unit);
@@ -300,9 +303,10 @@ CGameCtnBlock* CGameCtnEditorCommon::PlaceOrKeepBlock(CGameCtnBlockInfo& model, 
     return block;
 }
 
-// As tools and scripts place it.
+// Placing by tools and scripts.
 
-// A piece of ground that tells what lies around it. Answers the ground that is there now.
+// Places a transition, which is a piece of ground that tells what lies around it. Returns the ground block that is
+// there now.
 static CGameCtnBlock* PlaceTransition(CGameCtnEditorCommon& editor, const CGameCtnBlockInfo& model, const GmNat3& cell,
                                       u32 dir, bool noDestruction)
 {
@@ -319,7 +323,7 @@ CGameCtnBlock* CGameCtnEditorCommon::PlaceBlock(CGameCtnBlockInfo& model, const 
     const CMwNodRef<CGameCtnBlockInfo> held = &model;
     noDestruction |= HackForceTerrainBulldozeForbidden;
     if (model.GetKind() == EBlockKind::Transition) return PlaceTransition(*this, model, cell, dir, noDestruction);
-    if (model.IsTerrain()) { // nobody places a second ground: its shape changes
+    if (model.IsTerrain()) { // a cell has only one ground, whose shape changes
         PlaceTerrainBlocks(*this, model, cell, cell, noDestruction);
         CGameCtnBlock* const ground = GetGrid(*this).GetTerrainBlockAt(cell.x, cell.z);
         return ground && ground->BlockInfo.Get() == &model ? ground : nullptr;
@@ -351,7 +355,7 @@ CGameCtnBlock* CGameCtnEditorCommon::PlaceBlock(CGameCtnBlockInfo& model, const 
 CGameCtnBlock* PlacePreviewBlock(CGameCtnEditorCommon& editor)
 {
     if (!editor.BlockEditor_PreviewBlockInfo) return nullptr;
-    CellKeys cells; // the user's items stay there
+    CellKeys cells; // not used, so that the user's items in these cells stay
     const CScopedValue together(editor.Placement->RemovedTogether, &cells);
     const CScopedValue isInternal(editor.Placement->IsInternal, true);
     SPlace place = editor.Placement->PreviewPlace;
@@ -384,7 +388,7 @@ bool PlaceBlockRect(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& model, cons
     struct SPiece {
         u32 Dir, Index;
     };
-    constexpr SPiece kPieces[3][3] = { { { 3, 7 }, { 3, 2 }, { 2, 6 } }, // x at its lowest; z rises
+    constexpr SPiece kPieces[3][3] = { { { 3, 7 }, { 3, 2 }, { 2, 6 } }, // the row of the lowest x; z rises in each row
                                        { { 0, 3 }, { 0, 0 }, { 2, 1 } },
                                        { { 0, 8 }, { 1, 4 }, { 1, 5 } } };
     const auto getPart = [](u32 value, u32 low, u32 high) { return value == low ? 0 : value == high ? 2 : 1; };

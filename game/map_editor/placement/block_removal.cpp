@@ -1,4 +1,4 @@
-// Blocks leave the edited map, with what belongs to them; what they stood in for comes back.
+// Removes blocks from the edited map, with what belongs to them, and brings back what they stood in for.
 #include "game/map/blocks/block_info_kinds.h"
 #include "game/map/document/challenge.h"
 #include "game/map_editor/placement/items.h"
@@ -10,7 +10,7 @@
 
 #include <algorithm>
 
-// What is above.
+// Finding the block that a pillar supports.
 
 static CGameCtnBlockUnit* FindUnitOfPillar(const CMapGrid& grid, const GmNat3& cell, const CGameCtnBlockInfo* pillar)
 {
@@ -46,7 +46,8 @@ static const CGameCtnBlock* GetRectPiece(const CMapGrid& grid, const GmNat3& cel
     return block && block->IsKind(EBlockKind::RectAsym) ? block : nullptr;
 }
 
-// Edges face outwards, and corners that way and the next. These sides are counted the other way round.
+// Returns whether the rectangle ends at this side of a piece. Edges end it on one side, corners also on the next. Each
+// side is numbered like the opposite cardinal direction.
 static bool ClosesGroup(const CGameCtnBlock& piece, u32 side)
 {
     const u32 index = piece.Flags.MobilIndex;
@@ -60,7 +61,7 @@ std::optional<SRectGroup> GetRectGroupBounds(const CMapGrid& grid, const CGameCt
         const CGameCtnBlockUnit* const owner = FindColumnOwner(grid, *piece.BlockUnits[0]);
         if (owner) block = owner->Block;
     }
-    constexpr u32 kWays[4] = { kSouth, kWest, kNorth, kEast }; // to the sides of the group
+    constexpr u32 kWays[4] = { kSouth, kWest, kNorth, kEast }; // from a piece to each side
     GmNat3 reached[4];
     for (u32 side = 0; side < 4; ++side) {
         GmNat3 cell = block->Coord;
@@ -90,7 +91,8 @@ bool CGameCtnEditorCommon::RemoveRectGroup(CGameCtnBlock& block)
             for (u32 z = group->Min.z; z <= group->Max.z; ++z) {
                 CGameCtnBlock* const piece = grid.GetBlockAt({ x, y, z });
                 if (!piece || !piece->IsKind(EBlockKind::RectAsym)) continue;
-                if (y < level && !piece->Flags.IsPillar && !piece->Flags.HasReplacementUnits) continue; // another one
+                // Pieces further down belong to another rectangle, unless they are pillars, or stand in for some.
+                if (y < level && !piece->Flags.IsPillar && !piece->Flags.HasReplacementUnits) continue;
                 isAll &= RemoveBlockRaw(*piece, true, true);
             }
     FixTransitions(*this);
@@ -99,7 +101,7 @@ bool CGameCtnEditorCommon::RemoveRectGroup(CGameCtnBlock& block)
 
 // Blocks.
 
-// Blocks below that its pillars went through, as far as those reach.
+// Removes the blocks below that the pillars of `block` go through, as far as these pillars reach.
 static void RemoveReplacingBlocksBelow(CGameCtnEditorCommon& editor, const CGameCtnBlock& block)
 {
     const CMapGrid& grid = GetGrid(editor);
@@ -122,8 +124,8 @@ static void RemoveReplacingBlocksBelow(CGameCtnEditorCommon& editor, const CGame
     }
 }
 
-// Gives back what the block stood in for. Pillars that it carried on belong to the block above again: their units are
-// the answer.
+// Brings back what the block stood in for. Pillars that `block` carried on belong to the block above again; returns the
+// units that carried them.
 static std::vector<const CGameCtnBlockUnit*> RestoreReplacedBlocks(CGameCtnEditorCommon& editor,
                                                                    const CGameCtnBlock& block)
 {
@@ -150,13 +152,13 @@ static std::vector<const CGameCtnBlockUnit*> RestoreReplacedBlocks(CGameCtnEdito
 
 void MarkBlockRemoved(CGameCtnEditorCommon& editor, const CGameCtnBlock& block)
 {
-    for (const auto& unit : block.BlockUnits) // ground may be covered there
+    for (const auto& unit : block.BlockUnits) // other blocks may cover ground there
         if (const GmNat3 cell = unit->GetAbsoluteCoord(); GetGrid(editor).GetBlockAt(cell) == &block)
             editor.Placement->RemovedTogether->insert(GetCellKey(cell));
     MarkBlockDirty(editor, block, false);
 }
 
-// Its neighbours see what it shared its cells with.
+// The neighbours of a removed block see the blocks that shared its cells, which get their clips back.
 static void ShowSharedCells(CGameCtnEditorCommon& editor, const CGameCtnBlock& former)
 {
     CMapGrid& grid = GetGrid(editor);
@@ -170,14 +172,14 @@ static void ShowSharedCells(CGameCtnEditorCommon& editor, const CGameCtnBlock& f
 
 struct SRemoval {
     bool FixesNeighbours = false;
-    bool RestoresReplaced = false; // and takes the pillars below
+    bool RestoresReplaced = false; // also removes the pillars below
     bool WithPillarsBelow = false;
 };
 static bool RemoveBlockCore(CGameCtnEditorCommon& editor, CGameCtnBlock& block, const SRemoval& removal)
 {
     using enum SMapPlacement::EReplaceQueue;
     SMapPlacement& placement = *editor.Placement;
-    const CMwNodRef<CGameCtnBlock> held = &block; // with its units, and its skin
+    const CMwNodRef<CGameCtnBlock> held = &block; // keeps its units and its skin, too
     const bool takesPillars = removal.RestoresReplaced || removal.WithPillarsBelow;
     if (placement.ReplaceState == AfterFirst)
         placement.ReplaceState = Collecting;
@@ -186,7 +188,7 @@ static bool RemoveBlockCore(CGameCtnEditorCommon& editor, CGameCtnBlock& block, 
     if (takesPillars) RemoveReplacingBlocksBelow(editor, block);
 
     CMapGrid& grid = GetGrid(editor);
-    if (!grid.HasBlock(block)) return true; // it went with what was below
+    if (!grid.HasBlock(block)) return true; // it was removed with a block below
     {
         const CRemovedTogether together(editor);
         MarkBlockRemoved(editor, block);
@@ -251,8 +253,8 @@ void CGameCtnEditorCommon::RemovePillarColumn(CGameCtnBlockUnit& unit, bool fixe
 
 namespace {
 
-// Whether a lane lies in some cells. Points on their borders belong to what is beyond, too: between two of these its
-// middle tells.
+// Tells whether a piece of a lane lies in some cells. Points on the border of a cell also belong to the next one:
+// between two such points, the middle decides.
 class CTrafficCut {
 public:
     CTrafficCut(const CMapGrid& grid, const CellKeys& cells) : m_Grid(grid), m_Cells(cells) {}
@@ -279,18 +281,18 @@ private:
 
 } // namespace
 
-// Lanes lose what lies in these cells.
+// Removes the parts of lanes that lie in these cells.
 static void CutTrafficSplines(CGameCtnEditorCommon& editor, const CellKeys& cells)
 {
     CPlugTrafficGraph* const graph = editor.Challenge->Traffic.Graph.Get();
     if (!graph || graph->Splines.empty() || cells.empty()) return;
     const CTrafficCut cut(GetGrid(editor), cells);
-    std::optional<CLooseChange> change; // which takes its time: most removals cut none
+    std::optional<CLooseChange> change; // made only if a lane is cut, because it takes its time
     std::vector<std::pair<CMwNodRef<CPlugSpline3D>, CMwNodRef<CPlugTrafficFlowDescriptor>>> added;
     for (u32 i = u32(graph->Splines.size()); i-- > 0;) {
         const CPlugSpline3D& lane = *graph->Splines[i];
         std::vector<CMwNodRef<CPlugSpline3D>> parts;
-        bool isCut = false, isOpen = false; // the part that is being filled
+        bool isCut = false, isOpen = false; // isOpen: the last part still grows
         for (u32 point = 1; point < lane.GetPointCount(); ++point) {
             const GmVec3 from = lane.GetPoint(point - 1), to = lane.GetPoint(point);
             if (cut.IsInside(from, to)) {
@@ -304,7 +306,7 @@ static void CutTrafficSplines(CGameCtnEditorCommon& editor, const CellKeys& cell
         if (!isCut) continue;
         if (!change) change.emplace(editor);
         if (isOpen && lane.IsClosed() && parts.size() > 1 && parts[0]->GetPoint(0) == lane.GetPoint(0)) {
-            parts.back()->AppendSpline(*parts[0], false); // a loop goes on where it began
+            parts.back()->AppendSpline(*parts[0], false); // the end of a loop goes on where the loop began
             parts.erase(parts.begin());
         }
         if (parts.empty()) {
@@ -325,9 +327,9 @@ CRemovedTogether::CRemovedTogether(CGameCtnEditorCommon& editor) : m_Editor(edit
 
 CRemovedTogether::~CRemovedTogether()
 {
-    if (m_Editor.Placement->RemovedTogether != &m_Cells) return; // within another
+    if (m_Editor.Placement->RemovedTogether != &m_Cells) return; // code around this one collects the cells
     m_Editor.Placement->RemovedTogether = nullptr;
-    if (IsGroundFixed(m_Editor)) return; // these came with the puzzle
+    if (IsGroundFixed(m_Editor)) return; // items and lanes came with the puzzle
     RemoveItemsInCells(m_Editor, m_Cells);
     CutTrafficSplines(m_Editor, m_Cells);
 }

@@ -19,7 +19,7 @@ static CMapStage* GetStage(const CGameCtnEditorCommon& editor)
     return editor.GameScene ? editor.GameScene->Stage.get() : nullptr;
 }
 
-// They touch along one axis, and overlap by half along the others.
+// Returns whether the boxes of two items touch along one axis, and overlap by half along the others.
 static bool DoBoxesTouch(const CGameCtnAnchoredObject& item, const CGameCtnAnchoredObject& other)
 {
     constexpr float kTolerance = 0.00001f;
@@ -59,7 +59,7 @@ CGameCtnAnchoredObject* PlaceAnchoredObject(CGameCtnEditorCommon& editor, CGameC
     CMwNodRef<CGameCtnAnchorPoint> anchor;
     if (place.Coord != CGameCtnAnchoredObject::kNoCell) {
         CGameCtnBlock* const block = grid.GetBlockAt(place.Coord);
-        if (!block || !model.Flags.IsFreelyAnchorable) return nullptr; // no block offers places of its own here
+        if (!block || !model.Flags.IsFreelyAnchorable) return nullptr; // blocks have no anchor points of their own here
         anchor = grid.CreateAnchorPoint(*block, {});
         at.Anchor = anchor.Get();
     }
@@ -111,13 +111,13 @@ CKeptWays::~CKeptWays()
     m_Map.Traffic.BodyGraph->ChangeKeys(keys);
 }
 
-// Those that were linked to them are told.
+// Removes the items that are meant, and returns their number. `left` gets the items that were linked to them.
 static u32 RemoveItems(CGameCtnEditorCommon& editor, auto isMeant,
                        std::unordered_set<const CGameCtnAnchoredObject*>* left = nullptr)
 {
     auto& items = editor.Challenge->AnchoredObjects;
     if (std::ranges::none_of(items, [&](const auto& item) { return isMeant(*item); })) return 0;
-    std::optional<CLooseChange> change; // which takes its time
+    std::optional<CLooseChange> change; // made only if there are ways, because it takes its time
     if (HasWays(*editor.Challenge)) change.emplace(editor);
     const CKeptWays ways(*editor.Challenge);
     return u32(std::erase_if(items, [&](const CMwNodRef<CGameCtnAnchoredObject>& item) {
@@ -131,13 +131,14 @@ static u32 RemoveItems(CGameCtnEditorCommon& editor, auto isMeant,
     }));
 }
 
-// Of what has lost a link, no block holds some any more. Items that always stood free stay.
+// Removes the groups of linked items that have lost a link and are held by no block any more. Items that always stood
+// free stay.
 static void RemoveUnlinkedAnchoredObjects(CGameCtnEditorCommon& editor,
                                           const std::unordered_set<const CGameCtnAnchoredObject*>& left)
 {
     const auto& items = editor.Challenge->AnchoredObjects;
     for (const auto& item : items) item->GroupIndex = CGameCtnAnchoredObject::kNoGroup;
-    std::vector<bool> stays; // the group
+    std::vector<bool> stays; // by group
     for (const auto& item : items) {
         if (item->GroupIndex != CGameCtnAnchoredObject::kNoGroup) continue;
         item->SetGroupIndex(s32(stays.size()));

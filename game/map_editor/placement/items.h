@@ -9,29 +9,34 @@ class CGameCtnEditorCommon;
 class CMapGrid;
 
 struct SItemPlacement {
-    GmNat3 Coord = CGameCtnAnchoredObject::kNoCell; // of the block that it hangs on; else it stands free
-    GmVec3 Position;                                // in the world, whatever it hangs on
+    GmNat3 Coord = CGameCtnAnchoredObject::kNoCell; // of the block that holds the item; kNoCell: none
+    GmVec3 Position;                                // in the world, even if a block holds the item
     float Yaw = 0, Pitch = 0, Roll = 0;
     u32 PivotIndex = 0;
 };
 
-// Null when it cannot stand there. Snapping links it to those whose boxes touch its own.
+// Places an item. Returns null if it cannot stand there. With `snaps`, it is linked to the items whose boxes touch its
+// own.
 CGameCtnAnchoredObject* PlaceAnchoredObject(CGameCtnEditorCommon& editor, CGameCtnObjectInfo& model,
                                             const SItemPlacement& place, CGameCtnAnchoredObject* linked = nullptr,
                                             bool snaps = false);
 
-// That it belongs to: its block's, or where it stands. None outside the map.
+// Returns the cell that an item belongs to: that of its block, or the one in which it stands. None outside the map.
 std::optional<GmNat3> GetItemCell(const CMapGrid& grid, const CGameCtnAnchoredObject& item);
 
-// With an item goes, when cleaning up, whatever was linked to it and has no block left that holds some of it.
+// Removes an item. With `cleansUp`, the items that were linked to it are removed, too, unless a block still holds some
+// of them.
 bool RemoveAnchoredObject(CGameCtnEditorCommon& editor, const CGameCtnAnchoredObject* item, bool cleansUp);
-u32 RemoveItemsInCells(CGameCtnEditorCommon& editor, const std::unordered_set<u64>& cells); // how many; cleans up
+// Removes the items that hang on blocks in the cells, and cleans up like RemoveAnchoredObject. Returns how many hung
+// there.
+u32 RemoveItemsInCells(CGameCtnEditorCommon& editor, const std::unordered_set<u64>& cells);
 u32 RemoveAllItems(CGameCtnEditorCommon& editor);
-// The ways of walking bodies are named after the places of their spots in this list: of items, each with the number of
-// the spot.
+// Lists the spots of all items: each item with the number of its spot. The ways of walking bodies refer to a spot by
+// its place in this list.
 using CSpots = std::vector<std::pair<const CGameCtnAnchoredObject*, u32>>;
 CSpots ListSpots(const CGameCtnChallenge& map);
-// While this lives, items may come and go: their ways go with them, and all others keep theirs.
+// Lets items come and go while it lives. At its end, the ways of removed items are removed, and all other ways keep
+// their spots.
 class CKeptWays {
 public:
     explicit CKeptWays(CGameCtnChallenge& map);
@@ -42,5 +47,5 @@ private:
     CGameCtnChallenge& m_Map;
     const CSpots m_Former;
 };
-// They stay where they are seen though other blocks stand in their cells now.
+// Keeps items where they are seen, although other blocks stand in their cells now.
 void KeepItemsInPlace(const CGameCtnEditorCommon& editor);

@@ -106,7 +106,7 @@ private:
     {
         return GetCell(GmInt3{ s32(offset.x), s32(offset.y), s32(offset.z) });
     }
-    // The lowest cell of all that it covers.
+    // Returns the lowest corner of the cells that a block covers.
     GmNat3 GetBlockCell(const CGameCtnMacroBlockInfo::SBlock& block, const CGameCtnBlockInfoVariant& variant) const;
 
     CGameCtnEditorCommon& m_Editor;
@@ -116,8 +116,8 @@ private:
     const GmNat3 m_Coord;
     const u32 m_Dir;
     const GmNat3 m_Size;
-    const GmIso4 m_Place;      // of blocks and items
-    const GmIso4 m_WorldPlace; // of all else: its heights have the map's ground offset in them already
+    const GmIso4 m_Place;      // from the macroblock to the map, for blocks and items
+    const GmIso4 m_WorldPlace; // the same for everything else, whose heights include the map's ground offset already
 };
 
 GmNat3 CMacroblockPlacer::GetBlockCell(const CGameCtnMacroBlockInfo::SBlock& block,
@@ -135,7 +135,7 @@ u32 CMacroblockPlacer::PlaceBlocks() const
 {
     const CMapGrid::CPylonsLater pylons(m_Grid);
     std::vector<SPart> parts;
-    std::unordered_map<u64, u32> uses; // of a cell
+    std::unordered_map<u64, u32> uses; // how many parts use a cell
     for (const CGameCtnMacroBlockInfo::SBlock& block : m_Macroblock.Blocks) {
         const CGameCtnBlockInfoVariant* const variant = block.GetVariant();
         if (!variant) continue;
@@ -143,7 +143,7 @@ u32 CMacroblockPlacer::PlaceBlocks() const
             parts.emplace_back(block, *variant, GetBlockCell(block, *variant), AddCardinal(m_Dir, block.Dir % 4));
         for (const GmNat3& cell : part.GetCells()) ++uses[GetCellKey(cell)];
     }
-    // Some share their cells, whatever their user does otherwise. What stood there before them goes.
+    // Some parts share their cells, even if the user does not mix blocks. What stood in these cells before is removed.
     const auto isShared = [&](const SPart& part) {
         return std::ranges::any_of(part.GetCells(), [&](const GmNat3& cell) { return uses[GetCellKey(cell)] > 1; });
     };
@@ -239,7 +239,7 @@ void CMacroblockPlacer::AddDecals() const
         decal.LightMapUv = { -1, -1 };
         stage.Decals->AddBitmapDecal(std::move(decal));
     }
-    CClassicBufferMemory buffer; // as its file will have them
+    CClassicBufferMemory buffer; // the map keeps decals as its file will have them
     CClassicArchive writer(buffer, CClassicArchive::Writes);
     stage.Decals->Archive(writer, *folder, scene->ChallengeDecals_Models);
     m_Map.DecalsData.assign(buffer.Bytes.begin(), buffer.Bytes.end());
@@ -279,7 +279,7 @@ void CMacroblockPlacer::AddAnimationSlots() const
     }
 }
 
-// Cells may be divided further there. What leaves the map is cut off.
+// Adds the macroblock's off-zone to that of the map, in steps that may divide cells. What leaves the map is cut off.
 void CMacroblockPlacer::AddOffZone() const
 {
     const SGameCtnBoxVolume& volume = m_Macroblock.OutOfZoneVolume;
@@ -317,7 +317,7 @@ void CMacroblockPlacer::AddOffZone() const
     OnOffZoneChanged(m_Editor);
 }
 
-// At one end of each.
+// Joins the given ends of two lanes.
 void JoinLanes(CPlugSpline3D& lane, bool isAtStart, const CPlugSpline3D& added, bool isAddedAtStart)
 {
     if (isAtStart)

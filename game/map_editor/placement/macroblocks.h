@@ -4,14 +4,16 @@
 
 class CPlugTrafficGraph;
 
-// Finds its models and makes the one that stands for them all. Once; false when the environment lacks some.
+// Finds the models of the macroblock, and makes the one block model that stands for them all. Does so only once.
+// Returns false if the environment lacks some.
 bool IsMacroblockModelOffered(CGameCtnCollection& collection, CGameCtnMacroBlockInfo& macroblock);
 
 SBlockPlacementCheck CanPlaceMacroblock(CGameCtnEditorCommon& editor, CGameCtnMacroBlockInfo& macroblock,
                                         const GmNat3& cell, u32 dir, bool noDestruction = false);
-// With all that belongs to it. Whoever calls it has asked before; false when nothing of it stands.
+// Places a macroblock with all that belongs to it. The caller has asked CanPlaceMacroblock before. Returns false if no
+// part of it could be placed.
 bool PlaceMacroblock(CGameCtnEditorCommon& editor, CGameCtnMacroBlockInfo& macroblock, const GmNat3& cell, u32 dir,
                      bool noDestruction = false);
-// Lanes that meet others become one with them.
+// Adds the lanes of a macroblock. Lanes whose ends meet become one.
 void InsertMacroblockTrafficSplines(CPlugTrafficGraph& graph, const CGameCtnMacroBlockInfo& macroblock,
                                     const GmIso4& place);

@@ -29,21 +29,21 @@ class CTerrainNodes;
 
 // What operations on the edited map remember from one to the next.
 struct SMapPlacement {
-    struct SMemo { // the last question whether a block can be placed
+    struct SMemo { // the last question whether a block can be placed, and its answer
         CMwNodLink<CGameCtnBlockInfo> Model;
         GmNat3 Coord;
         u32 Dir = kNorth;
         SBlockPlacementCheck Answer;
     } Memo;
 
-    std::shared_ptr<CTerrainNodes> TerrainNodes; // of the searches for ground
+    std::shared_ptr<CTerrainNodes> TerrainNodes; // what searches for ground have found out
     CDirtyCells DirtyCells;
-    CDirtyCells ClipCells; // where only clips may not fit any more: as in a map that was loaded
-    bool IsFixing = false; // or waits until somebody else has finished
+    CDirtyCells ClipCells; // cells that may need a clip, but no other change
+    bool IsFixing = false; // neighbours are being fixed, or wait until all is placed
     bool HaveWaypointsChanged = false;
-    bool HaveBasesChanged = false, IsBaseWrong = false; // the latter was told
+    bool HaveBasesChanged = false, IsBaseWrong = false; // IsBaseWrong: the user has been told so
     bool IsQuiet = false;                               // plug-ins are not told what changes
-    bool CrossesRoads = false;                          // those that shared a cell do so again
+    bool CrossesRoads = false;                          // roads that shared a cell share it again
 
     // Blocks that an operation removes come back after it where they still fit.
     enum class EReplaceQueue { Idle, AfterFirst, Collecting, Replaying } ReplaceState = EReplaceQueue::Idle;
@@ -51,17 +51,18 @@ struct SMapPlacement {
 
     // The model of a block that is edited stands here, in this variant, whatever the rules say.
     CGameCtnBlock::SPlace PreviewPlace;
-    bool IsInternal = false; // the editor puts back what it has taken away itself
+    bool IsInternal = false; // the editor itself places a block, whatever the rules say
 
     CellKeys* RemovedTogether = nullptr;               // see CRemovedTogether
     SGameCtnChallengeUndoStack::FChanges LooseChanges; // since the last step: game/map_editor/tools/loose_parts.h
-    bool IsLooseChange = false;                        // within one
-    u32 RoadHints = 0;                                 // that the user has been given
+    bool IsLooseChange = false;                        // a CLooseChange, or undo, is under way
+    u32 RoadHints = 0;                                 // how many the user has been given
 };
 
 inline CMapGrid& GetGrid(const CGameCtnEditorCommon& editor) { return *editor.Challenge->Grid; }
 u32 GetCursorDir(const CGameCtnEditorCommon& editor);
-// Who solves a puzzle has its ground as it came, and what its stock adds to that.
+// Returns whether users cannot change the ground that came with the map. In puzzles they only add the ground that is in
+// stock.
 inline bool IsGroundFixed(const CGameCtnEditorCommon& editor)
 {
     return editor.Kind == CGameCtnEditorCommon::EMapEditor::Puzzle;
@@ -84,13 +85,13 @@ struct SPlacementRequest {
     GmNat3 Coord;
     u32 Dir = kNorth;
     bool NoDestruction = false;
-    bool IgnoresBlocks = false; // that stand there
+    bool IgnoresBlocks = false; // blocks that stand there do not count
 };
-bool Refuse(CFastStringInt* message, std::u16string_view reason); // which is translated; false
+bool Refuse(CFastStringInt* message, std::u16string_view reason); // sets the translated reason; returns false
 SBlockPlacementCheck CheckBlockPlacement(const CGameCtnEditorCommon& editor, const SPlacementRequest& request);
 bool CanPlaceBlockInRect(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& model, const GmNat3& from, const GmNat3& to);
 
-// The cells below a unit that its pillar fills. None when the end is not above the bottom.
+// The cells below a unit that its pillar fills. There are none if the end is not above the bottom.
 struct SPillarColumn {
     GmNat3 Bottom;
     u32 End = 0;
@@ -100,17 +101,18 @@ SPillarColumn GetPillarColumn(const CMapGrid& grid, const CMapGrid::SPlacedVaria
 
 // Placing.
 
-// As the check chooses its variant, and with any look.
+// Returns a place in `cell` for which the variant and the look are chosen when a block is placed.
 CGameCtnBlock::SPlace AnyVariantAt(const CGameCtnEditorCommon& editor, const GmNat3& cell, u32 dir);
-// Fills a rectangle on the level of the second corner: middle, edges and corners are pieces of their own. False for
-// one that is thinner than two cells.
+// Fills a rectangle on the level of the second corner: middle, edges and corners are pieces of their own. Returns false
+// if it is thinner than two cells.
 bool PlaceBlockRect(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& model, const GmNat3& from, const GmNat3& to);
-// What stands in the cells of a block that the user is about to place. False when there was nothing to remove.
+// Removes what stands in the cells of a block that the user is about to place. Returns false if there was nothing to
+// remove.
 bool RemoveOverlappedBlocks(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& model, const GmNat3& cell, u32 dir);
-void ClearCells(CGameCtnEditorCommon& editor, const CMapGrid::SPlacedVariant& placed); // for it
+void ClearCells(CGameCtnEditorCommon& editor, const CMapGrid::SPlacedVariant& placed); // makes room for a new block
 CGameCtnBlock* PlacePreviewBlock(CGameCtnEditorCommon& editor);
-bool RemovePreviewBlock(CGameCtnEditorCommon& editor); // its model stays
-// The block that is being edited stands on the map for its user alone: not while this lives.
+bool RemovePreviewBlock(CGameCtnEditorCommon& editor); // keeps BlockEditor_PreviewBlockInfo
+// Takes the block that is being edited off the map while it lives, because that block stands there for its user alone.
 class CWithoutPreview {
 public:
     explicit CWithoutPreview(CGameCtnEditorCommon& editor);
@@ -124,18 +126,18 @@ private:
 
 // Removing.
 
-// What a block that is gone stood in for, in the cell of one of its units.
+// Brings back what a removed block stood in for, in the cell of one of its units.
 void RestoreReplacedBlock(CGameCtnEditorCommon& editor, const CGameCtnBlock& former, const CGameCtnBlockUnit& unit);
 
-// The unit above that a pillar, or a block that a pillar passes, belongs to. Null for none.
+// Return the unit above to which a pillar, or a block that a pillar passes, belongs. Null if there is none.
 CGameCtnBlockUnit* FindSupportedUnit(const CMapGrid& grid, const CGameCtnBlockUnit& unit);
 CGameCtnBlockUnit* FindColumnOwner(const CMapGrid& grid, CGameCtnBlockUnit& unit);
-// Both corners of the rectangle that a piece belongs to, from the ground up. None when it has not all its edges.
+// Both corners of the rectangle that a piece belongs to, from the ground up. None if one of its edges is missing.
 struct SRectGroup {
     GmNat3 Min, Max;
 };
 std::optional<SRectGroup> GetRectGroupBounds(const CMapGrid& grid, const CGameCtnBlock& piece);
-// Items and lanes go with the cells of blocks that are removed: all together, when the first of these ends.
+// Removes the items and lanes in the cells of removed blocks: all together, when the first CRemovedTogether ends.
 class CRemovedTogether {
 public:
     explicit CRemovedTogether(CGameCtnEditorCommon& editor);
@@ -146,21 +148,22 @@ private:
     CGameCtnEditorCommon& m_Editor;
     CellKeys m_Cells;
 };
-void MarkBlockRemoved(CGameCtnEditorCommon& editor, const CGameCtnBlock& block); // within one; before it goes
+// Call it while a CRemovedTogether lives, before the block goes.
+void MarkBlockRemoved(CGameCtnEditorCommon& editor, const CGameCtnBlock& block);
 
 void OnOffZoneChanged(CGameCtnEditorCommon& editor); // the game scene shows it
 
 // Neighbours. Placing and removing mark the cells; fixing gives them the clips and the shapes of roads that fit.
 void MarkBlockDirty(CGameCtnEditorCommon& editor, const CGameCtnBlock& block, bool isPlaced);
-void MarkClipsDirty(CGameCtnEditorCommon& editor, const CGameCtnBlock& block); // whose neighbours stay otherwise
+void MarkClipsDirty(CGameCtnEditorCommon& editor, const CGameCtnBlock& block); // only the clips beside it may change
 void FixTransitions(CGameCtnEditorCommon& editor);
 // Gives the map the blocks and the ground of another state, whose grid has to be there. Returns true if the course has
 // changed.
 bool RestoreBlocks(CGameCtnEditorCommon& editor, const CGameCtnChallenge& state);
 bool ReplaceRoadForSide(CGameCtnEditorCommon& editor, const GmNat3& cell, u32 side, bool isOpen = true);
 
-// While it lives, blocks that are removed are remembered. Those that still fit come back with its end. One within
-// another does nothing.
+// Remembers the blocks that are removed while it lives. At its end, those that still fit come back. One within another
+// does nothing.
 class CReplacedBlocks {
 public:
     explicit CReplacedBlocks(CGameCtnEditorCommon& editor, bool isAfterFirst = false);
@@ -168,6 +171,6 @@ public:
     CReplacedBlocks(const CReplacedBlocks&) = delete;
 
 private:
-    CGameCtnEditorCommon* const m_Editor;       // null: within another
-    std::optional<CRemovedTogether> m_Together; // what is on those that come back stays
+    CGameCtnEditorCommon* const m_Editor;       // null within another CReplacedBlocks
+    std::optional<CRemovedTogether> m_Together; // keeps what is on the blocks that come back
 };

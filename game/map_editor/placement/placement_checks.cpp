@@ -1,4 +1,4 @@
-// Whether a block can be placed in a cell, and which of its variants, turned how.
+// Checks whether a block can be placed in a cell, in which variant, and in which direction.
 #include "core/text/i18n.h"
 #include "game/map/blocks/block_info_kinds.h"
 #include "game/map/document/challenge.h"
@@ -103,7 +103,7 @@ static bool CheckPillars(const CGameCtnEditorCommon& editor, const CMapGrid::SPl
         const CGameCtnBlockInfo* const pillar = placed.Variant.BlockUnitInfos[unit]->PillarBlockInfo.Get();
         if (!pillar) continue;
         const auto [bottom, end, dir] = GetPillarColumn(grid, placed, unit);
-        if (end <= bottom.y) continue; // it stands on the ground
+        if (end <= bottom.y) continue; // the unit stands on the ground
         const auto check = [&](const GmNat3& cell) {
             const bool passes = isReplacing || LetsPillarPass(editor, grid.GetBlockAt(cell), *pillar, dir);
             return CheckBlockPlacement(editor,

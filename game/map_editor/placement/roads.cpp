@@ -16,7 +16,7 @@ bool CanPlaceRoadBlocks(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& model, 
     const CMapGrid& grid = GetGrid(editor);
     if ((start.x != end.x && start.z != end.z) || !grid.IsInSize(start) || !grid.IsInSize(end)) return false;
     if (editor.IsOutOfStock(model, start, end)) return false;
-    std::optional<bool> isGround; // all of it, or nothing
+    std::optional<bool> isGround; // all pieces stand on the ground, or none
     for (u32 x = std::min(start.x, end.x); x <= std::max(start.x, end.x); ++x)
         for (u32 z = std::min(start.z, end.z); z <= std::max(start.z, end.z); ++z) {
             const SBlockPlacementCheck check =
@@ -27,7 +27,8 @@ bool CanPlaceRoadBlocks(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& model, 
     return true;
 }
 
-// Where users may not change the others, one of them has to be theirs.
+// Returns whether the user may change the roads in two cells. In limited editors, one of the two has to be the user's
+// own.
 static bool MayChangeRoads(const CGameCtnEditorCommon& editor, const GmNat3& a, const GmNat3& b)
 {
     const CGameCtnBlock *const first = GetGrid(editor).GetBlockAt(a), *const second = GetGrid(editor).GetBlockAt(b);
@@ -67,7 +68,7 @@ static bool PlaceRoadPiece(CGameCtnEditorCommon& editor, const CGameCtnBlockInfo
     }
     isDone |= ConnectRoads(editor, previous, dir);
     if (!MayChangeRoads(editor, previous, cell)) return isDone;
-    // Where the road of the model leads on in another cell than its first.
+    // The road of the model may lead on in another cell than its first.
     const CGameCtnBlockInfoVariant* const variant = model.GetVariant(check.IsGround, 0);
     const CGameCtnBlockUnitInfo* const exit = variant ? variant->FindFirstClipUnit() : nullptr;
     const GmNat3 offset = exit ? exit->Offset : GmNat3();
@@ -100,7 +101,7 @@ bool PlaceRoadBlocks(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& model, con
     return isDone;
 }
 
-// A mouse may leave cells out, and go on across their corners: a road goes there on straight ways.
+// The mouse may leave cells out, and go on across their corners. A road gets there on straight ways.
 bool PaintBlock(CGameCtnEditorCommon& editor, const GmNat3& previous, const GmNat3& cell)
 {
     const CMwNodRef<CGameCtnBlockInfo> model = editor.CurrentBlockInfo;

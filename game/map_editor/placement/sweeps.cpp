@@ -1,4 +1,4 @@
-// The edited map is emptied of one kind of things, or of all.
+// Empties the edited map of one kind of things, or of everything.
 #include "core/scoped_value.h"
 #include "game/application/ctn_app.h"
 #include "game/map/document/challenge.h"
@@ -19,7 +19,8 @@
 
 #include <algorithm>
 
-// Plug-ins that sweep know that they did.
+// Reports a change, if there was one. Plug-ins are only told if `saves` is true, because those that sweep know that
+// they did.
 static bool Report(CGameCtnEditorCommon& editor, bool hasChanged, bool saves)
 {
     const CScopedValue quiet(editor.Placement->IsQuiet, !saves);
@@ -94,7 +95,7 @@ void OnOffZoneChanged(CGameCtnEditorCommon& editor)
 bool CGameCtnEditorCommon::SweepOffZone(bool saves)
 {
     auto& boxes = Challenge->OutOfZoneVolume.Boxes;
-    if (boxes.empty() || IsLimited()) return false; // it came with the map, as the items did
+    if (boxes.empty() || IsLimited()) return false; // limited editors keep the off-zone that came with the map
     boxes.clear();
     OnOffZoneChanged(*this);
     return Report(*this, true, saves);
@@ -180,8 +181,8 @@ bool CGameCtnEditorCommon::SweepSelection(bool saves)
     {
         const CRemovedTogether together(*this);
         const CMapGrid::CRemovals removals(grid);
-        constexpr u32 kMostSharing = 16;     // blocks of a cell
-        for (int pass = 0; pass < 2; ++pass) // the second takes what comes back because others stood in for it
+        constexpr u32 kMostSharing = 16;     // blocks in one cell
+        for (int pass = 0; pass < 2; ++pass) // the second removes what came back in the first
             for (const GmNat3& cell : cells)
                 for (u32 i = 0; i < kMostSharing; ++i) {
                     CGameCtnBlock* const block = grid.GetBlockAt(cell);

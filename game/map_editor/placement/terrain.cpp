@@ -1,4 +1,4 @@
-// The ground of the edited map changes, and what stands in the way goes.
+// Changes the ground of the edited map, and removes what stands in the way.
 #include "game/map_editor/placement/terrain.h"
 
 #include "core/scoped_value.h"
@@ -16,7 +16,8 @@
 
 using BlockRefs = std::vector<CMwNodRef<CGameCtnBlock>>;
 
-// What has to go when a cell gets other ground. Pillars, and blocks that they pass, go with what they hold up.
+// Returns the blocks that have to go when a cell gets other ground. For pillars, and for blocks that pillars pass,
+// these are the blocks that the pillars hold up.
 static BlockRefs GetBlocksInTheWay(const CMapGrid& grid, const GmNat3& cell)
 {
     CGameCtnBlock* const block = grid.GetBlockAt(cell);
@@ -91,7 +92,7 @@ bool ApplyTerrainTargets(CGameCtnEditorCommon& editor, const TerrainTargets& tar
                   IsGroundFixed(editor) && (now->IsSingleFlat() || IsOwnGround(grid, column.x, column.z)) });
     }
     const auto isKept = [](const auto& block) { return !block->Flags.Editable && !block->IsClip(); };
-    if (editor.IsLimited()) // what stood there before the user came stays
+    if (editor.IsLimited()) // what came with the map stays
         for (const SChange& change : changes)
             for (const GmNat3& cell : change.Cells)
                 if (std::ranges::any_of(GetBlocksInTheWay(grid, cell), isKept)) return false;
@@ -130,7 +131,7 @@ static bool ChangesGround(const CMapGrid& grid, const std::optional<TerrainTarge
            });
 }
 
-// What a search has found. Blocks that it destroys come back where they still fit.
+// Gives the map the ground that a search has found. Blocks that are destroyed come back where they still fit.
 static bool ApplyColumnGenealogies(CGameCtnEditorCommon& editor, const std::optional<TerrainTargets>& targets,
                                    bool noDestruction)
 {
@@ -146,7 +147,8 @@ static bool ApplyColumnGenealogies(CGameCtnEditorCommon& editor, const std::opti
 
 // Ground below blocks.
 
-// Beside a clip the ground has to be as the block wants it, unless something connects there or it is out of reach.
+// Wishes for the ground that the block wants beside its clips. A column is left out if it is out of reach, unless
+// something connects there or the wanted ground is level with the clip.
 static void AddWishesBesideClips(const CGameCtnEditorCommon& editor, const SGroundPlacement& placed,
                                  const CGameCtnZoneGenealogy& base, std::vector<SColumnWish>& wishes)
 {
@@ -235,7 +237,8 @@ SColumnRect GetRect(const GmNat3& a, const GmNat3& b)
 
 bool IsLine(const GmNat3& a, const GmNat3& b) { return a.x == b.x || a.z == b.z; }
 
-// The way from the ground of a column to the child zone of a frontier: up, or down first. Null without one.
+// Returns the steps from the ground of a column to the child zone of a frontier, or null if none lead there. Steps of
+// the column may have to be taken back first.
 CMwNodRef<CGameCtnZoneGenealogy> FindZonePath(const CMapGrid& grid, const GmNat3& column, CGameCtnZoneFrontier& wanted)
 {
     const CMwNodRef<CGameCtnZoneGenealogy> path = new CGameCtnZoneGenealogy;
@@ -265,7 +268,7 @@ CGameCtnZoneFrontier* GetFrontier(const CGameCtnBlockInfo& model)
     return isFrontier ? static_cast<CGameCtnZoneFrontier*>(zone) : nullptr;
 }
 
-// Null: the column gets whatever fits its neighbours.
+// Returns null if the column gets whatever fits its neighbours.
 CMwNodRef<CGameCtnZoneGenealogy> GetWish(const CGameCtnCollection& collection, const CGameCtnZoneGenealogy& now,
                                          const CMwNodRef<CGameCtnZoneGenealogy>& path, CGameCtnZoneFrontier& zone)
 {
@@ -276,7 +279,7 @@ CMwNodRef<CGameCtnZoneGenealogy> GetWish(const CGameCtnCollection& collection, c
         wish->SetCurrentZone(zone.ChildZone.Get(), 0, kNorth);
         return wish;
     };
-    if (IsLower(*path, now)) { // it stays above
+    if (IsLower(*path, now)) { // the column stays higher
         const CMwNodRef<CGameCtnZoneGenealogy> wish = new CGameCtnZoneGenealogy;
         wish->CopyFrom(now);
         return now.IsCurrentFlat() ? wish : nullptr;
@@ -300,7 +303,7 @@ CMwNodRef<CGameCtnZoneGenealogy> GetWish(const CGameCtnCollection& collection, c
     return path;
 }
 
-// The ground that is left when the last step to it is taken back.
+// Returns the ground that is left when the last step of a column is taken back.
 CMwNodRef<CGameCtnZoneGenealogy> GetGroundBelow(const CMapGrid& grid, const GmNat3& column)
 {
     const CMwNodRef<CGameCtnZoneGenealogy> ground = new CGameCtnZoneGenealogy;

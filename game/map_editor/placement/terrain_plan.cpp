@@ -1,4 +1,4 @@
-// The ground that a block brings along, fitted into what is around it: no other column changes its level.
+// Fits the ground that a block brings along into what is around it: no other column changes its level.
 #include "game/map/blocks/block_info_kinds.h"
 #include "game/map/document/challenge.h"
 #include "game/map/patterns.h"
@@ -21,7 +21,7 @@ bool IsLower(const CGameCtnZoneGenealogy& ground, const CGameCtnZoneGenealogy& t
     return relation == EGenealogyRelation::ParentOfFirst || relation == EGenealogyRelation::AncestorOfFirst;
 }
 
-// What the ground of a block's units is to be.
+// The ground of a block's units.
 
 GmNat3 GetTerrainUnitColumn(const SGroundPlacement& placed, const CGameCtnAutoTerrain& unit)
 {
@@ -60,9 +60,10 @@ CMwNodRef<CGameCtnZoneGenealogy> GetTerrainUnitTarget(const CGameCtnAutoTerrain&
     return target;
 }
 
-// Whether the block's own ground allows it.
+// Checks.
 
-// A clip that leads to the column of a unit: what is there may connect to it, or leave it open.
+// Returns whether a clip leads to the column of a unit, and fits there: it connects to the block beyond, or is left
+// open above or below the ground.
 static bool IsClipSatisfied(const CMapGrid& grid, const SGroundPlacement& placed, const CGameCtnAutoTerrain& unit)
 {
     using EGroundLevel = CGameCtnBlockInfoVariant::EGroundLevel;
@@ -102,7 +103,7 @@ bool CheckTerrainZones(const CGameCtnEditorCommon& editor, const SGroundPlacemen
 u32 SnapGroundHeight(const CMapGrid& grid, const SGroundPlacement& placed, bool allUnits)
 {
     const CGameCtnAutoTerrain* deepest = nullptr;
-    s32 deepestHeight = 0, lowest = -1; // ground below the block
+    s32 deepestHeight = 0, lowest = -1; // lowest: the lowest ground of the map there
     for (const auto& unit : placed.Variant.AutoTerrains) {
         if (!unit->Genealogy || unit->Genealogy->ZoneHeights.empty()) return placed.Coord.y;
         if (!allUnits && !placed.Variant.IsAutoTerrainOverUnit(*unit)) continue;
@@ -121,7 +122,7 @@ u32 SnapGroundHeight(const CMapGrid& grid, const SGroundPlacement& placed, bool 
     const bool isSunk =
         std::ranges::any_of(own.Zones, [](const CGameCtnZoneFrontier* zone) { return zone->GetHeightChange() < 0; });
     const CGameCtnZoneGenealogy* const column = grid.GetTerrainCell(placed.Coord);
-    if (isSunk && column) // it hangs down from the ground that it starts from
+    if (isSunk && column) // sunken ground hangs down from the ground that it starts from
         for (size_t step = column->Zones.size(); step-- > 0;)
             if (MatchGenealogyStep(own, 0, *column, u32(step), 0, true)) {
                 level = WrappingSum(column->ZoneHeights[step],
@@ -153,7 +154,7 @@ private:
     struct SUnit {
         GmNat3 Column;
         CMwNodRef<CGameCtnZoneGenealogy> Target;
-        bool IsChanged; // else it keeps its level, and its piece grows together with what is there
+        bool IsChanged; // else the column keeps its level, and its piece grows together with what is there
     };
     s32 GetBaseHeight() const
     {
@@ -175,11 +176,11 @@ private:
 
     const CMapGrid& m_Grid;
     const CGameCtnCollection& m_Collection;
-    CGameCtnZoneGenealogy m_Outside; // of the map
+    CGameCtnZoneGenealogy m_Outside; // the ground outside the map
     TerrainTargets m_Targets;
 };
 
-// By the neighbours that are as high: false for a piece that does not exist.
+// Chooses the piece of a column by the neighbours that are as high. Returns false if there is no such piece.
 bool ShowPiece(CGameCtnZoneGenealogy& column, const Pattern3x3& pattern)
 {
     CGameCtnZoneFrontier* const top = column.GetLastZone();
@@ -215,7 +216,8 @@ bool CTerrainPlan::CollectUnits(const SGroundPlacement& placed, const CGameCtnZo
     return true;
 }
 
-// Where there are such slopes already, they become one. Towards the other units there is none.
+// Merges the piece that stands in a column with the one that the block brings. Towards the other units, only the piece
+// of the block counts.
 bool CTerrainPlan::GrowTogether(const SUnit& unit, const std::vector<SUnit>& units) const
 {
     Pattern3x3 now = GetPattern(*m_Grid.GetTerrainCell(unit.Column)), wanted = GetPattern(*unit.Target);
@@ -230,7 +232,7 @@ bool CTerrainPlan::GrowTogether(const SUnit& unit, const std::vector<SUnit>& uni
     return ShowPiece(*unit.Target, wanted);
 }
 
-// The piece of a column that keeps its level follows from what its neighbours have on their sides.
+// Chooses the piece of a column that keeps its level by what its neighbours have on their sides.
 bool CTerrainPlan::ShapeNeighbour(const GmNat3& column)
 {
     CGameCtnZoneGenealogy& target = *m_Targets.at({ column.x, column.z });
@@ -248,7 +250,7 @@ bool CTerrainPlan::ShapeNeighbour(const GmNat3& column)
     return ShowPiece(target, pattern);
 }
 
-// Columns agree in all points that they share.
+// Returns whether a column agrees with its neighbours in all points that they share.
 bool CTerrainPlan::FitsNeighbours(const GmNat3& column) const
 {
     const CGameCtnZoneGenealogy& ground = GetGround(column);

@@ -11,14 +11,14 @@
 
 static constexpr u32 kSlots = 9; // the eight neighbours of a column, and itself
 
-// What a column can look like, with the ground at each of its nine points. Equal ones are the same object, and points
-// are numbers: they are compared all the time.
+// One look of a column, with the ground at each of its nine points. Equal looks are the same object, and points are
+// numbers, because they are compared all the time.
 struct SNode {
     CMwNodRef<CGameCtnZoneGenealogy> Column;
     std::array<u16, kSlots> Points;
 };
 
-// All that searches on one map have asked for. Those who build much ask for the same again and again.
+// Keeps all that searches on one map have asked for, because users who build much ask for the same again and again.
 class CTerrainNodes {
 public:
     explicit CTerrainNodes(const CGameCtnChallenge& map)
@@ -60,7 +60,7 @@ public:
         return found->second;
     }
 
-    // The ground of a point, and what it was raised from.
+    // Returns the ground of a point, and each ground that it was raised from.
     std::vector<u16> GetWay(u16 point)
     {
         std::vector<u16> way{ point };
@@ -73,7 +73,7 @@ public:
         return way;
     }
 
-    // All columns that show the ground of a point, or a way up or down from it.
+    // Returns all looks of a column that show the ground of a point, or one step up or down from it.
     const std::vector<const SNode*>& GetCandidates(u16 point)
     {
         const auto [found, isNew] = m_Candidates.try_emplace(point);
@@ -130,13 +130,13 @@ private:
     void AddTransitions(CGameCtnZoneTransition& zone, const CGameCtnZoneFrontier& last, auto add) const
     {
         CGameCtnZoneFrontier* const step = m_Collection.FindFrontierZone(zone.ReplacementZoneId);
-        if (zone.Model || !step || step->ParentZoneId != last.ChildZoneId) return; // pieces belong to their model
+        if (zone.Model || !step || step->ParentZoneId != last.ChildZoneId) return; // pieces are added with their Model
         const bool isCustom = zone.TransitionType == EZoneTransitionType::Custom;
         for (u32 index = 0; index < (isCustom ? 1 : zone.SubTransitions.size()); ++index)
             for (u32 dir = 0; zone.GetPiece(index) && dir < 4; ++dir) add(step, &zone, index, dir);
     }
 
-    // Models without any picture have all pieces.
+    // Returns whether a frontier has this piece. Block models without any mobil have all pieces.
     static bool HasPiece(const CGameCtnZoneFrontier& zone, u32 index)
     {
         if (zone.IsLargeZone && !IsSpecialKind(index)) return false;
@@ -164,8 +164,8 @@ static CTerrainNodes& GetNodes(const CGameCtnEditorCommon& editor)
 
 namespace {
 
-// The points of all columns of a rectangle: columns share those between them. Points that are fixed keep their ground,
-// others only tell what was there.
+// The points of all columns in a rectangle. Neighbouring columns share the points between them. Fixed points keep their
+// ground, the others only tell what was there.
 class CLattice {
 public:
     CLattice(const GmNat3& min, const GmNat3& max)
@@ -221,7 +221,7 @@ public:
         });
         m_Lattice.FixBorderOnly();
     }
-    // One step at least is needed for each column.
+    // Returns whether the search cannot succeed, because it needs at least one step for each column.
     bool IsTooLarge() const
     {
         return (m_Outer.Max.x - m_Outer.Min.x + 1) * (m_Outer.Max.z - m_Outer.Min.z + 1) >= kMaxSteps;
@@ -230,7 +230,7 @@ public:
     {
         m_Lattice.Write(column, m_Nodes.Get(ground), isMeant);
     }
-    // Rows and positions between the middles of the inner rectangle's outermost columns.
+    // Returns a test for points between the middles of the inner rectangle's outermost columns.
     auto BetweenMiddles() const
     {
         return [low = GmNat3{ 2 * (m_Inner.Min.x - m_Outer.Min.x) + 1, 0, 2 * (m_Inner.Min.z - m_Outer.Min.z) + 1 },
@@ -263,17 +263,17 @@ private:
     const SColumnRect m_Inner, m_Outer;
     CTerrainNodes& m_Nodes;
     CLattice m_Lattice;
-    std::vector<GmNat3> m_Order; // in which columns get their ground
+    std::vector<GmNat3> m_Order; // the order in which columns get their ground
     struct SChosen {
         const SNode* Node;
-        size_t ChangeCount; // before it
+        size_t ChangeCount; // how many changes there were before it
     };
     std::vector<SChosen> m_Chosen;
-    std::vector<std::pair<size_t, CLattice::SPoint>> m_Changes; // what was there
+    std::vector<std::pair<size_t, CLattice::SPoint>> m_Changes; // changed points, as they were before
     std::map<std::array<u32, kSlots>, std::vector<const SNode*>> m_BestNodes;
 };
 
-// From the first column outwards, the inner rectangle before the rest.
+// Orders the columns from `start` outwards, with the inner rectangle before the rest.
 void CSearch::MakeOrder(const GmNat3& start)
 {
     constexpr u32 kWays[] = { 0, 2, 1, 4, 3, 6, 5, 7 };
@@ -291,7 +291,8 @@ void CSearch::MakeOrder(const GmNat3& start)
             }
 }
 
-// By how far they are from what was there. Those that do not agree with what is fixed are out.
+// Returns the looks that a column can have, beginning with those that are closest to what was there. Looks that do not
+// agree with fixed points are left out.
 const std::vector<const SNode*>& CSearch::GetBestNodes(const GmNat3& column)
 {
     constexpr size_t kMaxNodes = 20;
@@ -326,7 +327,8 @@ const std::vector<const SNode*>& CSearch::GetBestNodes(const GmNat3& column)
     return found->second;
 }
 
-// The first columns keep theirs, and the last of so many gets this one.
+// Gives `node` to the last of the first `length` columns. Those before it keep theirs, and all later choices are
+// undone.
 void CSearch::Assign(u32 length, const SNode* node)
 {
     while (!m_Chosen.empty() && m_Chosen.size() >= length) {
@@ -349,10 +351,10 @@ std::optional<TerrainTargets> CSearch::Run(const GmNat3& start)
 {
     MakeOrder(start);
     const auto areNeighbours = [](const GmNat3& a, const GmNat3& b) {
-        return a.x - b.x + 1 <= 2 && a.z - b.z + 1 <= 2; // they wrap round
+        return a.x - b.x + 1 <= 2 && a.z - b.z + 1 <= 2; // unsigned differences wrap round
     };
     struct SAttempt {
-        u32 Length; // that many columns have their ground
+        u32 Length; // how many columns have their ground already
         const SNode* Last;
     };
     std::vector<SAttempt> open{ { 0, nullptr } };
@@ -369,7 +371,7 @@ std::optional<TerrainTargets> CSearch::Run(const GmNat3& start)
             return targets;
         }
         if (const u32 former = std::exchange(previous, length);
-            length < former) { // the one that found nothing moves up
+            length < former) { // the column that found nothing moves up
             std::swap(m_Order[length], m_Order[former]);
             if (length > 0 && !areNeighbours(m_Order[length], m_Order[length - 1])) continue;
         }

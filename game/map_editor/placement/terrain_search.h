@@ -2,8 +2,8 @@
 
 #include "game/map_editor/placement/terrain.h"
 
-// Finds ground that agrees with itself wherever columns meet, gives some of them what is wished for, and leaves what is
-// further away as it is. Of all such grounds it tries those first that change the least.
+// Searches for ground that fits wherever columns meet. Some columns get the ground that is wished for, and those
+// further away stay as they are. Solutions that change the least are tried first.
 struct SColumnRect {
     GmNat3 Min, Max; // heights do not count
 };

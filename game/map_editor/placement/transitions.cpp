@@ -1,4 +1,4 @@
-// What stands beside a change follows it: clips, the shapes of roads, and blocks that were in its way.
+// Adapts what stands beside a change: clips and the shapes of roads. Blocks that were in its way come back.
 #include "core/log.h"
 #include "core/scoped_value.h"
 #include "game/map/blocks/block_info_kinds.h"
@@ -16,7 +16,8 @@ std::optional<GmNat3> CDirtyCells::Pop()
     return cell;
 }
 
-// Roads that go, and ground, also concern those that they do not lead to.
+// Marks the cells that a change of this block concerns. For ground, and for roads that are removed, these include all
+// neighbours, even those to which nothing leads.
 void MarkBlockDirty(CGameCtnEditorCommon& editor, const CGameCtnBlock& block, bool isPlaced)
 {
     if (isPlaced && editor.HackMixMapping && !block.IsTerrain()) return MarkClipsDirty(editor, block);
@@ -45,14 +46,14 @@ void MarkClipsDirty(CGameCtnEditorCommon& editor, const CGameCtnBlock& block)
     }
 }
 
-// It stands in for one that has just been removed.
+// Keeps the items and lanes on a block that stands in for one that has just been removed.
 static void KeepWhatIsOn(CGameCtnEditorCommon& editor, const CGameCtnBlock& block)
 {
     for (const auto& unit : block.BlockUnits)
         editor.Placement->RemovedTogether->erase(GetCellKey(unit->GetAbsoluteCoord()));
 }
 
-// Once opened, or closed, it is another piece in the same place: what is on it stays.
+// Opens or closes a side of a road. What is on the road stays, because the new piece has the same place.
 bool ReplaceRoadForSide(CGameCtnEditorCommon& editor, const GmNat3& cell, u32 side, bool isOpen)
 {
     const CMapGrid& grid = GetGrid(editor);
@@ -82,7 +83,7 @@ static void FixCell(CGameCtnEditorCommon& editor, const GmNat3& cell)
     const CMapGrid::SClipNeeds needs = grid.ComputeCellClipNeeds(cell);
     CGameCtnBlock* const block = grid.GetBlockAt(cell);
     if (needs.Mismatch && block && !editor.BlockEditor_PreviewBlockInfo && !editor.HackMixMapping)
-        editor.RemoveBlock(*block, false); // one that may not be removed stays as it is
+        editor.RemoveBlock(*block, false); // a block that may not be removed stays as it is
     else if (needs.NeedsClip)
         PlaceClip(editor, cell);
     else if (needs.RoadChange)
@@ -92,7 +93,7 @@ static void FixCell(CGameCtnEditorCommon& editor, const GmNat3& cell)
 
 void FixTransitions(CGameCtnEditorCommon& editor)
 {
-    constexpr u32 kMaxVisits = 64; // of one cell: two neighbours may not agree for ever
+    constexpr u32 kMaxVisits = 64; // of one cell, because two neighbours may never agree
     SMapPlacement& placement = *editor.Placement;
     if (placement.IsFixing) return;
     const CScopedValue isFixing(placement.IsFixing, true);
@@ -115,7 +116,7 @@ void FixTransitions(CGameCtnEditorCommon& editor)
 
 // Blocks that come back.
 
-// The highest first. Where the ground has risen, they stand on it.
+// Places the removed blocks again, the highest first. Where the ground has risen, they stand on it.
 static void ReplayReplaceQueue(CGameCtnEditorCommon& editor)
 {
     using enum SMapPlacement::EReplaceQueue;

@@ -41,7 +41,7 @@ void CGameCtnEditorMapTypeScriptHandler::Update()
     CGameCtnEditorPluginScriptHandler::Update(std::exchange(m_Events, {}));
     const CMwNodRef<CGameCtnChallenge> map = GetEditor() ? GetEditor()->Challenge : nullptr;
     if (!map) return;
-    const bool isOpening = !std::exchange(m_HasRun, true); // nobody has done anything yet
+    const bool isOpening = !std::exchange(m_HasRun, true); // the first run: nobody has done anything yet
     if (TakeMetadataChange(*map) && !isOpening) map->IsModified = true;
     const bool isValidated = ValidationStatus == EValidation::Validated;
     if (isOpening || (isValidated && (isDriven || m_FormerStatus != ValidationStatus))) m_ReachedGoals = m_Metadata;
@@ -51,7 +51,8 @@ void CGameCtnEditorMapTypeScriptHandler::Update()
     if (isValidated || isTakenBack || (hasLooked && m_Metadata != m_ReachedGoals)) StoreValidation(isValidated);
 }
 
-// The map is valid until somebody changes it, or the script wants something else by now.
+// Stores in the map whether it is validated. It stays so until somebody changes the map, or the script wants something
+// else.
 void CGameCtnEditorMapTypeScriptHandler::StoreValidation(bool isValidated) const
 {
     CGameCtnChallenge& map = *GetEditor()->Challenge;
@@ -61,7 +62,8 @@ void CGameCtnEditorMapTypeScriptHandler::StoreValidation(bool isValidated) const
     GetEditor()->OnValidationChanged();
 }
 
-// Many scripts write the same again in each frame.
+// Returns whether the metadata has changed. Its content is compared, because many scripts write the same again in each
+// frame.
 bool CGameCtnEditorMapTypeScriptHandler::TakeMetadataChange(const CGameCtnChallenge& map)
 {
     const CScriptTraitStorage& metadata = map.ScriptMetadata->Storage;
@@ -82,7 +84,7 @@ void CGameCtnEditorMapTypeScriptHandler::AddEvent(CGameCtnEditorPluginScriptEven
     event->EditedAnchorDataId = anchor;
 }
 
-// What the editor asks.
+// Calls by the editor.
 
 bool CGameCtnEditorMapTypeScriptHandler::IsMapValid(CFastStringInt* reason) const
 {
@@ -102,7 +104,7 @@ bool CGameCtnEditorMapTypeScriptHandler::EditProperty(CGameCtnBlock& block)
     return CustomEditAnchorData;
 }
 
-// What the script asks.
+// Calls by the script.
 
 void CGameCtnEditorMapTypeScriptHandler::ClearMapMetadata()
 {

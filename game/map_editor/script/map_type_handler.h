@@ -4,21 +4,22 @@
 
 #include <optional>
 
-// The script of the map's type. It runs for as long as the map is edited, also while somebody drives it, and decides
-// whether it can be validated, and how.
+// The script of the map's type. It runs for as long as the map is edited, also while somebody drives the map, and
+// decides whether the map can be validated, and how.
 class CGameCtnEditorMapTypeScriptHandler : public CGameCtnEditorPluginScriptHandler {
     MW_CLASS(CGameCtnEditorMapTypeScriptHandler, CGameCtnEditorPluginScriptHandler)
 
     enum class EValidation : u32 { NotValidable, Validable, Validated };
 
-    void Update();                                                // with what has happened since
-    SScriptCompilationParams GetCompileSettings() const override; // it alone writes what modes read of the map
+    void Update();                                                // runs the script, with the events since its last run
+    SScriptCompilationParams GetCompileSettings() const override; // only this script may write the map's metadata
     void AddEvent(CGameCtnEditorPluginScriptEvent::EType type, CMwId anchor = {});
 
-    void OnMapModified() { ValidationStatus = m_FormerStatus = EValidation::NotValidable; } // until it has looked again
+    // The map is not validable until the script has looked at it again.
+    void OnMapModified() { ValidationStatus = m_FormerStatus = EValidation::NotValidable; }
     bool IsMapValid(CFastStringInt* reason) const;
-    void Validate();                         // the script lets somebody drive it, or whatever it wants
-    bool EditProperty(CGameCtnBlock& block); // false: it leaves that to a dialog
+    void Validate();                         // asks the script, which may let the user drive the map
+    bool EditProperty(CGameCtnBlock& block); // false if the script leaves that to a dialog
 
     EValidation ValidationStatus = EValidation::NotValidable;
 
@@ -33,14 +34,14 @@ private:
     void StoreValidation(bool isValidated) const;
     bool TakeMetadataChange(const CGameCtnChallenge& map);
 
-    bool CustomEditAnchorData = false; // the script edits them itself
+    bool CustomEditAnchorData = false; // the script edits properties of blocks itself
     CFastStringInt ValidabilityRequirementsMessage;
-    bool ValidationEndRequested = false; // whoever drove the map has left it
+    bool ValidationEndRequested = false; // the user has stopped driving the map
     bool m_WasDriven = false, m_HasRun = false;
     EValidation m_FormerStatus = EValidation::NotValidable; // before the present run
-    std::vector<u8> m_Metadata;                             // after the last one,
-    std::vector<u8> m_ReachedGoals;                         // and when the map was validated, or opened
-    std::optional<u32> m_MetadataWrites;                    // which took so many until then
+    std::vector<u8> m_Metadata;                             // of the map, after the last run
+    std::vector<u8> m_ReachedGoals;                         // m_Metadata when the map was validated, or opened
+    std::optional<u32> m_MetadataWrites;                    // how often the metadata had been written at the last run
     FEvents m_Events;
 };
 template <>

@@ -128,7 +128,7 @@ u32 CPluginBuilding::GetBlockGroundHeight(CGameCtnBlockInfo* model, s32 x, s32 z
     return ::GetBlockGroundHeight(*m_Editor, model, *cell, dir);
 }
 
-// Roads: what the editor draws is the model that is chosen.
+// Roads. The editor draws them with its current block, which is `model` meanwhile.
 
 bool CPluginBuilding::CanPlaceRoadBlocks(CGameCtnBlockInfo* model, GmInt3 start, GmInt3 end)
 {

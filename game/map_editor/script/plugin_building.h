@@ -5,16 +5,17 @@
 #include <optional>
 #include <unordered_map>
 
-// How the script of a plug-in builds. What cannot be done answers false, or null, and changes nothing.
+// Builds on the map for the script of a plug-in. What cannot be done returns false, or null, and changes nothing.
 class CPluginBuilding : public CMwNod {
     MW_PART(CPluginBuilding, CGameCtnEditorPluginScriptHandler)
 
     explicit CPluginBuilding(CGameCtnEditorCommon& editor) : m_Editor(&editor) {}
 
-    bool HasBuilt = false; // since its last undo step
+    bool HasBuilt = false; // since the last undo step of the script
 
 private:
-    // Cells of the map: blocks stand above the lowest ones, and the ground begins there, also for what lies below.
+    // Return cells of the map, or none outside it. Blocks stand above the lowest cells. The ground begins in the lowest
+    // ones, which also stand for all that lies below.
     std::optional<GmNat3> GetCell(const GmInt3& cell) const;
     std::optional<GmNat3> GetGroundCell(const GmInt3& cell) const;
     struct SBox {
@@ -22,8 +23,8 @@ private:
     };
     std::optional<SBox> GetBox(const GmInt3& start, const GmInt3& end) const;
     std::optional<SBox> GetGroundBox(const GmInt3& start, const GmInt3& end) const;
-    bool Prepare(CGameCtnBlockInfo* model); // false for none
-    bool Report(bool hasChanged);           // the same
+    bool Prepare(CGameCtnBlockInfo* model); // false if there is no model, or no map
+    bool Report(bool hasChanged);           // returns `hasChanged`
 
     template <bool noDestruction>
     bool CanPlaceBlock(CGameCtnBlockInfo* model, GmInt3 coord, ECardinalDir dir, bool& onGround, u32& variant);

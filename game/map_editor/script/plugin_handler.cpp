@@ -28,7 +28,8 @@
 #define CLICKS(name, button) ROW(name, EMwParam::Action, .Access = kWrite, .Call = { \
     [](CMwNod& nod, std::span<const SMwArgValue>) -> int { return static_cast<Self&>(nod).Click(#button); } })
 
-// What places blocks, what it reads of the map and its pages are parts: plugin_building.cpp, _lists.cpp, _pages.cpp.
+// Other members stand in the parts that place blocks, read the map and show pages: plugin_building.cpp,
+// plugin_lists.cpp and plugin_pages.cpp.
 MW_CLASS_TABLE(CGameCtnEditorPluginScriptHandler) = {
     .ClassId = 0x03160000,
     .Factory = MwNew<CGameCtnEditorPluginScriptHandler>,
@@ -95,7 +96,7 @@ bool CGameCtnEditorPluginScriptHandler::Start(CGameCtnEditorCommon& editor, CPlu
     Stop();
     CScriptEngine* const engine = CScriptEngine::Get();
     if (!engine || script.Text.empty()) return false;
-    m_Source = &script; // also of a broken one, which its author may mend
+    m_Source = &script; // kept even if it does not compile, because its author may mend it
     SScriptCompilationLog log;
     m_Script = engine->CompileScript(script.Text, GetCompileSettings(), &log);
     if (!m_Script) return false;
@@ -109,7 +110,7 @@ bool CGameCtnEditorPluginScriptHandler::Start(CGameCtnEditorCommon& editor, CPlu
     return true;
 }
 
-// It may be its own script that leads here: then that ends when it pauses.
+// The script itself may have caused this call. It then ends when it pauses.
 void CGameCtnEditorPluginScriptHandler::Stop()
 {
     if (CScriptEngine* const engine = CScriptEngine::Get(); engine && m_Script) engine->DestroyScript(m_Script);
@@ -131,17 +132,17 @@ void CGameCtnEditorPluginScriptHandler::Update(FEvents events)
         Now = s32(MwGetTime(EMwClock::Computer));
         m_Lists->BeginRun(std::move(events));
         engine->ExecuteContext(*m_Context, u32(Now));
-        if (!m_Context) return; // it has ended itself
+        if (!m_Context) return; // the script has ended itself
         m_Lists->EndRun();
         if (m_Context->GetState() == EScriptExecState::Error) {
             Log(ToUtf8(m_Context->Name + u": " + m_Context->GetErrorText()));
-            if (m_Building->HasBuilt) AutoSave(); // the user may take back what is half done, and no more than that
+            if (m_Building->HasBuilt) AutoSave(); // so that undo takes back what is half done, and no more
         }
     }
     m_Pages->Update();
 }
 
-// Blocks that the script is given are known to its lists.
+// Finds blocks in m_Lists, which knows all blocks that the script is given.
 bool CGameCtnEditorPluginScriptHandler::FindChildPath(const CMwNod& target, SMwMemberPath* path)
 {
     if (!m_Lists) return false;
@@ -195,7 +196,7 @@ template <bool isShown> void CGameCtnEditorPluginScriptHandler::SetCustomSelecti
     ::ShowCustomSelection(*m_Editor);
 }
 
-// Modes. While the user chooses plug-ins he alone changes them.
+// Modes. While the user chooses plug-ins, scripts cannot change the place mode and the edit mode.
 
 static constexpr struct SPlaceModeRow {
     EScriptPlaceMode ForScripts;

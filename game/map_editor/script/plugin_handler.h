@@ -37,33 +37,33 @@ inline constexpr SMwEnum EnumOf<EScriptEditMode> = {
     "EditMode", { "Unknown", "Place", "FreeLook", "Erase", "Pick", "SelectionAdd", "SelectionRemove" }
 };
 
-// A script that runs beside the map editor: what it sees there, and does. All of it goes through the operations that
-// the tools of the user have, too.
+// A script that runs beside the map editor, with what it can see and do there. It uses the same operations as the tools
+// of the user.
 class CGameCtnEditorPluginScriptHandler : public CMwNod {
     MW_CLASS(CGameCtnEditorPluginScriptHandler, CMwNod)
 
     CGameCtnEditorPluginScriptHandler();
     ~CGameCtnEditorPluginScriptHandler() override;
 
-    bool Start(CGameCtnEditorCommon& editor, CPlugFileTextScript& script); // false: it does not compile
+    bool Start(CGameCtnEditorCommon& editor, CPlugFileTextScript& script); // false if it does not compile
     void Stop();
     using FEvents = CFastBuffer<CMwNodRef<CGameCtnEditorPluginScriptEvent>>;
-    void Update(FEvents events); // each frame: it runs until it pauses
+    void Update(FEvents events); // each frame: the script runs until it pauses
     virtual SScriptCompilationParams GetCompileSettings() const;
     bool FindChildPath(const CMwNod& target, SMwMemberPath* path) override;
 
     const CMwNodRef<CPlugFileTextScript>& GetScript() const { return m_Source; }
-    CPluginLists* GetLists() const { return m_Lists.get(); } // these are there while it runs, and only then
+    CPluginLists* GetLists() const { return m_Lists.get(); } // these three are null unless a script has started
     CPluginPages* GetPages() const { return m_Pages.get(); }
     CPluginBuilding* GetBuilding() const { return m_Building.get(); }
 
 protected:
-    virtual CFastStringInt GetKindName() const { return u"EditorPlugin"; } // for who looks for faults in scripts
+    virtual CFastStringInt GetKindName() const { return u"EditorPlugin"; } // begins the script's name in the log
     CGameCtnEditorCommon* GetEditor() const { return m_Editor.Get(); }
 
 private:
     bool HasMap() const;
-    int Click(const char* button); // a member of the editor
+    int Click(const char* button); // `button` is a member of the editor
     void AutoSave();
     void SaveMap(const CFastStringInt& fileName, const CFastStringInt& path);
     template <bool (CGameCtnEditorCommon::*sweep)(bool)> void Sweep();
@@ -81,7 +81,7 @@ private:
     void SetBlockStockMode(bool isShown);
 
     GmNat3 GetCursorCoord() const;
-    void SetCursorCoord(const GmNat3& cell); // outside the map it stays where it is
+    void SetCursorCoord(const GmNat3& cell); // outside the map, the cursor stays where it is
     ECardinalDir GetCursorDir() const;
     void SetCursorDir(ECardinalDir dir);
     CGameCtnBlockInfo* GetCursorBlockModel() const;
@@ -100,7 +100,7 @@ private:
 
     CMwNodLink<CGameCtnEditorCommon> m_Editor;
     CMwNodRef<CPlugFileTextScript> m_Source;
-    CScript* m_Script = nullptr; // both are the engine's
+    CScript* m_Script = nullptr; // the script engine owns both
     CScriptExecutionContext* m_Context = nullptr;
     s32 Now = 0; // ms
     std::shared_ptr<CPluginLists> m_Lists;

@@ -80,7 +80,7 @@ void CPluginLists::RefreshMacroblockModels()
             MacroblockModels.push_back(model);
 }
 
-// A run.
+// A run of the script.
 
 void CPluginLists::BeginRun(CGameCtnEditorPluginScriptHandler::FEvents events)
 {
@@ -127,7 +127,7 @@ void CPluginLists::ClearSelection()
     if (m_Editor->CustomSelectionCoords.empty() && m_Editor->ShowsCustomSelection) return;
     m_Editor->CustomSelectionCoords.clear();
     m_Editor->CustomSelectionColor = CGameCtnEditorCommon::kMarkColor;
-    m_Editor->ShowsCustomSelection = true; // that of the next one
+    m_Editor->ShowsCustomSelection = true; // for the next script that marks cells
     if (m_Editor->Challenge && m_Editor->Challenge->Grid) ::ShowCustomSelection(*m_Editor);
 }
 

@@ -45,7 +45,7 @@ CPluginPages::CPluginPages(const CGameCtnEditorCommon& editor) : m_Screen(FindSc
     CreateUILayer(UILayers, &m_LastLayerNumber, layer);
     layer->SetType(EUILayerType::EditorPlugin);
     m_MainLayer = layer;
-    UILayers.clear(); // it is the plug-in's, not its script's
+    UILayers.clear(); // m_MainLayer belongs to the plug-in, not to its script
 }
 
 CPluginPages::~CPluginPages()
@@ -61,7 +61,7 @@ void CPluginPages::SetWindowPosition(const GmVec3& position)
     if (index != kNoPlace) m_Screen->SetChildPlace(index, { {}, position });
 }
 
-// What is seen.
+// Shown pages.
 
 void CPluginPages::Show()
 {
@@ -81,7 +81,7 @@ void CPluginPages::Update()
     const auto held = Hold(this);
     m_TextsOfRun = 0;
     Show();
-    for (const SShownLayer& each : std::vector(m_Shown)) // their scripts may end some
+    for (const SShownLayer& each : std::vector(m_Shown)) // the scripts of these pages may end some
         if (const CMwNodRef<CGameDrovalinkPage> page = each.Layer->LocalPage) page->Update(each.IsVisible);
 }
 
@@ -92,7 +92,8 @@ void CPluginPages::OnInputEvent(const SInputValue& event)
             page->OnInputEvent(event);
 }
 
-// Its script may look at the page at once, unless it writes one after the other: these are shown when it pauses.
+// Shows the new page at once, because the script may look at it. If a script sets many texts in one run, the later ones
+// are only shown when it pauses.
 void CPluginPages::SetDrovalinkText(const CFastString& text)
 {
     constexpr u32 kMostAtOnce = 10;

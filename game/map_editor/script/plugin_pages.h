@@ -6,8 +6,8 @@
 
 struct SInputValue;
 
-// The pages that a plug-in lays over the screen of the editor: its own one, and the layers that its script makes. Those
-// of the plug-in stand together in a window, which the user can move.
+// The pages that a plug-in lays over the screen of the editor: its own one, and the layers that its script makes.
+// Layers of the type EditorPlugin stand together in a window, which the user can move.
 class CPluginPages : public CMwNod {
     MW_PART(CPluginPages, CGameCtnEditorPluginScriptHandler)
 
@@ -18,7 +18,7 @@ class CPluginPages : public CMwNod {
     void OnInputEvent(const SInputValue& event);
     const GmVec3& GetWindowPosition() const { return m_WindowPosition; }
     void SetWindowPosition(const GmVec3& position);
-    bool FindLayerPath(const CMwNod& target, SMwMemberPath* path); // to one, or to a control on its page
+    bool FindLayerPath(const CMwNod& target, SMwMemberPath* path); // to a layer, or to a control on its page
 
 private:
     void Show();
@@ -30,12 +30,13 @@ private:
     CGameDrovalinkPage* GetDrovalinkPage() const;
 
     CGameUILayers UILayers;
-    CMwNodRef<CGamePlaygroundUILayer> m_MainLayer; // null, like these, where the editor has no place for pages
+    // m_MainLayer, m_Screen, m_Window and m_Pages are null where the editor has no place for pages.
+    CMwNodRef<CGamePlaygroundUILayer> m_MainLayer;
     u16 m_LastLayerNumber = kFirstUILayer;
     const CMwNodLink<CControlFrame> m_Screen;
     CMwNodRef<CControlFrame> m_Window;
     GmVec3 m_WindowPosition;
     std::unique_ptr<CLayerPages> m_Pages;
     std::vector<SShownLayer> m_Shown;
-    u32 m_TextsOfRun = 0; // that its script has written since it paused
+    u32 m_TextsOfRun = 0; // texts that the script has set since it paused last
 };

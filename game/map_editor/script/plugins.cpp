@@ -21,9 +21,9 @@
 
 #include <algorithm>
 
-static constexpr float kOffsetUnit = 50; // of a window's place, in the numbers that users type
+static constexpr float kOffsetUnit = 50; // what users type to move a window by 1
 
-// Any of them may end others.
+// Returns a copy to walk through, because any plug-in may end others.
 static auto CopyOf(const CFastBuffer<CMwNodRef<CGameCtnEditorPluginScriptHandler>>& plugins) { return plugins; }
 
 CMapEditorPlugins::CMapEditorPlugins(CGameCtnEditorCommon& editor)
@@ -37,7 +37,7 @@ void CMapEditorPlugins::Start()
 {
     StartMapType();
     if (m_Editor.Kind != CGameCtnEditorCommon::EMapEditor::Simple) Reload();
-    m_Command->SelectBuffer(kMomentInputRouting); // after the editor has heard its user
+    m_Command->SelectBuffer(kMomentInputRouting); // after the editor has handled the user's input
     m_Command->Start();
 }
 
@@ -49,7 +49,7 @@ void CMapEditorPlugins::End()
     if (const auto mapType = std::exchange(m_Editor.EditorMapType, {})) mapType->Stop();
 }
 
-// The frame. What a script does is an event for all in the next one.
+// Each frame. What a script does is an event for all scripts in the next frame.
 
 void CMapEditorPlugins::AddEvent(CGameCtnEditorPluginScriptEvent::EType type)
 {
@@ -64,10 +64,10 @@ void CMapEditorPlugins::Update()
     const auto held = Hold(&m_Editor);
     const CMwNodRef<CMapEditorPlugins> self = this;
     if (!m_Editor.Challenge || !SaveTask.IsIdle()) return;
-    const bool isRunning = m_Editor.GetStatus() == EEditorStatus::Running; // else a dialog may still change it
+    const bool isRunning = m_Editor.GetStatus() == EEditorStatus::Running; // else a dialog may still change the type
     if (isRunning && m_Editor.Challenge->GetMapType() != m_MapType) {
         if (const auto& parameters = m_Editor.Challenge->ChallengeParameters)
-            parameters->IsValidatedForScriptModes = false; // another type has said so
+            parameters->IsValidatedForScriptModes = false; // only the former type has said so
         StartMapType();
         m_Editor.OnValidationChanged();
     }
@@ -99,7 +99,7 @@ CGameCtnEditorPluginScriptHandler* CMapEditorPlugins::FindLoaded(const CPlugFile
     return script && found != m_Editor.EditorPlugins.end() ? found->Get() : nullptr;
 }
 
-// The inventory shows them as articles of the environment.
+// Lists the plug-ins as articles of the environment, because that is how the inventory shows them.
 void CMapEditorPlugins::ListArticles()
 {
     CGameCtnCollection* const collection = m_Editor.Challenge ? m_Editor.Challenge->Collection.Get() : nullptr;
@@ -124,7 +124,7 @@ static CGamePlayerProfileChunk_EditorSettings* GetSettings()
 void CMapEditorPlugins::Reload()
 {
     UnloadAll();
-    m_Scripts.clear(); // they are read anew, and he may just have written one
+    m_Scripts.clear(); // they are read again: the user may just have written one
     CSystemFids* const ofUser = UserFolders().GetFolder(SSystemStdFolders::kOfUser, kScriptsFolder);
     if (ofUser) ofUser->Browse(true);
     if (m_Editor.App) m_Scripts = ListScriptsOfContext(*m_Editor.App, u"EditorPlugins");
@@ -138,7 +138,7 @@ void CMapEditorPlugins::Reload()
             Load(script, false);
 }
 
-// Open and closed.
+// Opening and closing.
 
 static void TellBroken(const CGameCtnEditorCommon& editor, const CPlugFileTextScript& script)
 {
@@ -168,7 +168,7 @@ void CMapEditorPlugins::StoreSettings(const CGameCtnEditorPluginScriptHandler& p
         settings->SetPlugin({ GetName(*plugin.GetScript()), isOpen, plugin.GetPages()->GetWindowPosition() });
 }
 
-// What its script has marked goes with it. A broken one has no lists.
+// Stops a script, and removes what it has marked. A script that did not compile has no lists.
 static void StopScript(CGameCtnEditorPluginScriptHandler& handler)
 {
     if (handler.GetLists()) handler.GetLists()->ClearSelection();
@@ -193,7 +193,7 @@ void CMapEditorPlugins::UnloadAll()
     if (m_Editor.EditorInterface) m_Editor.GetScreen()->ShowPluginToEdit({});
 }
 
-// Its author may have mended it since.
+// Reads a script again, because its author may have mended it since.
 CMapEditorPlugins::FScript CMapEditorPlugins::ReadAgain(const FScript& script)
 {
     const CMwNodRef<CSystemFid> file = script->Fid;
@@ -202,7 +202,7 @@ CMapEditorPlugins::FScript CMapEditorPlugins::ReadAgain(const FScript& script)
     if (read)
         std::ranges::replace(m_Scripts, script, read);
     else
-        file->AttachNod(*script); // it is gone
+        file->AttachNod(*script); // the file is gone
     return read ? read : script;
 }
 
@@ -224,7 +224,7 @@ void CMapEditorPlugins::RefreshMacroblockModels() const
     if (mapType && mapType->GetLists()) mapType->GetLists()->RefreshMacroblockModels();
 }
 
-// The one that is edited.
+// The plug-in that is edited.
 
 void CMapEditorPlugins::ChooseToEdit(const CFastStringInt& name)
 {

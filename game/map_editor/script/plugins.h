@@ -6,34 +6,34 @@
 class CGameCtnArticle;
 class CMwCmdFastCall;
 
-// The scripts that run beside the map editor: plug-ins from the user's folder, and that of the map's type. The profile
-// remembers which plug-ins were open, and where their windows stood. CGameCtnEditorCommon::EditorPlugins lists those
-// that run.
+// The scripts that run beside the map editor: plug-ins from the user's folder, and the script of the map's type. The
+// profile remembers which plug-ins were open, and where their windows stood. CGameCtnEditorCommon::EditorPlugins lists
+// the plug-ins that run.
 class CMapEditorPlugins : public CMwNod {
 public:
     explicit CMapEditorPlugins(CGameCtnEditorCommon& editor);
     ~CMapEditorPlugins() override;
 
-    void Start(); // runs them in each frame, from now on until it ends
+    void Start(); // runs the scripts in each frame until End
     void End();
-    void AddEvent(CGameCtnEditorPluginScriptEvent::EType type); // for all of them, in the next run
+    void AddEvent(CGameCtnEditorPluginScriptEvent::EType type); // for all scripts, in their next run
 
-    void Reload(); // also those whose files have changed
+    void Reload(); // reads all files again, and opens the plug-ins that were open before
     void UnloadAll();
-    void Toggle(const CFastStringInt& name); // as the user chooses it
+    void Toggle(const CFastStringInt& name); // opens or closes a plug-in
     bool IsOpen(const CFastStringInt& name) const;
-    void RefreshMacroblockModels() const; // of all scripts
+    void RefreshMacroblockModels() const; // in the lists of all scripts
 
-    // The one that is edited: CGameCtnEditorCommon::PluginToEdit. While its text changes it does not run.
+    // The plug-in that is edited is CGameCtnEditorCommon::PluginToEdit. It does not run while its text is changed.
     void ChooseToEdit(const CFastStringInt& name);
     void MoveWindow();                          // to CGameCtnEditorCommon::PluginOffset
     CMwNodRef<CPlugFileTextScript> BeginEdit(); // null: none is chosen
     void EndEdit();
 
-    void StartMapType(); // in place of the former one; a race needs none
+    void StartMapType(); // replaces the former script; a race needs none
 
-    CGameTask SaveTask;         // what a script has asked for: all of them wait until the user has answered
-    bool IsSaveAllowed = false; // of the map: once the editor goes on
+    CGameTask SaveTask;         // asks whether a script may save; all scripts wait for the answer
+    bool IsSaveAllowed = false; // the user has agreed to save the map, which happens once the editor goes on
 
 private:
     using FScript = CMwNodRef<CPlugFileTextScript>;
@@ -43,14 +43,14 @@ private:
     void StoreSettings(const CGameCtnEditorPluginScriptHandler& plugin, bool isOpen) const;
     void ListArticles();
     FScript ReadAgain(const FScript& script);
-    FScript FindScript(std::u16string_view name) const; // null, like these, for none
+    FScript FindScript(std::u16string_view name) const; // null if there is none, like FindLoaded
     CGameCtnEditorPluginScriptHandler* FindLoaded(const CPlugFileTextScript* script) const;
 
     CGameCtnEditorCommon& m_Editor;
     const CMwNodRef<CMwCmdFastCall> m_Command;
     std::vector<FScript> m_Scripts;
-    std::vector<CMwNodRef<CSystemFid>> m_Files; // of these, which keep their names also when they are gone
+    std::vector<CMwNodRef<CSystemFid>> m_Files; // of m_Scripts; files that are deleted keep their names here
     CGameCtnEditorPluginScriptHandler::FEvents m_Events;
     bool m_WasEditedLoaded = false;
-    CFastStringInt m_MapType; // whose script was looked for
+    CFastStringInt m_MapType; // the type whose script was looked for last
 };

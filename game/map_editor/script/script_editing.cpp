@@ -7,7 +7,7 @@
 #include "game/map_editor/script/plugins.h"
 #include "system/fid.h"
 
-// One of that name may have been open before.
+// Opens a plug-in that has just been saved. Reload has opened it already if there was an open one of the same name.
 static void OpenNewPlugin(CGameCtnEditorCommon& editor, const CFastStringInt name)
 {
     editor.Plugins->Reload();
@@ -33,7 +33,7 @@ CMwRoutine EditPlugin(CGameCtnEditorCommon& editor)
     const CMwNodRef<CGameCtnEditorPluginScriptHandler> plugin = new CGameCtnEditorPluginScriptHandler;
     const CMwNodRef<CPlugFileTextScript> script = editor.Plugins->BeginEdit();
     if (script) co_await EditScript(*editor.App, { .Script = script, .Params = plugin->GetCompileSettings() });
-    const bool isNew = script && script->Fid && script->Fid != editor.PluginToEdit.Get(); // under another name
+    const bool isNew = script && script->Fid && script->Fid != editor.PluginToEdit.Get(); // saved under another name
     isNew ? OpenNewPlugin(editor, script->Fid->FileName) : editor.Plugins->EndEdit();
 }
 

@@ -4,7 +4,7 @@
 
 class CGameCtnEditorCommon;
 
-// While the map editor waits, its user writes a script that runs beside it. Afterwards it runs as it is now.
+// Let the user write a script that runs beside the map editor, which waits meanwhile. Afterwards the new text runs.
 CMwRoutine CreatePlugin(CGameCtnEditorCommon& editor);
 CMwRoutine EditPlugin(CGameCtnEditorCommon& editor); // CGameCtnEditorCommon::PluginToEdit
 CMwRoutine EditMapType(CGameCtnEditorCommon& editor);

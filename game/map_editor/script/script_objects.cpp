@@ -114,7 +114,7 @@ u32 CGameCtnEditorScriptSpecialProperty::GetOrder() const { return GetOwn() ? Ge
 
 void CGameCtnEditorScriptSpecialProperty::Set(const CFastString& tag, u32 order)
 {
-    if (tag == GetTag() && order == GetOrder()) return; // it can be driven as before
+    if (tag == GetTag() && order == GetOrder()) return; // the map can be driven as before
     const bool isDefault = tag == GetDefaultTag() && order == GetDefaultOrder();
     GetOwn() = isDefault ? nullptr : MakeProperty(tag, order);
     if (m_Editor) m_Editor->OnMapModified();

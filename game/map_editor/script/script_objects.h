@@ -7,8 +7,8 @@
 
 class CGameCtnEditorCommon;
 
-// By which scripts know an anchor: that of a block by its cell, that of an item by its place in the map's list. No two
-// of a map have the same one.
+// Return the id by which scripts know an anchor. For a block it follows from the cell, for an item from its place in
+// the map's list. No two anchors of a map have the same id.
 CMwId GetAnchorDataId(const GmNat3& cell);
 CMwId GetAnchorDataIdOfItem(u32 index);
 
@@ -20,8 +20,8 @@ class CGameCtnEditorScriptAnchoredObject : public CMwNod {
 
 private:
     GmVec3 GetPosition() const;
-    void UseDefaultAnchor(); // that of its model
-    void UseCustomAnchor();  // one of its own, to be changed
+    void UseDefaultAnchor(); // the anchor of its model
+    void UseCustomAnchor();  // an anchor of its own, which can be changed
 
     const CMwNodRef<CGameCtnAnchoredObject> m_Item;
 };
@@ -40,7 +40,7 @@ class CGameCtnEditorPluginScriptEvent : public CMwNod {
         StartValidation,
         None
     } Type = None;
-    CMwId EditedAnchorDataId; // of EditAnchor
+    CMwId EditedAnchorDataId; // only for EditAnchor
 };
 template <>
 inline constexpr SMwEnum EnumOf<CGameCtnEditorPluginScriptEvent::EType> = {
@@ -49,7 +49,8 @@ inline constexpr SMwEnum EnumOf<CGameCtnEditorPluginScriptEvent::EType> = {
       "StartValidation" }
 };
 
-// The anchor of a block or an item: what kind of waypoint it is there. What equals the model's is not kept.
+// The anchor of a block or an item, for scripts: its tag and order as a waypoint. It is only stored if it differs from
+// that of the model.
 class CGameCtnEditorScriptSpecialProperty : public CMwNod {
     MW_CLASS(CGameCtnEditorScriptSpecialProperty, CMwNod)
 
@@ -68,7 +69,7 @@ private:
     void Set(const CFastString& tag, u32 order);
 
     const CMwNodLink<CGameCtnEditorCommon> m_Editor;
-    const CMwNodRef<CGameCtnBlock> m_Block; // or
+    const CMwNodRef<CGameCtnBlock> m_Block; // null for an item
     const CMwNodRef<CGameCtnAnchoredObject> m_Item;
     CMwId m_Id;
 };

@@ -32,7 +32,8 @@ static CFastStringInt ToPath(CFastStringInt path)
     return path;
 }
 
-// Scripts read the name of the map with letters that fit into their pages. What comes back as it was means the name.
+// Puts the real name of the map back into a file name. Scripts read that name with letters that fit into their pages,
+// and may return it like that.
 static CFastStringInt TakeBackName(const CGameCtnChallenge& map, CFastStringInt file)
 {
     CFastStringInt read = map.MapName;
@@ -41,7 +42,8 @@ static CFastStringInt TakeBackName(const CGameCtnChallenge& map, CFastStringInt 
     return file;
 }
 
-// It is saved where the question says, however the script has cut the path in two.
+// Joins both parts of the path, so that the map is saved where the question says, no matter how the script has cut the
+// path.
 void AskSaveMapFromScript(CGameCtnEditorCommon& editor, const CFastStringInt& fileName, const CFastStringInt& path)
 {
     const auto save = [](CMwNodRef<CGameCtnEditorCommon> asked, CFastStringInt file) -> CMwRoutine {
@@ -59,7 +61,7 @@ void AskSaveMapFromScript(CGameCtnEditorCommon& editor, const CFastStringInt& fi
 static bool SaveMacroblock(CGameCtnApp& app, CGameCtnMacroBlockInfo& macroblock, const CFastStringInt& path)
 {
     const CMwNodRef<CSystemFid> file = UserFolders().FindFid(kBlocksFolder, path, true);
-    const CMwId name = std::exchange(macroblock.Ident.Id, {}); // files have it from their place
+    const CMwId name = std::exchange(macroblock.Ident.Id, {}); // files have their id from their place
     const bool isSaved = file && CSystemArchiveNod::SaveNodToFid(*file, macroblock);
     macroblock.Ident.Id = name;
     const SGameCtnIdentifier ident{ CMwId(ToUtf8(path)), macroblock.Ident.Collection, macroblock.Ident.Author };

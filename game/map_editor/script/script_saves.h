@@ -5,7 +5,7 @@
 class CGameCtnEditorCommon;
 class CGameCtnMacroBlockInfo;
 
-// What scripts would save is saved only when the user says so. Names that lead out of the folder are not even asked
-// about.
+// Save what a script wants to save, but only if the user agrees. Names that lead out of the folder are refused without
+// a question.
 void AskSaveMapFromScript(CGameCtnEditorCommon& editor, const CFastStringInt& fileName, const CFastStringInt& path);
 void AskSaveMacroblockFromScript(CGameCtnEditorCommon& editor, CGameCtnMacroBlockInfo& macroblock);

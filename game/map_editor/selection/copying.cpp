@@ -31,7 +31,7 @@ public:
     {
         for (const GmNat3& cell : m_Cells) m_Keys.insert(GetCellKey(cell));
     }
-    // Null when nothing is there that can be placed again.
+    // Returns null if nothing is there that can be placed again.
     CMwNodRef<CGameCtnMacroBlockInfo> Run();
     std::vector<CGameCtnAnchoredObject*> GetItems() const;
     bool HasSpot(const SGameCtnAnimSlot& spot) const;
@@ -53,13 +53,13 @@ private:
     const CGameCtnChallenge& m_Map;
     const CMapGrid& m_Grid;
     const std::vector<GmNat3>& m_Cells;
-    const bool m_IsLimited, m_HasOnlyOwn; // the latter: what came with the map stays where it is
+    const bool m_IsLimited, m_HasOnlyOwn; // m_HasOnlyOwn: a cut leaves what came with the map where it is
     CellKeys m_Keys;
     GmNat3 m_Corner;
     const CMwNodRef<CGameCtnMacroBlockInfo> m_Copy = new CGameCtnMacroBlockInfo;
 };
 
-// Each once, in the order of the map. Clips come by themselves.
+// Returns the selected blocks, each once, in the order of the map. Clips are left out, because they come by themselves.
 std::vector<const CGameCtnBlock*> CSelectionCapture::GetBlocks() const
 {
     std::vector<const CGameCtnBlock*> blocks;
@@ -103,7 +103,7 @@ void CSelectionCapture::AddGround(std::span<const GmNat3> cells, const CGameCtnZ
     m_Copy->AutoTerrainHeightOffset = base.GetLastHeight() - s32(m_Corner.y);
 }
 
-// Where others connect to it.
+// Returns the cells of flat ground beside a block where others can connect to it.
 std::vector<GmNat3> CSelectionCapture::GetGroundBeside(const CGameCtnBlock& block,
                                                        const CGameCtnZoneGenealogy& base) const
 {
@@ -123,7 +123,7 @@ std::vector<GmNat3> CSelectionCapture::GetGroundBeside(const CGameCtnBlock& bloc
     return cells;
 }
 
-// In a selected cell, or on top of one.
+// Returns whether a spot lies in a selected cell, or on top of one.
 bool CSelectionCapture::HasSpot(const SGameCtnAnimSlot& spot) const
 {
     const GmVec3 position{ spot.Values[1], spot.Values[2], spot.Values[3] };
@@ -166,7 +166,7 @@ void CSelectionCapture::AddItems()
     }
 }
 
-// A lane for each part of one that lies in the selection.
+// Adds a lane for each part of a lane that lies in the selection.
 void CSelectionCapture::AddLanes()
 {
     if (!m_Map.Traffic.Graph) return;
@@ -231,7 +231,7 @@ CMwNodRef<CGameCtnMacroBlockInfo> CSelectionCapture::Run()
         if (base && block->Flags.IsGround)
             for (const GmNat3& cell : GetGroundBeside(*block, *base)) grounds.push_back(cell);
     if (base) AddGround(grounds, *base);
-    if (m_IsLimited) return m_Copy; // only blocks are built there
+    if (m_IsLimited) return m_Copy; // users of limited editors build only blocks and ground
     for (const SGameCtnAnimSlot& spot : m_Map.AnimSlots)
         if (HasSpot(spot)) m_Copy->AddAnimationSlot(spot, m_Grid.CoordToWorldCorner(m_Corner));
     AddItems();
@@ -240,7 +240,8 @@ CMwNodRef<CGameCtnMacroBlockInfo> CSelectionCapture::Run()
     return m_Copy;
 }
 
-// The cells are selected anew before: what stands there may have changed since.
+// Makes a macroblock of the selection. The cells are selected anew before, because what stands there may have changed
+// since.
 bool Capture(CGameCtnEditorCommon& editor, bool isCut)
 {
     if (editor.GetModes().Place != EPlaceMode::CopyPaste) return false;
@@ -263,7 +264,7 @@ void CutSelection(CGameCtnEditorCommon& editor)
 {
     if (!Capture(editor, true)) return;
     bool hasChanged = false;
-    const bool isWholeMap = !editor.IsLimited(); // else what came with it stays
+    const bool isWholeMap = !editor.IsLimited(); // else what came with the map stays
     const CSelectionCapture selection(editor);
     if (isWholeMap) {
         for (const CGameCtnAnchoredObject* item : selection.GetItems())
@@ -273,7 +274,7 @@ void CutSelection(CGameCtnEditorCommon& editor)
         hasChanged |= std::erase_if(spots, [&](const auto& spot) { return selection.HasSpot(spot); }) > 0;
     }
     {
-        const CRemovedTogether together(editor); // with the lanes on the ground, which are in the copy, too
+        const CRemovedTogether together(editor); // also removes lanes on the ground, because the copy has them
         if (isWholeMap)
             for (const GmNat3& cell : editor.SelectedCoords)
                 editor.Placement->RemovedTogether->insert(GetCellKey(cell));

@@ -42,7 +42,8 @@ void DragOffZone(CGameCtnEditorCommon& editor, const SGameCtnSubCell& from, cons
     editor.KeepChange();
 }
 
-// From the first cell that has some of it to the last. A file may hold more than fits on its map.
+// Returns the cells from the first to the last that have some off-zone, within the map, because a file may hold more
+// than fits there.
 static SGameCtnBoxVolume::SBox GetCellsOf(const SGameCtnBoxVolume& volume, const GmNat3& mapSize)
 {
     SGameCtnBoxVolume::SBox cells{ GetLastCell(mapSize), {} };

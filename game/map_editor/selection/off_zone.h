@@ -4,13 +4,15 @@
 
 class CGameCtnEditorCommon;
 
-// Where players may not go. Its map keeps it as boxes, in whatever steps; the editor draws it in these.
+// The off-zone is where players may not go. A map keeps it as boxes, which may divide cells in any steps. The editor
+// draws it in these steps.
 constexpr GmNat3 kOffZoneSteps{ 3, 1, 3 };
-void RefineOffZone(SGameCtnBoxVolume& volume); // unless its cells are divided in a way that does not fit
-// Marks all between two corners, with these, or clears it. False, and nothing changes, outside the map.
+void RefineOffZone(SGameCtnBoxVolume& volume); // brings it to these steps, if the present ones fit
+// Marks all between two corners, including these, or clears it. Returns false, and changes nothing, if a corner is
+// outside the map.
 bool SetRange(SGameCtnBoxVolume& volume, const GmNat3& mapSize, const SGameCtnSubCell& from, const SGameCtnSubCell& to,
               bool isOn);
 
-// What a user has dragged: it ends where the drag began within it, else it grows.
+// Takes what the user has dragged: if the drag began within the off-zone, it clears, else it adds.
 void DragOffZone(CGameCtnEditorCommon& editor, const SGameCtnSubCell& from, const SGameCtnSubCell& to);
 void ShowOffZone(CGameCtnEditorCommon& editor);

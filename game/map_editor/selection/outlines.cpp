@@ -42,7 +42,7 @@ void ShowOutline(const CGameCtnEditorCommon& editor, CMwNodRef<CGameOutlineBox>&
     box->Show();
 }
 
-// Only as much of the map as has some of them.
+// The grid is only as large as these cells need.
 void ShowCells(const CGameCtnEditorCommon& editor, CMwNodRef<CGameOutlineBox>& box, const GmColor& color,
                std::span<const GmNat3> cells)
 {
@@ -58,7 +58,7 @@ void ShowCells(const CGameCtnEditorCommon& editor, CMwNodRef<CGameOutlineBox>& b
     ShowOutline(editor, box, color, min, grid);
 }
 
-// What is drawn.
+// The box that the user draws.
 
 static bool IsDrawingBoxes(const SMapEditorModes& modes)
 {
@@ -67,7 +67,8 @@ static bool IsDrawingBoxes(const SMapEditorModes& modes)
            (isPlacing && (modes.Place == EPlaceMode::CustomSelection || modes.Place == EPlaceMode::OffZone));
 }
 
-// From the lowest ground in a rectangle to the ground that it gets, or to the highest that goes.
+// Returns the levels from the lowest ground in a rectangle to the ground that it gets, or to the highest ground that is
+// removed.
 static std::pair<u32, u32> GetTerrainLevels(const CGameCtnEditorCommon& editor, const GmNat3& min, const GmNat3& max)
 {
     const CMapGrid& grid = GetGrid(editor);
@@ -122,7 +123,7 @@ void ShowDraggedBox(CGameCtnEditorCommon& editor)
     ShowOutline(editor, editor.DragBox, kBlueOutline, min.Cell, grid, steps);
 }
 
-// What is selected.
+// Selected cells.
 
 void ShowSelection(CGameCtnEditorCommon& editor)
 {

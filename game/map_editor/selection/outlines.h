@@ -5,24 +5,26 @@
 class CGameCtnEditorCommon;
 class CGameOutlineBox;
 
-// Bodies that the editor shows in its scene around cells: what is selected, what is drawn, what lies below the ground.
+// Outlines that the editor shows in its scene around cells: what is selected, what is drawn, what lies below the
+// ground.
 
 inline constexpr u32 GmNat3::*kCellAxes[] = { &GmNat3::x, &GmNat3::y, &GmNat3::z };
 
 constexpr GmColor kBlueOutline{ 0.05f, 0.05f, 0.17f };
 
-// What is drawn with the mouse. Where the place mode fills rectangles, it reaches from their ground to the top.
+// The box that is drawn with the mouse. For ground, it reaches from the lowest to the highest level that changes.
 struct SDraggedBox {
     SGameCtnSubCell Min, Max;
 };
 SDraggedBox GetDraggedBox(const CGameCtnEditorCommon& editor);
-void ShowDraggedBox(CGameCtnEditorCommon& editor); // hides it while it has one cell
+void ShowDraggedBox(CGameCtnEditorCommon& editor); // hides the box while both corners are the same
 
-void ShowSelection(CGameCtnEditorCommon& editor);       // that of the place mode
-void ShowCustomSelection(CGameCtnEditorCommon& editor); // of scripts
-void ShowUnderground(CGameCtnEditorCommon& editor);     // while the user looks from below
+void ShowSelection(CGameCtnEditorCommon& editor);       // what the place mode works on
+void ShowCustomSelection(CGameCtnEditorCommon& editor); // what scripts have marked
+void ShowUnderground(CGameCtnEditorCommon& editor);     // all cells below the ground
 
-// In the scene of the editor, from the first cell on. The grid may divide its cells. Nothing to show hides it.
+// Shows the marked cells of a grid as an outline, from the cell `first` on. `steps` tells how the grid divides its
+// cells. If there is nothing to show, the outline is hidden.
 void ShowOutline(const CGameCtnEditorCommon& editor, CMwNodRef<CGameOutlineBox>& box, const GmColor& color,
                  const GmNat3& first, const SGameCtnBoxVolume::SGrid& grid, const GmNat3& steps = { 1, 1, 1 });
 void ShowCells(const CGameCtnEditorCommon& editor, CMwNodRef<CGameOutlineBox>& box, const GmColor& color,

@@ -49,7 +49,7 @@ public:
     }
 
 private:
-    static constexpr s32 kPillar = -1; // in place of the level: the block itself is meant, not what it holds up
+    static constexpr s32 kPillar = -1; // instead of a level: the pillar itself is meant, not what it holds up
     struct SStep {
         CGameCtnBlock* Block;
         s32 Level; // of the ground where the user has pointed
@@ -72,7 +72,7 @@ private:
     {
         if (block) m_Next.push_back({ block, level });
     }
-    // What a block leads to comes before what is left of others, in its order.
+    // What a block leads to is visited before what is left of other blocks, and in its own order.
     void Continue()
     {
         m_Open.insert(m_Open.end(), m_Next.rbegin(), m_Next.rend());
@@ -91,8 +91,8 @@ private:
     const bool m_IsAdded;
     SGameCtnBoxVolume::SGrid m_Marks;                      // the selection, by cells
     std::unordered_multimap<u64, CGameCtnBlock*> m_Hidden; // blocks that share a cell with a later one
-    s32 m_LowestLevel = std::numeric_limits<s32>::max();   // of its ground, before something is taken from it
-    CellKeys m_RectGroups;                                 // that were seen, by their corners
+    s32 m_LowestLevel = std::numeric_limits<s32>::max();   // of the selected ground, before cells are deselected
+    CellKeys m_RectGroups;                                 // rectangles that were visited, by their corners
     std::vector<SStep> m_Open, m_Next;
 };
 
@@ -145,7 +145,8 @@ void CSelectionWalk::AddRectGroup(const CGameCtnBlock& piece, s32 level)
         for (u32 z = group->Min.z; z <= group->Max.z; ++z) Add(m_Grid.GetBlockAt({ x, piece.Coord.y, z }), level);
 }
 
-// Below the block, and where a clip leads to it: the clip then stands for it.
+// Adds the ground below a block, and where its clips lead. Where a clip stands there, it is added instead of the
+// ground.
 void CSelectionWalk::AddGround(const CGameCtnBlock& block, s32 level)
 {
     const CGameCtnBlockInfoVariantGround* const variant = block.BlockInfo->GetVariantGround(block.Flags.VariantIndex);
@@ -166,8 +167,8 @@ void CSelectionWalk::AddGround(const CGameCtnBlock& block, s32 level)
     }
 }
 
-// On and on over a hill, but not over the flat ground that the user has pointed at. Taking a piece of a hill takes all
-// of it, as long as lower ground is selected, too.
+// Goes on and on over a hill, but not over the flat ground that the user has pointed at. Deselecting a piece of a hill
+// deselects all of it, as long as lower ground is selected, too.
 void CSelectionWalk::AddTerrain(const CGameCtnBlock& block, s32 level)
 {
     if (CGameCtnBlock* const above = m_Grid.GetBlockAt(block.Coord); above != &block) Add(above, level);
@@ -193,7 +194,7 @@ void CSelectionWalk::AddTerrain(const CGameCtnBlock& block, s32 level)
 }
 
 using SBox = SGameCtnBoxVolume::SBox;
-// Side by side, or one within the other.
+// Returns whether a cell lies in the box, or side by side with it.
 bool IsTouching(const SBox& box, const GmNat3& cell)
 {
     u32 beside = 0;
@@ -250,7 +251,7 @@ void SelectAll(CGameCtnEditorCommon& editor)
     };
     for (const auto& block : map.Blocks) {
         const CGameCtnZoneGenealogy* const ground = block->IsTerrain() ? grid.GetTerrainCell(block->Coord) : nullptr;
-        if (ground && (block->IsCovered || ground->IsSingleFlat())) continue; // as on an empty map
+        if (ground && (block->IsCovered || ground->IsSingleFlat())) continue; // covered, or as on an empty map
         for (const auto& unit : block->BlockUnits) add(unit->GetAbsoluteCoord());
     }
     for (const auto& item : map.AnchoredObjects)

@@ -2,16 +2,17 @@
 
 #include "game/map_editor/editor_common.h"
 
-// The cells that a user marks to copy what stands there: CGameCtnEditorCommon::SelectedCoords. With a cell comes, or
-// goes, all that belongs to the block in it: its pillars, its ground, the hill that it is a part of.
+// The cells that a user marks to copy what stands there: CGameCtnEditorCommon::SelectedCoords. A cell comes, or goes,
+// together with all that belongs to the block in it: its pillars, its ground, the hill that it is a part of.
 
-// All between two corners, as the edit mode says. What joins the selection has to touch it: else a message says so.
+// Selects all between two corners, or deselects it, as the edit mode says. What joins the selection has to touch it,
+// else a message says so.
 void SelectBox(CGameCtnEditorCommon& editor, const GmNat3& from, const GmNat3& to);
 void SelectCells(CGameCtnEditorCommon& editor, std::span<const GmNat3> cells, bool isAdded);
 
 // Buttons.
 void SelectAll(CGameCtnEditorCommon& editor);
 void ResetSelection(CGameCtnEditorCommon& editor); // also forgets what was copied
-bool CopySelection(CGameCtnEditorCommon& editor); // false, after a message, when nothing is there
+bool CopySelection(CGameCtnEditorCommon& editor);  // false, after a message, if nothing is there
 void CutSelection(CGameCtnEditorCommon& editor);
-bool MirrorCopy(CGameCtnEditorCommon& editor); // false, after a message, when it has no mirror image
+bool MirrorCopy(CGameCtnEditorCommon& editor); // false if there is no copy, or no mirror image

@@ -71,7 +71,8 @@ bool SLooseParts::SLane::operator==(const SLane& other) const
     return true;
 }
 
-// The share of a step in a list that may have changed since.
+// Takes the changes of one step back or forth in a list that may have changed since: removes what only `from` has, and
+// adds what only `to` has.
 template <class T, class FRemove, class FAdd>
 static void ReplaceShare(const std::vector<T>& from, const std::vector<T>& to, FRemove remove, FAdd add)
 {
@@ -131,11 +132,11 @@ static void ReplaceDecals(CGameCtnEditorCommon& editor, const CFastBuffer<u8>& f
     if (isEdited) tool->SetDecalSet(stage->Decals.get());
 }
 
-// All of them.
+// Lanes, clips and ways.
 
 using FLanes = std::vector<SLooseParts::SLane>;
 
-// One was cut from the other, or joined to it.
+// Returns whether two lanes have a piece in common: one was cut from the other, or joined to it.
 static bool SharesWay(const CPlugSpline3D& a, const CPlugSpline3D& b)
 {
     for (u32 i = 1; i < a.GetPointCount(); ++i)
@@ -144,7 +145,8 @@ static bool SharesWay(const CPlugSpline3D& a, const CPlugSpline3D& b)
     return false;
 }
 
-// Once somebody has changed a lane, it stays, and so does what it would take the place of, or give its place to.
+// Removes from both lists what concerns lanes that somebody has changed since. A changed lane stays, the lane that
+// would take its place is not added, and other lanes whose place that one would take stay, too.
 static void LeaveChangedLanes(const CPlugTrafficGraph& graph, FLanes& from, FLanes& to)
 {
     std::erase_if(to, [&](const SLooseParts::SLane& lane) {

@@ -8,9 +8,9 @@
 
 class CGameCtnEditorCommon;
 
-// What a map has beside its blocks, ground, items and off-zone. Whoever draws it by hand makes no step for undo. But a
-// macroblock brings some, a sweep takes all, and ways go with their items: their share goes back and forth with their
-// step, and what was drawn since stays.
+// What a map has beside its blocks, ground, items and off-zone. Drawing it by hand makes no undo step. But macroblocks
+// bring some, and what is removed may take some along. Undo takes back only the share of such a step, and what was
+// drawn since stays.
 struct SLooseParts {
     SLooseParts() = default;
     explicit SLooseParts(const CGameCtnChallenge& map);
@@ -18,7 +18,7 @@ struct SLooseParts {
     struct SLane {
         CMwNodRef<CPlugSpline3D> Spline;
         CMwNodRef<CPlugTrafficFlowDescriptor> Flow;
-        bool operator==(const SLane& other) const; // by its points
+        bool operator==(const SLane& other) const; // compares only the splines, by their points
     };
     struct SClip {
         CMwNodRef<CGameCtnMediaClip> Clip;
@@ -28,28 +28,28 @@ struct SLooseParts {
     struct SSpot : SGameCtnAnimSlot {
         bool operator==(const SSpot& other) const { return Id == other.Id && Values == other.Values; }
     };
-    struct SWay { // of walking bodies, between spots of items
+    struct SWay { // a way of walking bodies from one item's spot to another
         struct SEnd {
-            GmVec3 Item; // where it stands
+            GmVec3 Item; // where the item stands
             u32 Spot = 0;
             bool operator==(const SEnd&) const = default;
         } From, To;
         CMwNodRef<CPlugBodyPath> Path;
         bool operator==(const SWay&) const = default;
     };
-    CFastBuffer<u8> Decals; // as the map has them
+    CFastBuffer<u8> Decals; // the map's DecalsData
     std::vector<SLane> Lanes;
-    std::array<std::vector<SClip>, 3> Clips; // in the game, after the race and while it is played
+    std::array<std::vector<SClip>, 3> Clips; // of ClipGroupInGame, ClipGroupEndRace and ClipGroupGamePlay
     std::vector<SSpot> Spots;
     std::vector<SWay> Ways;
 };
 
 struct SLooseChange {
-    SLooseParts Before, After; // where both are the same, neither says anything
+    SLooseParts Before, After; // what is the same in both is left out of both
 };
 void ApplyLooseChange(CGameCtnEditorCommon& editor, const SLooseChange& change, bool isUndo);
 
-// What changes while it lives belongs to the next step for undo.
+// Changes of loose parts belong to the next undo step if they happen while it lives.
 class CLooseChange {
 public:
     explicit CLooseChange(CGameCtnEditorCommon& editor);
@@ -57,6 +57,6 @@ public:
     CLooseChange(const CLooseChange&) = delete;
 
 private:
-    CGameCtnEditorCommon* const m_Editor; // null: within another
+    CGameCtnEditorCommon* const m_Editor; // null within another CLooseChange, or undo
     SLooseParts m_Before;
 };

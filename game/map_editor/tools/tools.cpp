@@ -63,7 +63,7 @@ void DeleteChosenArticle(CGameCtnEditorCommon& editor)
     const CMwNodRef<CGameCtnArticle> article = std::exchange(editor.ArticleToDelete, {}).Get();
     const CMwNodRef<CSystemFid> file = article ? article->CollectorFid.Get() : nullptr;
     if (!file) return;
-    const bool isMacroblock = article->IsMacroBlock(), isPlugin = article->IsPlugin(); // its file tells
+    const bool isMacroblock = article->IsMacroBlock(), isPlugin = article->IsPlugin(); // asked now: the file tells
     if (IsWriteProtected(*file) || !DeleteFileAndForget(*file))
         return editor.ShowMessage(u"Could not delete the file.");
     if (isMacroblock && editor.CurrentMacroBlockInfo && editor.CurrentMacroBlockInfo->Ident == article->Ident)
@@ -76,7 +76,7 @@ void DeleteChosenArticle(CGameCtnEditorCommon& editor)
     editor.ShowMessage(isMacroblock ? u"Macroblock deleted" : isPlugin ? u"Plugin deleted" : u"Article deleted");
 }
 
-// What blocks wear and hold.
+// Skins, decks and bases.
 
 void DressBlock(CGameCtnEditorCommon& editor, CGameCtnBlock& block, const CMwNodRef<CGameCtnBlockSkin>& skin)
 {
@@ -89,7 +89,7 @@ void DressBlock(CGameCtnEditorCommon& editor, CGameCtnBlock& block, const CMwNod
         for (u32 z = group->Min.z; z <= group->Max.z; ++z)
             if (CGameCtnBlock* const piece = grid.GetBlockAt({ x, block.Coord.y, z }); piece && piece != &block)
                 blocks.push_back(piece);
-    for (size_t i = 0, count = blocks.size(); i < count; ++i) { // pillars look like what they hold up
+    for (size_t i = 0, count = blocks.size(); i < count; ++i) { // pillars look like the blocks that they hold up
         const CGameCtnBlockInfoVariant* const variant = blocks[i]->GetVariant();
         for (u32 unit = 0; variant && unit < variant->BlockUnitInfos.size(); ++unit) {
             const CMwNodRef<CGameCtnBlockInfo>& pillar = variant->BlockUnitInfos[unit]->PillarBlockInfo;

@@ -11,22 +11,23 @@ struct SEditorHelperDrawContext;
 
 // What the editor does for its users besides building.
 
-// Asks first. Files of the game, and those that are protected, stay: a message says so.
+// Asks whether to delete an article. Files of the game, and those that are protected, stay: a message says so.
 void AskDeleteArticle(CGameCtnEditorCommon& editor, CGameCtnArticle& article);
 void DeleteChosenArticle(CGameCtnEditorCommon& editor);
 
-// Changes that nobody has to drive the map again for.
+// After these changes, nobody has to drive the map again to validate it.
 void DressBlock(CGameCtnEditorCommon& editor, CGameCtnBlock& block, const CMwNodRef<CGameCtnBlockSkin>& skin);
 void StoreDeck(CGameCtnEditorCommon& editor, const CFastString& name, std::vector<SGameCtnIdentifier> cards);
 
 void UpdateBases(CGameCtnEditorCommon& editor);
-void RefreshBases(CGameCtnEditorCommon& editor); // tells what is wrong with them once
+void RefreshBases(CGameCtnEditorCommon& editor); // warns only once if something is wrong with them
 
-// The camera looks at what an icon is to show, without the ground.
+// Shows what belongs on an icon from above, without the ground and the editor's screen.
 void SwitchToIconCamera(CGameCtnEditorCommon& editor);
 void SwitchFromIconCamera(CGameCtnEditorCommon& editor);
 
-// For as long as it lives the editor shows nothing of its own, for a picture of the map. It stays in its modes.
+// Hides all that the editor adds to the map while it lives, so that a picture can be taken. The place mode and the edit
+// mode stay.
 class CPictureView {
 public:
     explicit CPictureView(CGameCtnEditorCommon& editor);
@@ -34,7 +35,7 @@ public:
     CPictureView(const CPictureView&) = delete;
 
 private:
-    std::vector<CMwNodRef<CGameOutlineBox>> m_Boxes; // that it hides
+    std::vector<CMwNodRef<CGameOutlineBox>> m_Boxes; // hidden outlines
     CGameCtnEditorCommon& m_Editor;
     const bool m_HadHelpers, m_HadConstructionHelpers, m_WasUnderground;
 };

@@ -1,6 +1,6 @@
-// The edited map goes back to a former state, or forth again. Only what differs changes: all else keeps its object, and
-// what nobody saves as a step, such as lanes and decals that are drawn by hand, stays as it is. Where only looks
-// differ, the course stays the same: each part says whether it does.
+// Takes the edited map back to a former state, or forth again. Only what differs changes: all else keeps its object,
+// and what belongs to no undo step, such as lanes and decals that are drawn by hand, stays as it is. Where only looks
+// differ, the course stays the same: each part returns whether the course has changed.
 #include "core/gm/gm_real.h"
 #include "core/scoped_value.h"
 #include "game/application/ctn_app.h"
@@ -26,7 +26,7 @@ namespace {
 
 // Blocks.
 
-// By what files hold of it.
+// Compares what files would hold of both.
 bool IsSameNod(CMwNod* a, CMwNod* b)
 {
     const auto save = [](CMwNod& nod) {
@@ -61,7 +61,7 @@ void TakeWhatItHeld(CGameCtnBlock& block, const CGameCtnBlock& former)
     block.DecalIndex = former.DecalIndex;
 }
 
-// It stays where it is. True when it is driven in another way now.
+// Gives a block that stays where it is its former settings. Returns true if it is driven in another way now.
 bool ChangeBack(CMapGrid& grid, CGameCtnBlock& block, const CGameCtnBlock& former)
 {
     const bool isDriven = !IsSameNod(block.CharPhySpecialProperty.Get(), former.CharPhySpecialProperty.Get()) ||
@@ -72,7 +72,8 @@ bool ChangeBack(CMapGrid& grid, CGameCtnBlock& block, const CGameCtnBlock& forme
     return isDriven;
 }
 
-// All that stands by now is a part of the state, but for clips: some blocks share their cells.
+// Returns whether a former block shares cells with others. When this is called, all blocks on the map belong to the
+// former state, except clips.
 bool SharesCells(const CMapGrid& grid, const CGameCtnBlock& former)
 {
     const CGameCtnBlockInfoVariant* const variant = former.GetVariant();
@@ -97,7 +98,7 @@ void PlaceFormerBlock(CGameCtnEditorCommon& editor, const CGameCtnBlock& former)
     const CScopedValue mixes(editor.HackMixMapping, editor.HackMixMapping || SharesCells(GetGrid(editor), former));
     CGameCtnBlock* const block = editor.PlaceBlockRaw(*former.BlockInfo, nullptr, place, false);
     if (!block) return;
-    block->Dir = former.Dir; // placing may have drawn another look
+    block->Dir = former.Dir; // placing may have chosen another look
     block->Flags = former.Flags;
     TakeWhatItHeld(*block, former);
 }
@@ -109,11 +110,11 @@ bool HasSameGround(const CGameCtnEditorCommon& editor, const CGameCtnChallenge& 
     return !now || !then || IsSameGenealogy(*now, *then);
 }
 
-// What the state has more, in its order; but blocks that stand in for others come last.
+// Blocks that only the state has, in its order, but blocks that stand in for others come last.
 using MissingBlocks = std::map<std::pair<bool, size_t>, const CGameCtnBlock*>;
 MissingBlocks RemoveSurplusBlocks(CGameCtnEditorCommon& editor, const CGameCtnChallenge& state, bool* isOtherCourse)
 {
-    std::unordered_multimap<u64, size_t> former; // by their cells
+    std::unordered_multimap<u64, size_t> former; // indices into state.Blocks, by the key of the block's cell
     for (size_t i = 0; i < state.Blocks.size(); ++i)
         if (const CGameCtnBlock& block = *state.Blocks[i]; !block.IsTerrain() && !block.IsClip())
             former.emplace(GetCellKey(block.Coord), i);
@@ -126,7 +127,7 @@ MissingBlocks RemoveSurplusBlocks(CGameCtnEditorCommon& editor, const CGameCtnCh
         const auto same =
             std::find_if(first, last, [&](const auto& it) { return IsSameBlock(*state.Blocks[it.second], *block); });
         if (same != last && (!block->Flags.IsGround || hasSameGround)) {
-            const bool isAuthors = IsGroundFixed(editor) && IsGiven(editor, *block); // who may have changed it since
+            const bool isAuthors = IsGroundFixed(editor) && IsGiven(editor, *block); // the author may have changed it
             if (!isAuthors) *isOtherCourse |= ChangeBack(GetGrid(editor), *block, *state.Blocks[same->second]);
             former.erase(same);
         } else
@@ -163,7 +164,7 @@ bool RestoreGround(CGameCtnEditorCommon& editor, const CGameCtnChallenge& state)
         }
     grid.RemoveBlocks(surplus);
     for (const CGameCtnBlock* const block : missing) PlaceFormerBlock(editor, *block);
-    grid.FillDefaultGround(); // which no state holds
+    grid.FillDefaultGround(); // no state holds this ground
     if (!surplus.empty() && editor.IsUnderground) ShowUnderground(editor);
     return isOther;
 }
@@ -174,7 +175,7 @@ bool RestoreBlocks(CGameCtnEditorCommon& editor, const CGameCtnChallenge& state)
 {
     bool isOtherCourse = false;
     const CMapGrid::CPylonsLater pylons(GetGrid(editor));
-    CellKeys cells; // in which blocks are removed: nothing else goes with them
+    CellKeys cells; // cells of removed blocks: nothing else goes with them
     const CScopedValue together(editor.Placement->RemovedTogether, &cells);
     const CScopedValue crossing(editor.Placement->CrossesRoads, true);
     const MissingBlocks missing = RemoveSurplusBlocks(editor, state, &isOtherCourse);
@@ -182,7 +183,7 @@ bool RestoreBlocks(CGameCtnEditorCommon& editor, const CGameCtnChallenge& state)
     for (const auto& [order, block] : missing) PlaceFormerBlock(editor, *block);
     for (CDirtyCells* const cells : { &editor.Placement->DirtyCells, &editor.Placement->ClipCells })
         while (const auto cell = cells->Pop())
-            GetGrid(editor).FixCellClip(*cell); // roads have the shapes that they had
+            GetGrid(editor).FixCellClip(*cell); // roads have their former shapes already
     KeepItemsInPlace(editor);
     return isOtherCourse;
 }
@@ -208,7 +209,8 @@ struct SItemLinks {
     CGameCtnAnchoredObject* Item;
     CItems Others; // sorted
 };
-// Of two that stand at the same place, either may have been kept for the other: their links are those of the state.
+// Returns the items whose links are not those of the state. Of two equal items at the same place, either may have been
+// kept for the other.
 std::vector<SItemLinks> ListChangedLinks(const CGameCtnChallenge& state, const auto& now)
 {
     std::vector<SItemLinks> changed;
@@ -224,14 +226,15 @@ std::vector<SItemLinks> ListChangedLinks(const CGameCtnChallenge& state, const a
     return changed;
 }
 
-// Those that are missing come from the state itself, with all that they hold.
+// Gives the map the items of the state. Missing ones are taken from the state itself, with all that they hold.
 bool RestoreItems(CGameCtnEditorCommon& editor, const CGameCtnChallenge& state)
 {
     bool isOtherCourse = false;
     auto& items = editor.Challenge->AnchoredObjects;
-    std::multimap<u64, CGameCtnAnchoredObject*> surplus; // in their order: most are found at once
+    std::multimap<u64, CGameCtnAnchoredObject*> surplus; // in the order of the map, so that most are found at once
     for (const auto& item : items) surplus.emplace(GetCellKey(item->BlockUnitCoord), item.Get());
-    std::unordered_map<const CGameCtnAnchoredObject*, CGameCtnAnchoredObject*> now; // those of the state
+    // For each item of the state, the one on the map.
+    std::unordered_map<const CGameCtnAnchoredObject*, CGameCtnAnchoredObject*> now;
     std::vector<CMwNodRef<CGameCtnAnchoredObject>> missing;
     for (const auto& item : state.AnchoredObjects) {
         const auto [first, last] = surplus.equal_range(GetCellKey(item->BlockUnitCoord));
@@ -290,9 +293,9 @@ void CGameCtnEditorCommon::UndoRedo(bool isUndo)
     const CMwNodRef<CGameCtnChallenge> state = App->UndoStack->RestoreState(isUndo);
     if (!state) return;
     CMapGrid::InitFormerState(*state, *Challenge);
-    const CScopedValue isKnown(Placement->IsLooseChange, true); // nothing of it belongs to the next step
+    const CScopedValue isKnown(Placement->IsLooseChange, true); // nothing of this belongs to the next step
     const bool wereToolsPaused = m_AreToolsPaused;
-    PauseTools(true); // they know lanes and items by their places in the lists of the map
+    PauseTools(true); // tools know lanes and items by their places in the lists of the map
     bool isOtherCourse = RestoreBlocks(*this, *state);
     isOtherCourse |= RestoreItems(*this, *state);
     isOtherCourse |= RestoreOffZone(*this, state->OutOfZoneVolume);
@@ -300,7 +303,7 @@ void CGameCtnEditorCommon::UndoRedo(bool isUndo)
         if (isTakenBack) std::ranges::reverse(changes);
         for (const auto& change : changes) ApplyLooseChange(*this, *change, isTakenBack);
     };
-    apply(std::exchange(Placement->LooseChanges, {}), true); // of blocks that were in no step
+    apply(std::exchange(Placement->LooseChanges, {}), true); // changes that are in no step yet
     apply(changes, isUndo);
     isOtherCourse |= !Challenge->IsValidated(); // or it was, and plug-ins have changed it since, and back again
     NoteChange(isOtherCourse ? EChange::Course : EChange::Looks);

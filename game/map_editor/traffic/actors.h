@@ -5,16 +5,17 @@
 #include "core/id.h"
 #include "core/nod_link.h"
 
-// Something that an editor has put into the scene by its description, with values of its own and a place on the map.
+// An object that an editor has put into the scene by its description, with attributes of its own and a place on the
+// map.
 class CGameActor : public CMwNod {
     MW_CLASS(CGameActor, CMwNod)
 
     static constexpr u32 kNone = 0xFFFFFFFF, kNoDirection = 9;
 
-    // Without attributes it gets its own, which begin as those of the description.
+    // Without `attributes`, the actor gets a copy of those of the description.
     CGameActor(CGameCtnObjectInfo& info, CMwNod* owner, CGameAttributes* attributes = nullptr);
 
-    void SetCoord(const GmNat3& coord, u32 dir); // the first one is where it begins
+    void SetCoord(const GmNat3& coord, u32 dir); // the first call also sets the initial place
     void SetInitialCoord(const GmNat3& coord, u32 dir);
 
     CMwNodLink<CGameCtnObjectInfo> ActorInfo;
@@ -33,28 +34,28 @@ class CGameActorList : public CMwNod {
     static constexpr u32 kNone = 0xFFFFFFFF;
     u32 IndexOf(const CGameActor* actor) const;
     void Add(CGameActor& actor) { Actors.emplace_back(&actor); }
-    void RemoveAt(u32 index); // nothing happens when there is none
+    void RemoveAt(u32 index); // does nothing if there is no such actor
 
     CMwId Id;
     CFastBuffer<CMwNodRef<CGameActor>> Actors;
 };
 
-// Which actors a scene has, and where they are to go.
+// The actors of a scene, and the moves that they are to make.
 class CGameActorsManager : public CMwNod {
     MW_CLASS(CGameActorsManager, CMwNod)
 
     explicit CGameActorsManager(CGameScene* scene);
 
     CMwNodRef<CGameActor> CreateActor(CGameCtnObjectInfo& info, CMwNod* owner) const;
-    bool AddActor(CGameActor* actor);    // false for one that is there already
-    bool RemoveActor(CGameActor* actor); // with its moves; false for one that is not there
+    bool AddActor(CGameActor* actor);    // false if it is there already
+    bool RemoveActor(CGameActor* actor); // also removes its moves; false if it is not there
 
     struct SMove {
         GmIso4 From, To;
-        u32 Value; // for who plays it, as the node
+        u32 Value; // for the code that plays the move, like Nod
         CMwNodRef<CMwNod> Nod;
     };
-    bool QueueMove(CGameActor* actor, const GmIso4& target, u32 value, CMwNod* nod); // from where it is now
+    bool QueueMove(CGameActor* actor, const GmIso4& target, u32 value, CMwNod* nod); // from where the actor is now
     void RemoveMoves(const CGameActor* actor);
     std::vector<SMove> GetMoves(const CGameActor& actor) const;
 

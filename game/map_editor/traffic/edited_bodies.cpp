@@ -24,7 +24,7 @@ static CMwNodRef<CMwRefBuffer> LoadLibrary()
     return file ? LoadNodRefFromFid<CMwRefBuffer>(*file) : nullptr;
 }
 
-// Null without any character.
+// Returns null if there is no character.
 static const SCharPhyPreset* SetUpCharacters(CScenePhy& physics)
 {
     if (!physics.MgrCharPhy) physics.CreateManager(ClassIdOf<CSceneMgrCharPhy>);

@@ -8,12 +8,13 @@
 class CGameCtnChallenge;
 class CGameScene;
 
-// The bodies of a map in the scene of its editor, and the spots that they walk between. They go with this.
+// The bodies of a map in the editor's scene, and the spots between which they walk. The bodies are removed together
+// with this object.
 class CEditedBodies {
 public:
     static constexpr u32 kStepMs = 10;
 
-    // Null without physics or the library of characters.
+    // Returns null if the scene has no physics, or the library of characters is missing.
     static std::unique_ptr<CEditedBodies> Create(CGameScene& scene, const CGameCtnChallenge& map);
     ~CEditedBodies();
     CEditedBodies(const CEditedBodies&) = delete;

@@ -53,7 +53,7 @@ CGameCtnEditorBody::~CGameCtnEditorBody() = default;
 void CGameCtnEditorBody::Start(CGameCtnEditorCommon& editor)
 {
     m_Editor = &editor;
-    m_HoveredSpot = m_StartSpot = kNone; // there may be others now
+    m_HoveredSpot = m_StartSpot = kNone; // the spots may be others now
     m_Joined.clear();
     if (!RecordPathHook && m_PathMode == EPathMode::Ghost) m_PathMode = EPathMode::Straight;
     if (editor.Challenge && editor.GameScene) m_Bodies = CEditedBodies::Create(*editor.GameScene, *editor.Challenge);
@@ -80,7 +80,7 @@ void CGameCtnEditorBody::UpdateCollisions() const
     if (scene && scene->GetMgrCollision()) scene->GetMgrCollision()->UpdateAll();
 }
 
-// What its buttons do.
+// Buttons.
 
 void CGameCtnEditorBody::UpdateButtons() const
 {
@@ -123,7 +123,7 @@ void CGameCtnEditorBody::StopBodiesPreview()
     UpdateButtons();
 }
 
-// Spots and the ways between them. The vertices of the graph are named after the places of the spots.
+// Spots and the ways between them. In the graph, the key of a vertex is the place of its spot in the list.
 
 s32 CGameCtnEditorBody::FindSpot(const GmVec3& point) const
 {
@@ -135,7 +135,7 @@ s32 CGameCtnEditorBody::FindSpot(const GmVec3& point) const
     return found == spots.end() ? kNone : s32(found - spots.begin());
 }
 
-// In front of it: there a body stands that has left it.
+// Returns the place in front of a spot, where a body stands that has left it.
 GmIso4 CGameCtnEditorBody::GetSpotLocation(s32 spot) const
 {
     const SPlugAnimPhasedClipRef& place = m_Bodies->Spots[size_t(spot)];
@@ -155,7 +155,7 @@ CMwNodRef<CPlugBodyPath> CGameCtnEditorBody::SamplePath(s32 from, s32 to) const
                               GetSpotLocation(from).Transl, GetSpotLocation(to).Transl);
 }
 
-// False when one of them leads to four others already.
+// Joins two spots by `path`. Returns false if that is null, or if one of the spots leads to four others already.
 bool CGameCtnEditorBody::Connect(s32 from, s32 to, CPlugBodyPath* path)
 {
     CPlugBodyGraph* const graph = m_Bodies->GetGraph();
@@ -169,11 +169,11 @@ bool CGameCtnEditorBody::Connect(s32 from, s32 to, CPlugBodyPath* path)
     if (!isJoined && (isFull(from) || isFull(to))) return false;
     if (graph->AddEdge(graph->AddVertex(u32(from)), graph->AddVertex(u32(to)), path) < 0) return false;
     if (!isJoined) m_Joined.emplace_back(from, to);
-    m_Editor->Challenge->IsModified = true; // it can still be driven as before
+    m_Editor->Challenge->IsModified = true; // the map can still be driven as before
     return true;
 }
 
-// False when one of them leads nowhere.
+// Removes the way between two spots. Returns false if one of them leads nowhere.
 bool CGameCtnEditorBody::Disconnect(s32 from, s32 to)
 {
     CPlugBodyGraph* const graph = m_Bodies->GetGraph();
@@ -209,7 +209,7 @@ bool CGameCtnEditorBody::OnInputEvent(const SInputValue& event)
     return m_HoveredSpot != kNone && IsPressed(event, "_MouseButLeft") && OnSpotPressed(m_HoveredSpot);
 }
 
-// Of the ways that were made here: else the map would lose what was built before them.
+// Takes back ways that were made here. Otherwise the map's own undo would remove what was built before them.
 bool CGameCtnEditorBody::OnUndo(const SInputValue& event)
 {
     if (FindMapAction(event) != EMapAction::Undo || (m_StartSpot == kNone && m_Joined.empty())) return false;
@@ -220,7 +220,7 @@ bool CGameCtnEditorBody::OnUndo(const SInputValue& event)
     return Disconnect(from, to), true;
 }
 
-// A first one, and then the one that it leads to, or shall not lead to any more.
+// The user chooses a first spot, and then the one that it shall lead to, or shall not lead to any more.
 bool CGameCtnEditorBody::OnSpotPressed(s32 spot)
 {
     if (m_PathMode == EPathMode::Spots || spot == m_StartSpot) return false;

@@ -40,7 +40,7 @@ class CGameCtnEditorBody : public CMapEditorTool {
         CMwNodRef<CPlugBodyPath> Path;
         s32 EndSpot = kNone;
     };
-    // Lets the user walk from there. Null: the program has no character for him.
+    // Lets the user walk from `start`. Null if the program has no character for the user.
     static inline std::function<CMwRoutineOf<SWalkedPath>(CGameCtnApp& app, GmIso4 start)> RecordPathHook;
 
 private:
@@ -77,5 +77,5 @@ private:
     bool m_AreMarkersVisible = true;
     GmVec3 m_CursorPos;
     s32 m_HoveredSpot = kNone, m_StartSpot = kNone;
-    std::vector<std::pair<s32, s32>> m_Joined; // since it began
+    std::vector<std::pair<s32, s32>> m_Joined; // ways that were made since Start
 };

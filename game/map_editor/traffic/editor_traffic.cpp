@@ -71,9 +71,9 @@ void CGameCtnEditorTraffic::Start(CGameCtnEditorCommon& editor)
     const CGameCtnChallenge* const map = GetMap();
     if (!map || !map->Grid) return;
     TrafficGraph = map->Traffic.Graph;
-    if (GetCurrentLanes().empty()) SelectLastLanes(); // else it goes on
+    if (GetCurrentLanes().empty()) SelectLastLanes(); // else the current lanes stay so
     CGameScene* const scene = editor.GameScene.Get();
-    if (scene && scene->GetMgrCollision()) scene->GetMgrCollision()->UpdateAll(); // the cursor stands on it
+    if (scene && scene->GetMgrCollision()) scene->GetMgrCollision()->UpdateAll(); // the cursor stands on the ground
     if (scene && SetupTrafficPreview(*scene, *map)) {
         CMwNodRef<CSceneHelperMgr> view;
         view.SetNod(CreateNodByClassId(ClassIdOf<CSceneHelperMgrTrafficPhy>));
@@ -149,7 +149,7 @@ void CGameCtnEditorTraffic::DeleteCurrentLanes()
 void CGameCtnEditorTraffic::OnLanesChanged()
 {
     m_AreLanesOutdated = true;
-    if (CGameCtnChallenge* const map = GetMap()) map->IsModified = true; // it can still be driven as before
+    if (CGameCtnChallenge* const map = GetMap()) map->IsModified = true; // the map can still be driven as before
 }
 
 // The cursor.
@@ -219,7 +219,7 @@ s32 CGameCtnEditorTraffic::FindPickedKey() const
 void CGameCtnEditorTraffic::UpdateCursor()
 {
     if (const auto point = CastCursorRay(*m_Editor, CursorVerticalOffset)) CursorCenterWorldPos = *point;
-    m_PickedKey = FindPickedKey(); // where the mouse is, whatever the cursor jumps to
+    m_PickedKey = FindPickedKey(); // the key at the mouse, no matter where the cursor jumps to
     Magnetize();
 }
 
@@ -233,8 +233,8 @@ bool CGameCtnEditorTraffic::OnInputEvent(const SInputValue& event)
     const auto isHeld = [port](SInputKey key) { return port && port->IsKeyDown(key); };
     if (isHeld("LMENU") || isHeld("RMENU")) return false;
     const SInputDesc* const underground = GetInput(EMapAction::UndergroundMode);
-    if (event.Input == underground && port && port->GetInputState(underground).Value != 0) // its key, not its button
-        return true; // which raises the cursor here
+    // The key of the underground mode raises the cursor here, but the mode's button still works.
+    if (event.Input == underground && port && port->GetInputState(underground).Value != 0) return true;
     if (IsTyped(event, "SPACE")) {
         IsInsertionMode = !IsInsertionMode;
         return false;
@@ -242,8 +242,8 @@ bool CGameCtnEditorTraffic::OnInputEvent(const SInputValue& event)
     return (IsInsertionMode && (OnUndo(event) || OnInsertion(event))) || OnCursorKey(event) || OnDrag(event);
 }
 
-// Of the points that were placed here: else the map would lose what was built before them. Older ones stay, as nothing
-// would bring them back.
+// Takes back points that were placed here. Otherwise the map's own undo would remove what was built before them. Older
+// points stay, because nothing would bring them back.
 bool CGameCtnEditorTraffic::OnUndo(const SInputValue& event)
 {
     const EMapAction action = FindMapAction(event);
@@ -269,7 +269,7 @@ bool CGameCtnEditorTraffic::OnInsertion(const SInputValue& event)
     return RemoveLastKeys(), true;
 }
 
-// A click on the first key closes the lanes.
+// Adds a key to each current lane. A click on the first key closes the lanes.
 void CGameCtnEditorTraffic::PlaceKeys()
 {
     const CLanes lanes = GetCurrentLanes();
@@ -393,7 +393,8 @@ void CGameCtnEditorTraffic::UpdateButtons() const
     SetControlVisible(FindControlByName(m_Editor->FrameRoot.Get(), "ButtonStopTrafficPreview"), bool(m_LoneButton));
 }
 
-// However short a step is to be and however late a frame comes, the editor goes on.
+// Lets the preview catch up with the frame. Very short steps and very late frames are limited, so that the editor goes
+// on.
 void CGameCtnEditorTraffic::RunPreview(u32 timeMs)
 {
     constexpr double kMostLate = 1, kShortest = 0.001;

@@ -7,8 +7,9 @@
 class CGameOutlineBox;
 class CPlugSpline3D;
 
-// Draws the lanes of a map: several side by side, with a cursor for each, which stand still where roads connect. It
-// also gives objects of the traffic their paths and zones, and lets cars drive to see how it works out.
+// Draws the lanes of a map: several side by side, with a cursor for each. The cursors snap to the places where roads
+// connect. The tool also gives objects of the traffic their paths and zones, and lets cars drive to see how it works
+// out.
 class CGameCtnEditorTraffic : public CMapEditorTool {
     MW_CLASS(CGameCtnEditorTraffic, CMwNod)
 
@@ -31,16 +32,16 @@ class CGameCtnEditorTraffic : public CMapEditorTool {
     void StartTrafficPreview();
     void StopTrafficPreview();
 
-    // Paths and zones, by the place of their descriptor on the map.
+    // Paths and zones, by the place of their descriptor in the map's list.
     static constexpr u32 kNone = 0xFFFFFFFF;
-    void NewTrafficElement(); // for the chosen object
+    void NewTrafficElement(); // adds a path or a zone for the chosen object
     void SelectZone(u32 index);
     u32 GetCurrentZone() const { return m_CurrentZone; }
 
 private:
     using CLanes = std::vector<CPlugSpline3D*>;
 
-    CLanes GetCurrentLanes() const; // all or none
+    CLanes GetCurrentLanes() const; // empty if one of them is missing
     void SelectLastLanes();
     void OnLanesChanged();
 
@@ -74,13 +75,13 @@ private:
     void EditName(u32 row) { FocusEntry(row, "EntryTrafficName"); }
 
     CMwNodRef<CPlugTrafficGraph> TrafficGraph; // of the map
-    float PhyPeriod = 0.01f;                   // of the preview, in seconds
+    float PhyPeriod = 0.01f;                   // length of a step of the preview, in seconds
     float PickKeyRadius = 3;
     float CursorVerticalOffsetMin = 1, CursorVerticalStep = 1, CursorRotationStep = kPi / 12, CursorLanesSpacing = 7;
     bool DrawClipsPassingPoints = true;
     bool EnableClipsMagnetization = true;
     float MagnetizationRadius = 6, AirClipYIncr = 1.5f;
-    bool EnableSplinesBoundariesEdition = false; // else their ends stay where they are
+    bool EnableSplinesBoundariesEdition = false; // else the ends of lanes stay where they are
     bool IsInsertionMode = false;
     u32 CurrentGraphSplineBaseIndex = kNone, CursorNumberOfLanes = 1;
     GmVec3 CursorCenterWorldPos;
@@ -91,10 +92,10 @@ private:
     std::unique_ptr<CShownHelper> m_ShownLanes;
     std::unique_ptr<CLoneButton> m_LoneButton; // while the preview runs
     bool m_IsMagnetized = false, m_AreLanesOutdated = false;
-    s32 m_PickedKey = -1, m_DraggedKey = -1; // of all current lanes
-    std::vector<CMwNodRef<CPlugSpline3D>> m_PlacedOn; // the first lane of each click since it began
+    s32 m_PickedKey = -1, m_DraggedKey = -1;          // the same key in all current lanes
+    std::vector<CMwNodRef<CPlugSpline3D>> m_PlacedOn; // for each click that has placed keys, the first of its lanes
     u32 m_CurrentZone = kNone;
     CMwNodRef<CGameOutlineBox> m_CurrentZoneBox, m_OtherZonesBox;
     std::optional<u32> m_Time; // of the last frame, in ms
-    double m_PhyLate = 0;      // by which the preview is behind it, in seconds
+    double m_PhyLate = 0;      // how far the preview is behind, in seconds
 };

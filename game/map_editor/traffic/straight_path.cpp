@@ -2,7 +2,8 @@
 
 #include "scene/characters/solid_ground.h"
 
-// A little above the ground, for on a slope the body's shape stands in it.
+// Returns whether the body cannot stand there. It is tried a little above the ground, because on a slope its shape
+// stands in the ground.
 static bool IsBlocked(const CHmsCollZone& zone, const SBodyWalk& walk, const GmVec3& ground)
 {
     constexpr GmVec3 kStep{ 0, 0.1f, 0 };

@@ -13,6 +13,7 @@ struct SBodyWalk {
     GmSurfRef Shape = {}; // of the body, with the origin at its feet; null: it passes through everything
 };
 
-// Straight on, over the ground as it is. Null where there is none or the body does not get through.
+// Returns the path of a body that walks straight on, over the ground as it is. Returns null if there is no ground
+// somewhere, or if the body does not get through.
 CMwNodRef<CPlugBodyPath> SampleStraightPath(const CHmsCollZone& zone, const SBodyWalk& walk, const GmVec3& from,
                                             const GmVec3& to);

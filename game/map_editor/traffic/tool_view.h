@@ -13,7 +13,7 @@ class CSceneHelperMgr;
 
 // What the editors of traffic and of bodies have in common.
 
-// Where the mouse points on the ground, and so much above it. Nothing where there is none.
+// Returns the point on the ground at which the mouse points, raised by `height`. Returns none if there is no ground.
 std::optional<GmVec3> CastCursorRay(const CGameCtnEditorCommon& editor, float height);
 inline bool IsTyped(const SInputValue& event, SInputKey key)
 {
@@ -25,11 +25,11 @@ inline bool IsPressed(const SInputValue& event, SInputName button)
 }
 
 struct SToolButton {
-    const char *Control, *Member; // of the tool
+    const char *Control, *Member; // a control's name, and the member of the tool that it is bound to
 };
 void BindToolButtons(const CGameCtnEditorCommon& editor, CMwNod* tool, std::span<const SToolButton> buttons);
 
-// While a preview runs, nothing is left of the editor's screen but the button that ends it.
+// Hides the editor's screen while it lives, except for one button: the one that ends a preview.
 class CLoneButton {
 public:
     CLoneButton(const CGameCtnEditorCommon& editor, std::string_view button);

@@ -56,7 +56,7 @@ void CGameCtnEditorTraffic::FocusEntry(u32 row, const char* entry)
         FocusControlOrCardContent(control);
 }
 
-// Squares of damaged maps may lie outside.
+// Outlines the zones. Squares outside the map are left out, because damaged maps may have some.
 void CGameCtnEditorTraffic::RefreshZoneBoxes()
 {
     constexpr GmColor kCurrent{ 0.973f, 0.863f, 0.114f }, kOthers{ 0.345f, 0.49f, 0.761f };
@@ -79,7 +79,7 @@ void CGameCtnEditorTraffic::RefreshZoneBoxes()
 
 // New elements.
 
-// Those that were given up before they had a square.
+// Removes paths and zones that were given up before they had a square.
 void CGameCtnEditorTraffic::RemoveEmptyElements()
 {
     SGameCtnMapTraffic& traffic = GetMap()->Traffic;

@@ -7,18 +7,18 @@ class CGameCtnChallenge;
 class CGameScene;
 class CSceneMgrTrafficPhy;
 
-// The traffic of a map in the scene of its editor. From the set-up to the tear-down the lanes are known to the scene;
-// cars drive along them once the traffic is started, as far as it is stepped.
+// The traffic of a map in the editor's scene. The scene knows the lanes from the set-up to the tear-down. Once the
+// traffic is started, cars drive along them whenever it is stepped.
 
 bool SetupTrafficPreview(CGameScene& scene, const CGameCtnChallenge& map); // false: nothing can drive in the scene
 void TeardownTrafficPreview(CGameScene& scene, CGameCtnApp& app);
 
-void ShapeLanes(CGameScene& scene);                     // as they are now, for those who show them
-void StartTraffic(CGameScene& scene, CGameCtnApp& app); // on that ground
+void ShapeLanes(CGameScene& scene);                     // takes the lanes as they are now, so that they can be shown
+void StartTraffic(CGameScene& scene, CGameCtnApp& app); // on the present lanes and ground
 void StopTraffic(CGameScene& scene);
 void StepTrafficPreview(u32 timeMs, float period, CGameScene& scene);
 
-// The car that all others are like: that of the map.
+// The car of the map. All cars of the traffic are like it.
 void EnsureTrafficCar(CGameScene& scene, CGameCtnApp& app, CSceneMgrTrafficPhy& traffic);
 void ReleaseTrafficCar(CGameCtnApp& app, CSceneMgrTrafficPhy& traffic);
 

@@ -26,12 +26,12 @@ void CEditRequest::Finish(ESound sound)
 void CEditRequest::Refuse(const CFastStringInt& reason, bool isHeard)
 {
     if (isHeard) PlaySound(kRefused);
-    m_Input.ReleasePlacing(); // its user has to read first
+    m_Input.ReleasePlacing(); // the user has to read the reason first
     m_Input.IsLeftButtonDown = false;
     if (!reason.empty()) m_Editor.ShowMessage(reason, false);
 }
 
-// Rectangles are filled with these.
+// Returns whether rectangles are filled with this block.
 static bool FillsRects(const CGameCtnBlockInfo& model)
 {
     return model.GetKind() == EBlockKind::RectAsym &&
@@ -93,7 +93,7 @@ void CEditRequest::PlaceBlock(CGameCtnBlockInfo& model)
     const CGameCtnBlockInfoVariant* const variant = model.GetVariant(check.IsGround, check.VariantIndex);
     CFastStringInt reason;
     if (variant && variant->BlockUnitInfos.empty()) ::Refuse(&reason, u"This block cannot be placed on the ground.");
-    if (!reason.empty()) Refuse(reason); // the rules, which are off, would have taken another variant
+    if (!reason.empty()) Refuse(reason); // with the rules off, no other variant was looked for
 }
 
 void CEditRequest::ClickBlock()
@@ -109,7 +109,7 @@ void CEditRequest::ClickBlock()
     if (!ShowNextLook(model)) Refuse(check.Reason);
 }
 
-// What stands there already shows another one of its objects.
+// Gives the block that stands there already its next look. Returns false if there is none.
 bool CEditRequest::ShowNextLook(const CGameCtnBlockInfo& model)
 {
     const CMwNodRef<CGameCtnBlock> block = m_Grid.GetBlockAt(m_Cell);
@@ -128,7 +128,7 @@ bool CEditRequest::ShowNextLook(const CGameCtnBlockInfo& model)
                                        .Editable = block->Flags.Editable };
     {
         const CReplacedBlocks replaced(m_Editor, true);
-        CellKeys cells; // what is on it stays
+        CellKeys cells; // not used further, so that the items and lanes on the block stay
         const CScopedValue together(m_Editor.Placement->RemovedTogether, &cells);
         if (!m_Editor.RemoveBlockRaw(*block, false, false)) return false;
         if (CGameCtnBlock* const next = m_Editor.PlaceBlockRaw(*block->BlockInfo, block->Skin.Get(), place, false))
@@ -139,7 +139,8 @@ bool CEditRequest::ShowNextLook(const CGameCtnBlockInfo& model)
     return true;
 }
 
-// Where it is shown: on the block in the cell of the cursor, or linked to the item under the mouse.
+// Places an item where the cursor shows it: on the block in the cell of the cursor, or linked to the item under the
+// mouse.
 void CEditRequest::PlaceItem()
 {
     CGameCtnObjectInfo* const model = m_Editor.CurrentObjectInfo.Get();
@@ -154,7 +155,7 @@ void CEditRequest::PlaceItem()
                                 .Yaw = m_Event.To.Yaw.AngleFromSteps(),
                                 .Pitch = m_Event.To.Pitch,
                                 .Roll = m_Event.To.Roll,
-                                // Pivots that it gets later do not move it.
+                                // Pivots that the model gets later do not move this item.
                                 .PivotIndex = model->PivotPositions.empty() ? 0xFFFFFFFF : m_Editor.CurrentPivot };
     if (PlaceAnchoredObject(m_Editor, *model, place, linked, true)) return Finish(kPlaced);
     Refuse();
@@ -170,7 +171,7 @@ void CEditRequest::PlaceMacroblock()
         Finish(kPlaced);
 }
 
-// The cursor leaves a trail, and does not go where that cannot.
+// Places blocks along the way of the cursor, which does not go where nothing can be placed.
 void CEditRequest::Paint()
 {
     const GmNat3 from = m_Event.From.Coord;
@@ -192,7 +193,7 @@ void CEditRequest::Delete()
     const bool isSelecting = m_Modes.Place == CopyPaste && m_Modes.IsSelecting();
     const bool isGround = m_Modes.Place == Terraform || (isSelecting && m_Grid.IsGroundCell(m_Cell));
     if (isGround) {
-        if (m_IsPressed || m_Editor.IsDraggingBox) return; // the mouse draws what goes
+        if (m_IsPressed || m_Editor.IsDraggingBox) return; // the mouse draws what is removed
         return DeleteGround() ? Finish(kDrawn) : Refuse({}, true);
     }
     const bool isDone = m_Modes.Place == Item ? DeleteItem()
@@ -231,7 +232,7 @@ bool CEditRequest::DeleteBlock()
     return block && !block->IsTerrain() && m_Editor.RemoveBlock(*block, true);
 }
 
-// Blocks may share it.
+// Removes all blocks in the cell, because several may share it.
 bool CEditRequest::DeleteAllInCell()
 {
     const auto isThere = [&](const CMwNodRef<CGameCtnBlock>& block) {

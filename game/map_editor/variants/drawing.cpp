@@ -39,7 +39,7 @@ void CEditRequest::DrawByButton()
     if (!model) return EndDrag();
     GmNat3 end = m_Cell;
     const bool isRoad = model->GetKind() == EBlockKind::Road;
-    if (isRoad) { // straight on, the longer way
+    if (isRoad) { // roads go straight on, along the longer side
         const auto getDistance = [](u32 a, u32 b) { return std::max(a, b) - std::min(a, b); };
         if (getDistance(end.x, start.x) > getDistance(end.z, start.z))
             end.z = start.z;
@@ -114,7 +114,7 @@ void CEditRequest::ShapeGround()
         m_IsHeld ? DrawGround() : FinishGround();
 }
 
-// As far towards the cursor as it can go.
+// Extends the rectangle towards the cursor as far as it can go.
 void CEditRequest::DrawGround()
 {
     GmNat3& end = m_Editor.DragTo.Cell;

@@ -38,7 +38,8 @@ void CEditRequest::Run()
     FindCursorTarget(m_Editor, m_Event);
     LimitStep();
     if (IsAnythingNew()) m_Grid.ShowHiddenBlocks();
-    if (m_Event.ChangesModel && m_Editor.IsDraggingBox && !IsSelecting()) CancelDrag(); // another may not be drawn so
+    // Another model may not be drawn like that.
+    if (m_Event.ChangesModel && m_Editor.IsDraggingBox && !IsSelecting()) CancelDrag();
 
     if (IsSelecting())
         Select();
@@ -99,7 +100,8 @@ void CEditRequest::TakeNextPivot()
     m_Editor.IsPivotChosen = true;
 }
 
-// Keys, and other levels, lead no further than to the next cell: along z if that differs.
+// Keys, and changes of the level, move the cursor no further than to the next cell: along z if that differs, else along
+// x.
 void CEditRequest::LimitStep()
 {
     if (!(m_Event.IsMoved && !m_Event.FollowsMouse) && !ChangesLevel()) return;
@@ -147,13 +149,13 @@ void CEditRequest::MoveCursor()
     const bool showsItem =
         m_Modes.Place == EPlaceMode::Test || (m_Modes.Place == EPlaceMode::Item && m_Modes.Edit == EEditMode::Place);
     const bool isItemNew = hasChanged || m_Event.IsMoved || m_Event.TakesNextPivot || m_Event.ChangesModel;
-    const bool isItemMoved = hasMoved || m_Event.IsMoved; // else its user turns it
+    const bool isItemMoved = hasMoved || m_Event.IsMoved; // else the user only turns the item
     if (showsItem && isItemNew)
         UpdateItemCursor(m_Editor, { .KeepsPosition = !isItemMoved, .TakesRotation = isItemMoved });
     if (hasMoved && !m_HasPlaced) PlaySound(kMoved);
 }
 
-// Cells are selected.
+// Selecting cells.
 
 bool CEditRequest::IsSelecting() const
 {

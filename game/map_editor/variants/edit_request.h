@@ -9,13 +9,13 @@ class CGameCtnEditorCommon;
 class CMapEditorInput;
 class CMapGrid;
 
-// What places for as long as it is held down.
+// Inputs that place something for as long as they are held down.
 struct SHeldInputs {
-    bool Action = false, Button = false; // that of the cursor, and the left one of the mouse
+    bool Action = false, Button = false; // the placing key, and the left mouse button
 };
 
-// Does what an event asks for: the cursor goes on, and blocks, ground and items come and go. What is drawn begins with
-// a press, follows the cursor and stands when all is let go.
+// Does what an event asks for: moves the cursor, and places and removes blocks, ground and items. Drawing begins with a
+// press, follows the cursor and ends when all inputs are let go.
 class CEditRequest {
 public:
     CEditRequest(CGameCtnEditorCommon& editor, SGameCtnEditEvent& event, SHeldInputs before);
@@ -79,7 +79,7 @@ private:
     SGameCtnEditEvent& m_Event;
     const SMapEditorModes m_Modes;
     const SHeldInputs m_Before, m_Now;
-    const bool m_IsPressed, m_IsHeld; // one of these
+    const bool m_IsPressed, m_IsHeld; // whether Action or Button was just pressed, and is held
     GmNat3& m_Cell;                   // to which the cursor goes
     bool m_HasPlaced = false;
 };

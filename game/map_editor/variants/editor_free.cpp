@@ -13,7 +13,7 @@ void CGameCtnEditorFree::HandleEditEvent(SGameCtnEditEvent& event)
 {
     if (!Challenge || !Challenge->Grid || !Cursor) return;
     const auto held = Hold(this);
-    if (App && !App->UndoStack->HasStates()) AutoSave(); // what the first change can be taken back to
+    if (App && !App->UndoStack->HasStates()) AutoSave(); // the state that undoing the first change leads to
     CEditRequest(*this, event, m_Held).Run();
     m_Held = { GetInputs().IsPlacing, GetInputs().IsLeftButtonDown };
 }

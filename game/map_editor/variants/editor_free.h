@@ -3,7 +3,7 @@
 #include "game/map_editor/editor_common.h"
 #include "game/map_editor/variants/edit_request.h"
 
-// Its user builds whatever fits on the map.
+// The editor in which users build whatever fits on the map.
 class CGameCtnEditorFree : public CGameCtnEditorCommon {
     MW_CLASS(CGameCtnEditorFree, CGameCtnEditorCommon)
 

@@ -22,7 +22,7 @@ SGameCtnEditorSetup CGameCtnEditorPuzzle::GetDefaultSetup() const
     if (starts.empty()) return setup;
     const CMapGrid& grid = *Challenge->Grid;
     GmNat3 start = starts[0].Coord;
-    if (!grid.IsInSize(start)) { // an item that stands free
+    if (!grid.IsInSize(start)) { // the start is an item that stands free
         const GmVec3& place = starts[0].Location.Transl;
         if (!grid.IsWorldPosInMap(place)) return setup;
         start = grid.WorldToCoord(place);
@@ -30,7 +30,7 @@ SGameCtnEditorSetup CGameCtnEditorPuzzle::GetDefaultSetup() const
     constexpr float kAngles[] = { 0, -kPi / 2, kPi, kPi / 2 };
     const SGameCtnGrid& cells = grid.GetCells();
     const GmNat3& size = Challenge->Size;
-    const auto keepInside = [](u32 value, u32 count) { // the border of the map is nothing to look at
+    const auto keepInside = [](u32 value, u32 count) { // the camera does not look at the border of the map
         return float(std::max(std::min(value, std::max(count, 3u) - 3), 2u));
     };
     setup.Coord = start;
@@ -49,7 +49,7 @@ static bool IsCounted(const CGameCtnBlock& block)
     return block.Flags.Editable && !block.IsClip() && !block.Flags.IsPillar && !block.IsTerrain();
 }
 
-// Returns null where the player may place as many as he likes.
+// Returns null if the player may place any number of these blocks.
 static CGameCtnArticle* FindStock(const CGameCtnEditorCommon& editor, const CGameCtnBlockInfo& model)
 {
     const bool isLimited = editor.Kind == CGameCtnEditorCommon::EMapEditor::Puzzle;
@@ -66,14 +66,15 @@ void CGameCtnEditorPuzzle::OnBlockCounted(const CGameCtnBlock& block, bool isPla
     article->UpdateAmountString(true, true);
 }
 
-// The map tells how many there are of each: what stands already is of these.
+// Takes the blocks that players have placed already out of the stock, because the map's numbers include them.
 void CGameCtnEditorPuzzle::BuildInterface()
 {
     CGameCtnEditorFree::BuildInterface();
     for (const auto& block : Challenge->Blocks) OnBlockCounted(*block, true);
 }
 
-// A road that is there is only joined.
+// Returns whether the stock is too small for a rectangle. Where a road is already, a new one is only joined and needs
+// no block.
 bool CGameCtnEditorPuzzle::IsOutOfStock(const CGameCtnBlockInfo& model, const GmNat3& from, const GmNat3& to) const
 {
     if (Kind != EMapEditor::Puzzle || model.IsTerrain()) return false;
@@ -85,7 +86,7 @@ bool CGameCtnEditorPuzzle::IsOutOfStock(const CGameCtnBlockInfo& model, const Gm
             needed += model.GetKind() != EBlockKind::Road || !there || !there->IsKind(EBlockKind::Road);
         }
     const CGameCtnArticle* const article = FindStock(*this, model);
-    return article && needed > article->NbAvailableCurrent; // the parts of a macroblock are counted
+    return article && needed > article->NbAvailableCurrent; // macroblocks have no article: their parts are counted
 }
 
 SBlockPlacementCheck CGameCtnEditorPuzzle::CanPlaceBlock(CGameCtnBlockInfo& model, const GmNat3& cell, u32 dir,
@@ -93,7 +94,7 @@ SBlockPlacementCheck CGameCtnEditorPuzzle::CanPlaceBlock(CGameCtnBlockInfo& mode
 {
     SBlockPlacementCheck check = CGameCtnEditorFree::CanPlaceBlock(model, cell, dir, noDestruction);
     if (!Challenge || !Challenge->Grid || !IsOutOfStock(model, cell, cell)) return check;
-    check.CanPlace = Refuse(&check.Reason, u"Out of stock!"); // it is still shown as it would stand
+    check.CanPlace = Refuse(&check.Reason, u"Out of stock!"); // the block is still shown as it would stand
     check.Dir = dir;
     return check;
 }
@@ -123,12 +124,13 @@ bool CGameCtnEditorPuzzle::SweepBlocks(bool saves)
         const CRemovedTogether together(*this);
         for (const auto& block : blocks) hasRemoved |= GetGrid(*this).HasBlock(*block) && RemoveBlock(*block, false);
     }
-    const CScopedValue quiet(Placement->IsQuiet, !saves); // as the other sweeps
+    const CScopedValue quiet(Placement->IsQuiet, !saves); // as in the other sweeps
     if (hasRemoved) saves ? KeepChange() : OnMapModified();
     return hasRemoved;
 }
 
-// What stood there before anybody solved it. Roads turn where they are joined.
+// Lists what stood there before anybody solved the puzzle. The direction of roads does not count, because they turn
+// where they are joined.
 static auto ListGivenBlocks(const CGameCtnChallenge& map)
 {
     std::multiset<std::tuple<u32, u32, u32, u32, u32>> given;
@@ -150,7 +152,7 @@ static bool HasStockFor(const CGameCtnEditorCommon& editor, const CGameCtnChalle
 
 bool CGameCtnEditorPuzzle::LoadBlocksFromMap(CGameCtnChallenge& map)
 {
-    map.Collection = Challenge->Collection; // which stay in use, as the decoration does
+    map.Collection = Challenge->Collection; // the environment and the decoration stay as they are
     map.Decoration = Challenge->Decoration;
     map.InitChallenge({}, false);
     const bool isSolution = map.Grid && ListGivenBlocks(map) == ListGivenBlocks(*Challenge) && HasStockFor(*this, map);

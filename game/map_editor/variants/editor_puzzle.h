@@ -2,13 +2,14 @@
 
 #include "game/map_editor/variants/editor_free.h"
 
-// Its user builds with the blocks that the map has in stock, and removes only what a player has placed.
+// The editor in which players solve a puzzle: they build with the blocks that the map has in stock, and remove only
+// what a player has placed.
 class CGameCtnEditorPuzzle : public CGameCtnEditorFree {
     MW_CLASS(CGameCtnEditorPuzzle, CGameCtnEditorFree)
 
     explicit CGameCtnEditorPuzzle(EMapEditor kind = EMapEditor::Puzzle) : CGameCtnEditorFree(kind, 0) {}
 
-    SGameCtnEditorSetup GetDefaultSetup() const override; // at the start
+    SGameCtnEditorSetup GetDefaultSetup() const override; // looks at the start of the course
     void BuildInterface() override;
     bool LoadBlocksFromMap(CGameCtnChallenge& map) override;
     SBlockPlacementCheck CanPlaceBlock(CGameCtnBlockInfo& model, const GmNat3& cell, u32 dir,

@@ -3,14 +3,14 @@
 #include "game/clips/tracker_context.h"
 #include "game/menus/menus_part.h"
 
-// That cut scenes follow.
+// The ghosts that cut scenes follow.
 struct SCutSceneGhosts {
     bool AreNeeded = false;
-    bool ForClips = false, ForGroups = false; // there are some
+    bool ForClips = false, ForGroups = false; // whether there are ghosts for them
 };
 
-// The cut scenes of the edited map. Whoever opens the dialog asks before one is removed, and opens the editor of cut
-// scenes for the one that is chosen.
+// The dialog for the cut scenes of the edited map. The code that opens it must ask the player before one is removed,
+// and must open the editor of cut scenes for the one that is chosen.
 class CCutScenesDialog : public CGameMenusPart {
     MW_PART(CCutScenesDialog, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;
@@ -18,7 +18,7 @@ class CCutScenesDialog : public CGameMenusPart {
     enum EAnswer : u32 { kEdit = 1, kClose, kRemoveClip = 22, kRemoveClipGroup = 24, kRecordGhost = 25 };
     CGameCtnMenus::CAnswer DialogEditCutScenes(const SCutSceneGhosts& ghosts = {});
 
-    // Which one the answer is about; the other one is None.
+    // The clip or the group that the answer is about. The other one is None.
     EMapClip GetClip() const { return m_Clip; }
     EMapClipGroup GetClipGroup() const { return m_ClipGroup; }
     void DialogEditCutScenes_RemoveClip();
@@ -37,5 +37,5 @@ private:
     SCutSceneGhosts m_Ghosts;
 };
 
-// Of maps that are made the simple way.
+// For maps that are made the simple way: allows fewer kinds of blocks, and no imports.
 void RestrictBlockKinds(CGameCtnZizuzUzevedaContext& context);

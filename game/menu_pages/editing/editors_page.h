@@ -2,14 +2,14 @@
 
 #include "game/menus/menus_part.h"
 
-// Where editing begins: new maps, those that are there, and what else can be edited.
+// The page on which editing begins. It leads to new maps, existing maps and everything else that can be edited.
 class CEditorsPage : public CGameMenusPart {
     MW_PART(CEditorsPage, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;
 
     void MenuEditors();
     bool HasSkinEditor = true, HasReplayEditor = true;
-    bool HasGhostEditor = false; // until a kind of game keeps its ghosts
+    bool HasGhostEditor = false; // no kind of game keeps ghosts for it yet
 
 private:
     template <bool IsSimple> void Choose();

@@ -49,7 +49,7 @@ void CMapTypeDialog::SetNbLaps(u32 count)
     if (isMore) Refresh();
 }
 
-// The name of a script that is there.
+// Returns the name of the script, or nothing if there is no such script.
 static std::optional<CFastStringInt> ResolveMapType(const CGameCtnMenus& menus, const CFastStringInt& name,
                                                     bool mustBeOfTitle)
 {
@@ -158,7 +158,7 @@ template <u32 Index> void CMapTypeDialog::PickStyle()
     if (GetParameters() && Index < m_Suggestions.Styles.size()) GetParameters()->MapStyle = m_Suggestions.Styles[Index];
 }
 
-// From files.
+// Choosing from files.
 
 CFastStringInt CMapTypeDialog::GetPickedPath() const
 {
@@ -201,11 +201,11 @@ void CMapTypeDialog::DialogSetChallengeType_StylePicked()
         GetParameters()->MapStyle = info->MapStyle;
 }
 
-// The end.
+// Closing the dialog.
 
 static void MoveToHead(std::array<CFastStringInt, 3>& recent, const CFastStringInt& text)
 {
-    const auto found = std::find(recent.begin(), recent.end() - 1, text); // the last one goes
+    const auto found = std::find(recent.begin(), recent.end() - 1, text); // a new text replaces the last one
     std::rotate(recent.begin(), found, found + 1);
     recent[0] = text;
 }

@@ -4,7 +4,8 @@
 
 class CGameCtnApp;
 
-// For which mode a map is made, and in what style: both are free texts, so what others use is suggested.
+// The dialog for the type of a map, which is a script, and for its style, which is free text. It suggests types and
+// styles.
 class CMapTypeDialog : public CGameMenusPart {
     MW_PART(CMapTypeDialog, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;
@@ -16,7 +17,7 @@ class CMapTypeDialog : public CGameMenusPart {
     struct SSuggestions {
         std::vector<CFastStringInt> Types, Styles;
     };
-    // What the player chose last, then what most maps have.
+    // First come the title's default type and what the player has chosen recently, then what most maps have.
     SSuggestions MakeSuggestions() const;
 
 private:

@@ -38,7 +38,7 @@ static constexpr CNames kCurves = { "Volume_Speed", "Volume_Distance", "Volume_R
 static constexpr CNames kPreview = { "Play", "Stop", "PlayCursorUi" };
 static constexpr CNames kEnginePreview = { "RpmNormalised", "Rpm", "Accel", "VehicleSpeed", "TestMode", "Alpha" };
 
-// The player listens to something else.
+// Returns a style without sounds, because the player listens to the sounds that are edited.
 static CMwNodRef<CControlStyle> MakeSilentStyle()
 {
     const CMwNodRef<CControlStyle> style = LoadDefaultControlStyle()->Clone();
@@ -66,7 +66,7 @@ struct SValueControls {
         Add(grid, grid.CreateChild({ .Id = id, .Type = "Label", .Text = text, .Style = Style.Get() }), column, row);
     }
 
-    // Nothing for a member that the object does not have, such as the third key of a curve with two.
+    // Adds nothing if `object` does not have the member, such as the third key of a curve with two.
     void AddValue(CControlGrid& grid, CMwNod& object, const CFastString& member, u32 column, u32 row,
                   const CFastString& id = {}) const
     {
@@ -80,7 +80,7 @@ struct SValueControls {
             column, row);
     }
 
-    u32 AddRows(CControlGrid& grid, CMwNod& object, CNames names, u32 row = 0) const // the next one
+    u32 AddRows(CControlGrid& grid, CMwNod& object, CNames names, u32 row = 0) const // returns the next row
     {
         for (const char* name : names) {
             AddLabel(grid, name, WidenLatin1(name), 0, row);
@@ -115,7 +115,7 @@ static CFastStringInt GetFileName(const CMwNod* nod) { return nod && nod->Fid ? 
 CSoundEditor::~CSoundEditor()
 {
     StopPreview();
-    if (m_Grid) m_Grid->RemoveAllControls(); // they call this
+    if (m_Grid) m_Grid->RemoveAllControls(); // the controls call this object
 }
 
 void CSoundEditor::EditSoundInit()
@@ -130,7 +130,7 @@ void CSoundEditor::EditSoundInit()
                        { "ButtonCancel", "EditSoundClose" } });
     SetControlText(FindControlByName(frame, "ButtonCancel"), u"Close");
 
-    const CGameCtnMenus::CAnswer answer = Menus.ShowDialog(frame); // what was open before ends first
+    const CGameCtnMenus::CAnswer answer = Menus.ShowDialog(frame); // this first ends the dialog that was open before
     StopPreview();
     RunMemberAction(*m_Port, "LoadExternalSoundParam");
     SoundsToEdit.clear();
@@ -235,7 +235,7 @@ void CSoundEditor::ShowSound(CPlugSound* sound)
     m_Grid->Draw();
 }
 
-// What is heard.
+// The preview of a sound.
 
 void CSoundEditor::EditSoundSolo()
 {
@@ -246,11 +246,11 @@ void CSoundEditor::EditSoundSolo()
 
 void CSoundEditor::StopPreview()
 {
-    if (m_Port) m_Port->DestroySound(m_Preview.Get()); // then all others are heard again
+    if (m_Port) m_Port->DestroySound(m_Preview.Get()); // this also makes all other sounds audible again
     m_Preview = {};
 }
 
-// The map may end, or another dialog open.
+// Stops the preview when the dialog ends. That may also happen because the map ends or another dialog opens.
 CMwRoutine CSoundEditor::StopPreviewAtEnd(CGameCtnMenus::CAnswer answer)
 {
     while (*answer == CDialogLayer::kNoAnswer) co_await NextFrame();

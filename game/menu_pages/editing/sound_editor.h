@@ -11,7 +11,7 @@ class CControlGrid;
 class CPlugSound;
 
 // Tunes the sounds of a running game: lists those that are in use, shows the values of one of them, and plays it. The
-// controls are made of the members' names.
+// controls are created from lists of member names.
 class CSoundEditor : public CGameMenusPart {
     MW_PART(CSoundEditor, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;
@@ -19,7 +19,7 @@ class CSoundEditor : public CGameMenusPart {
 
     void EditSoundInit();
     void EditSoundClose(); // and saves
-    void EditSoundSolo();  // alone, or with all others again
+    void EditSoundSolo();  // plays it alone, or together with all others again
     void EditSoundOnLineSelected();
     const CFastBuffer<CMwNodRef<CSystemFid>>& GetSoundsToEdit() const { return SoundsToEdit; }
 

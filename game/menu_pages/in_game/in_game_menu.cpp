@@ -51,7 +51,7 @@ MW_PART_TABLE(CInGameMenu, MenusPart<CInGameMenu>) = { 0x060, {
 } };
 // clang-format on
 
-// Further dialogs, in which whoever opened the menu waits on. The game resumes after them.
+// Further dialogs. They replace the menu, so the code that has opened it goes on waiting. The game resumes after them.
 
 static constexpr const char* kResume = "DialogInGameMenu_OnResume";
 

@@ -3,12 +3,12 @@
 #include "game/menus/in_game/in_game_answers.h"
 #include "game/menus/menus_part.h"
 
-// The menu over a running game, and its second page. Whoever opens it carries out what the player answers.
+// The menu over a running game, and its second page. The code that opens it carries out the player's answer.
 class CInGameMenu : public CGameMenusPart {
     MW_PART(CInGameMenu, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;
 
-    CFastBuffer<CFastStringInt> DialogRefereeStatus_Message; // set by whoever shows that dialog
+    CFastBuffer<CFastStringInt> DialogRefereeStatus_Message; // must be set before that dialog is shown
 
 private:
     void DialogInGameMenuAdvanced_OnInputSettings();

@@ -165,7 +165,7 @@ void CInputSettingsDialog::DialogInputSettings_OnQuit()
     if (!Menus.RunAction(m_OnQuit)) Menus.QuitMenus();
 }
 
-// The keys, on the screen that lists those of one device, too.
+// The keys. Their dialog uses the same frame as the one for the keys of a single device.
 
 static constexpr const char* kKeysFrame = "FrameDialogSetInputDevice";
 
@@ -173,7 +173,7 @@ void CInputSettingsDialog::DialogInputSettings_OnButtonEditBindings()
 {
     CGameMenuFrame* const frame = Menus.FindDialog(kKeysFrame);
     if (!frame) return;
-    WriteProfile(); // what he has changed until now
+    WriteProfile(); // what the player has changed until now
     BindMenuControls(Menus, frame, { { "ButtonOk", "DialogInputSettingsBindings_OnOk" } });
     auto& inputs = Menus.Part<CInputsPage>();
     m_Keys = Menus.App ? GetInputBindingsConfig(*Menus.App, Menus.App->GetPlayBindingSet()) : nullptr;
@@ -184,7 +184,7 @@ void CInputSettingsDialog::DialogInputSettings_OnButtonEditBindings()
     Menus.ContinueDialog(frame);
 }
 
-// Until the list is closed, which the end of a race may do.
+// Waits for a key until the list is closed. The end of a race may close it, too.
 static CMwRoutine WaitForKeyInList(CMwNodRef<CGameCtnMenus> menus)
 {
     CMwRoutine wait = CInputsPage::InputsList_WaitForKey(menus);

@@ -5,12 +5,14 @@
 #include "game/menus/menus_part.h"
 #include "input/bindings_config.h"
 
-// How mouse and pad answer. The pad's values belong to the vehicle of the map, the others to the player.
+// The settings for mouse and pad. Sensitivity and dead zone of the pad belong to the vehicle of the map, all others to
+// the player.
 class CInputSettingsDialog : public CGameMenusPart {
     MW_PART(CInputSettingsDialog, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;
 
-    // Whoever waits for the dialog that is open waits on. At the end that action of the menus runs.
+    // Replaces the open dialog. The code that waits for its answer goes on waiting. At the end, the menus run the
+    // action `onQuit`.
     void DialogInputSettings(const CFastString& onQuit, bool hidesApplyAll);
 
 private:
@@ -38,6 +40,6 @@ private:
     bool m_AppliesToAll = false;
     SGameCtnIdentifier m_Vehicle;
     CGameTask m_KeyWait;
-    CMwNodRef<CInputBindingsConfig> m_Keys; // that he changes
+    CMwNodRef<CInputBindingsConfig> m_Keys; // the keys that the player changes
     std::vector<CInputBindingsConfig::SKeys> m_FormerKeys;
 };

@@ -3,12 +3,14 @@
 #include "game/menu_pages/color_choice.h"
 #include "game/menus/menus_part.h"
 
-// The crosshair, and the colours of other players. Every change is seen at once, and kept with "OK".
+// The settings for the crosshair and for the colours of other players. Every change is seen at once, and kept with
+// "OK".
 class CInterfaceSettingsDialog : public CGameMenusPart {
     MW_PART(CInterfaceSettingsDialog, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;
 
-    // Whoever waits for the dialog that is open waits on. At the end that action of the menus runs.
+    // Replaces the open dialog. The code that waits for its answer goes on waiting. At the end, the menus run the
+    // action `onLeave`.
     void DialogInterfaceSettings(const CFastString& onLeave);
 
 private:

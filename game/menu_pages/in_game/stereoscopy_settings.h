@@ -9,12 +9,13 @@ inline constexpr SMwEnum EnumOf<EStereoMode> = {
     "EStereoMode::", { "Red Cyan", "Left Right Split", "Left Right", "Line Even Odd", "Line Odd Even" }
 };
 
-// Pictures for two eyes. Every change is seen at once.
+// The settings for stereoscopic pictures. Every change is seen at once.
 class CStereoscopyDialog : public CGameMenusPart {
     MW_PART(CStereoscopyDialog, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;
 
-    // Whoever waits for the dialog that is open waits on. At the end that action of the menus runs.
+    // Replaces the open dialog. The code that waits for its answer goes on waiting. At the end, the menus run the
+    // action `onLeave`.
     void DialogStereoscopySettings(const CFastString& onLeave);
 
 private:

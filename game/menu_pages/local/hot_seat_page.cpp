@@ -37,7 +37,7 @@ CGameControlGridCard* CHotSeatPage::FindGrid() const
 void CHotSeatPage::Clean()
 {
     EmptyPageGrid(FindGrid());
-    m_AreSettingsLoaded = false; // the next visit may be another player's
+    m_AreSettingsLoaded = false; // the next visitor may be another player
 }
 
 // The page.
@@ -76,7 +76,7 @@ void CHotSeatPage::MenuHotSeatCreate_OnBack()
     Menus.ShowPage(EMenuPage::LocalGames);
 }
 
-// Then the maps are chosen.
+// Saves the settings, and lets the player choose the maps.
 void CHotSeatPage::MenuHotSeatCreate_OnOk()
 {
     DropRemovedPlayers(m_Seats, Menus.App.Get());
@@ -96,7 +96,7 @@ void CHotSeatPage::MenuHotSeatCreate_OnOk()
     Menus.Part<CMapChoosers>().MenuChooseChallenge_Open(CMapChoosers::EPurpose::HotSeat);
 }
 
-// What ends the game.
+// The limit that ends the game: time or rounds.
 
 void CHotSeatPage::MenuHotSeatCreate_LoadSettings()
 {
@@ -107,7 +107,7 @@ void CHotSeatPage::MenuHotSeatCreate_LoadSettings()
     HotSeatTries = profile->HotSeat.Rounds;
 }
 
-// Whatever is written: there are two.
+// Changes to the other mode, whatever value is written, because there are only two.
 void CHotSeatPage::SwitchMode(const EMode&)
 {
     m_Mode = m_Mode == EMode::TimeLimit ? EMode::Rounds : EMode::TimeLimit;

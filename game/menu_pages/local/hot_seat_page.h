@@ -5,14 +5,15 @@
 
 class CGameControlGridCard;
 
-// Players who take turns at one machine: who they are, and whether time or a number of rounds ends their game. The
-// profile of the one who makes it remembers that.
+// The page for a game whose players take turns at one machine: who they are, and whether time or a number of rounds
+// ends the game. The profile of the player who prepares the game remembers these settings.
 class CHotSeatPage : public CGameMenusPart {
     MW_PART(CHotSeatPage, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;
     void Clean() override;
 
-    bool SeatPlayer(CGamePlayerProfile& player); // where one was asked for; false: he has a seat
+    // Gives `player` the seat that was picked. Returns false if `player` already has a seat.
+    bool SeatPlayer(CGamePlayerProfile& player);
 
 private:
     enum class EMode : u32 { TimeLimit, Rounds };

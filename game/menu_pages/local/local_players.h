@@ -5,9 +5,9 @@
 
 class CGameCtnApp;
 
-// Where players of this machine sit in a game that is made ready; null: the seat is free.
+// The players of this machine on the seats of a game that is being prepared. A free seat is null.
 using FSeats = std::vector<CMwNodLink<CGamePlayerProfile>>;
 
-void DropRemovedPlayers(FSeats& seats, const CGameCtnApp* app); // whose profiles are gone
+void DropRemovedPlayers(FSeats& seats, const CGameCtnApp* app); // frees seats whose profiles are gone
 bool IsSeated(const FSeats& seats, const CGamePlayerProfile& player);
-bool TakeSeat(FSeats& seats, u32 seat, CGamePlayerProfile& player); // false: he has one
+bool TakeSeat(FSeats& seats, u32 seat, CGamePlayerProfile& player); // false: `player` already has a seat

@@ -5,14 +5,15 @@
 #include "game/menus/menu_controls.h"
 #include "game/menus/menu_frame.h"
 
-// Where games at one machine begin: who would play, and how many.
+// The first page for games at one machine. It shows who would play, and sets how many.
 class CMultiLocalPage : public CGameMenusPart {
     MW_PART(CMultiLocalPage, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;
     void Clean() override { EmptyPageGrid(FindGrid()); }
 
 private:
-    using FCounts = SFixedSlots<bool, CSplitScreenPages::kMostScreens - 1>; // two players and more; one is set
+    // One button for each number of players, from two on. Only the button of the present number is set.
+    using FCounts = SFixedSlots<bool, CSplitScreenPages::kMostScreens - 1>;
 
     void MenuMultiLocal();
     void MenuMultiLocal_OnBack();
@@ -70,7 +71,7 @@ void CMultiLocalPage::ShowPlayers()
         MenuMultiLocal_SetUsedPlayersCount[i] = screens.GetScreenCount() == i + 2;
 }
 
-// It is the one that has changed.
+// The pressed button is the one whose value has changed.
 void CMultiLocalPage::OnCountPressed(const FCounts& counts)
 {
     auto& screens = Menus.Part<CSplitScreenPages>();

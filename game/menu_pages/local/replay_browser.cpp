@@ -121,7 +121,7 @@ void CReplayBrowser::MenuReplay_FilterAndRedraw()
     FillPageGrid(FindGrid(kReplayGrid), ReplayList);
 }
 
-// Files may have come or gone.
+// Reads the folders again, because files may have come or gone.
 void CReplayBrowser::MenuReplay_OnRefresh()
 {
     MenuReplay_Clear();

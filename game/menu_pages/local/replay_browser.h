@@ -6,13 +6,14 @@
 class CGameControlCard;
 class CGameControlGridCard;
 
-// The page on which the player picks a replay, or several, from the folders of his replays.
+// The page on which the player picks one or several replays from the folders of replays.
 class CReplayBrowser : public CGameMenusPart {
     MW_PART(CReplayBrowser, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;
     void Clean() override { MenuReplay_Clear(); }
 
-    void MenuReplay_Open(bool isMultiple, bool hasFolderGrid); // else the folders stand before the replays
+    // If `hasFolderGrid` is false, the folders stand before the replays in the same grid.
+    void MenuReplay_Open(bool isMultiple, bool hasFolderGrid);
 
 private:
     void MenuReplayEditor();
@@ -31,14 +32,14 @@ private:
     void OnCardCreated(CControlBase* card);
     void OnReplayFocused(CGameControlCard* card);
     void Enter(const CGameFid& folder);
-    bool IsForOpponent() const { return Menus.CurrentPage == EMenuPage::LocalGames; } // which asked for one
+    bool IsForOpponent() const { return Menus.CurrentPage == EMenuPage::LocalGames; } // that page asks for an opponent
     CGameControlGridCard* FindGrid(const char* name) const;
 
     bool MenuReplay_Flatten = false;
-    CFastStringInt MenuReplay_CurPath; // that of the replay which the player looks at
+    CFastStringInt MenuReplay_CurPath; // the listed folder, or that of the focused replay
     u32 MenuReplay_ReplaysCount = 0;
-    CGameFid::List ReplayInfos, ReplayList, ReplayDirsList; // all, and those of the folder
-    CFastStringInt m_Folder;                                // that is listed
+    CGameFid::List ReplayInfos, ReplayList, ReplayDirsList; // all replays; those of the folder; its subfolders
+    CFastStringInt m_Folder;                                // the folder that is listed
     bool m_IsMultiple = false, m_HasFolderGrid = false;
-    CMwNodLink<CGameFid> m_Single; // that is marked, where only one may be
+    CMwNodLink<CGameFid> m_Single; // the selected replay, where only one can be selected
 };

@@ -6,7 +6,7 @@
 #include "game/menus/menus_part.h"
 #include "game/replays/replay_record.h"
 
-// What the player does with a replay that he has chosen.
+// The dialogs that ask what the player wants to do with a chosen replay.
 class CReplayDialogs : public CGameMenusPart {
     MW_PART(CReplayDialogs, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;
@@ -36,12 +36,12 @@ MW_PART_TABLE(CReplayDialogs, MenusPart<CReplayDialogs>) = { 0x16E, {
     ANSWER(DialogViewReplay_OnShootVideo, EAction::kVideo),
     ANSWER(DialogViewReplay_OnBack, EAction::kBack),
     ANSWER(DialogViewReplay_OnExportToValidate, EAction::kExport),
-    ANSWER(DialogViewReplay_OnExportChallengeAndReplay, 62), // of a former program
+    ANSWER(DialogViewReplay_OnExportChallengeAndReplay, 62), // no EReplayAction has this number
     FIELD(DialogViewReplay_ReplayTime, .Access = kRead),
 } };
 // clang-format on
 
-// Without positions it can only be driven again.
+// A replay without positions can only be validated.
 void CReplayDialogs::SetUpViewReplay(CGameMenuFrame* frame, const CGameCtnReplayRecord& replay)
 {
     const bool isRace = replay.Ghosts.size() == 1 && replay.Ghosts[0]->Events.Duration != 0;

@@ -109,7 +109,7 @@ void CScreenDevices::ShapeCards()
     }
 }
 
-// Whoever has it already gets the one that becomes free.
+// Gives the chosen device to the screen. If another screen has this device, it gets the one that becomes free.
 void CScreenDevices::DialogChooseInputDevice_OnCardSelected()
 {
     const u32 device = FindGrid() ? FindGrid()->GetFocusedItemIndex() : kNoPlace;
@@ -139,7 +139,7 @@ void CScreenDevices::DialogChooseInputDevice_OnSet()
     DialogSetInputDevice();
 }
 
-// Also after a key was asked for, which needs the menus to be gone.
+// Also called after a key was asked for, because the menus have to close for that.
 void CScreenDevices::DialogSetInputDevice()
 {
     if (Menus.CurrentPage == EMenuPage::DeviceKeys) Menus.Part<CSplitScreenPages>().ShowLastForm();

@@ -7,7 +7,7 @@
 class CGameControlGridCard;
 class CInputDevice;
 
-// With which device the player of each screen drives, and the dialogs that change it and its keys.
+// The device with which the player at each screen drives, and the dialogs that change it and its keys.
 class CScreenDevices : public CGameMenusPart {
     MW_PART(CScreenDevices, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;
@@ -15,12 +15,13 @@ class CScreenDevices : public CGameMenusPart {
 
     struct SDevice {
         CMwNodLink<CInputDevice> Device;
-        u32 Part = 0; // of a keyboard: two players can share it, each with keys of his own
+        u32 Part = 0; // of a keyboard: two players can share it, each with different keys
         CFastStringInt Name, Detail;
 
         bool IsKeyboard() const;
     };
-    void Refresh(); // those that are there. New ones come to the screens in their order
+    // Lists the devices that are plugged in. If they have changed, the screens get them in the usual order.
+    void Refresh();
     const SDevice& GetDevice(u32 screen) const;
     u32 CountKeyboards(u32 screenCount) const;
     void DialogChooseInputDevice(u32 screen);
@@ -38,7 +39,7 @@ private:
     CGameControlGridCard* FindGrid() const;
 
     static constexpr std::array<u32, 4> kUsualOrder{ 0, 1, 2, 3 };
-    std::array<u32, 4> m_OfScreens = kUsualOrder; // indices of devices
-    u32 m_Screen = 0;                             // whose device is chosen
+    std::array<u32, 4> m_OfScreens = kUsualOrder; // the index of each screen's device
+    u32 m_Screen = 0;                             // the screen whose device is chosen
     u32 m_Edited = 0;                             // the device whose keys are changed
 };

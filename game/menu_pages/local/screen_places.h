@@ -4,7 +4,7 @@
 
 enum class EScorePosition : u32 { Left, Middle, Right };
 
-// Where the screens of several players lie in a miniature of that size. A place is the corner of a screen with the
+// The places of several players' screens in a miniature of the given size. A place is the corner of a screen with the
 // greatest x and y, which is the upper left one.
 struct SScreenPlaces {
     std::vector<GmVec2> Screens; // three players leave a fourth one free

@@ -176,7 +176,7 @@ void CSplitScreenPages::SetUpGame()
     }
 }
 
-// Those that the kind of game can be played on.
+// Lets the player choose from the maps that suit the mode.
 void CSplitScreenPages::ChooseMaps()
 {
     SetUpGame();
@@ -219,7 +219,8 @@ void CSplitScreenPages::SetScreenCount(u32 count)
     m_Seats.resize(std::max(count, 2u));
 }
 
-// Who sits here comes first, and another one than the last time begins anew.
+// Fills the free seats with the players of this machine, the current player first. If that is another one than the last
+// time, all seats are filled anew.
 const FSeats& CSplitScreenPages::FillSeats()
 {
     const CMwNodRef<CGamePlayerProfile> player = CurrentGame().Profile.Get();

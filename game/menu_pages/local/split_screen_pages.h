@@ -6,8 +6,8 @@
 
 class CGameControlGridCard;
 
-// Several players before one screen: how it is divided, and who sits where. Three forms of one page lead to the choice
-// of maps: the screens with their devices, the players, or both for a competition.
+// The pages for several players in front of one screen: how the screen is divided, and who sits where. Three forms of
+// one page lead to the choice of maps: the screens with their devices, the players, or both for a competition.
 class CSplitScreenPages : public CGameMenusPart {
     MW_PART(CSplitScreenPages, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;
@@ -16,12 +16,14 @@ class CSplitScreenPages : public CGameMenusPart {
     static constexpr u32 kMostScreens = 4;
     u32 GetScreenCount() const { return m_Screens.Count; }
     void SetScreenCount(u32 count);
-    const FSeats& FillSeats();                   // with players who have none
-    bool SeatPlayer(CGamePlayerProfile& player); // where one was asked for; false: he has a seat
-    void MenuSplitScreenMode_Update();           // the page of the mode, which screens show by themselves
+    const FSeats& FillSeats(); // gives free seats to players who have none
+    // Gives `player` the seat that was picked. Returns false if `player` already has a seat.
+    bool SeatPlayer(CGamePlayerProfile& player);
+    // Updates the page on which the mode is chosen. Only menus from files can show that page.
+    void MenuSplitScreenMode_Update();
     void ShowLastForm() { ShowForm(m_Form); }
-    void SetUpGame();          // with its screens, and who sits there
-    void SplitScreen_Layout(); // the miniature of the screens: split_screen_preview.cpp
+    void SetUpGame();          // passes screens, players and devices on to the game
+    void SplitScreen_Layout(); // draws the miniature of the screens: split_screen_preview.cpp
 
 private:
     enum class EMode : u32 { None, Coop, Party, Team, Alone, Competition };
@@ -42,7 +44,7 @@ private:
     template <u32 Screen> void ChooseDevice();
     void ChooseMaps();
 
-    // Buttons for one value each: any press chooses it.
+    // Buttons that each stand for one value. Any press chooses that value.
     template <u32 Count> bool IsCount() const { return m_Screens.Count == Count; }
     template <u32 Count> void ChooseCount(bool);
     template <EScorePosition Position> bool IsScoreAt() const { return m_ScorePosition == Position; }
@@ -65,7 +67,7 @@ private:
     u32 MenuSplitScreenMode_TeamTime = 240000, MenuSplitScreenMode_PartyTime = 240000; // ms
     u32 MenuSplitScreenMode_CompetitionPoints = 30;
     FSeats m_Seats = FSeats(2);
-    CMwNodLink<CGamePlayerProfile> m_Player; // who has filled them
+    CMwNodLink<CGamePlayerProfile> m_Player; // the player for whom the seats were filled
     u32 m_AskedSeat = 0;
-    std::vector<CMwNodRef<CControlBase>> m_Preview; // what was drawn for it
+    std::vector<CMwNodRef<CControlBase>> m_Preview; // the controls of the miniature
 };

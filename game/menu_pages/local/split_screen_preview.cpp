@@ -15,7 +15,7 @@
 SScreenPlaces PlaceScreens(GmVec2 size, SPlayScreens screens, EScorePosition score)
 {
     const GmVec2 half = size * 0.5f;
-    screens.Count = std::max(screens.Count, 2u); // a shared one has two places
+    screens.Count = std::max(screens.Count, 2u); // a shared screen has two places
     SScreenPlaces places;
     for (const GmRect& rect : GetScreenRects(screens)) {
         places.Screens.push_back({ rect.XMax * half.x, rect.YMax * half.y });
@@ -32,11 +32,11 @@ void CSplitScreenPages::Clean()
     for (CGameControlGridCard* const grid : FindGrids()) EmptyPageGrid(grid);
 }
 
-// One control of the miniature. The screen says how its kind looks.
+// One control of the miniature. It gets the style of the control that is called `Model` on the page.
 struct CSplitScreenPages::SLook {
     const char *Type, *Model;
     GmVec2 Place, Size;
-    float Height = 0; // by which it stands in front
+    float Height = 0; // how far it stands in front
 };
 CControlBase* CSplitScreenPages::Draw(CControlContainer& screens, const SLook& look)
 {
@@ -106,7 +106,7 @@ void CSplitScreenPages::SplitScreen_Layout()
     SetControlVisible(FindControlByName(frame, "FrameSettingsButtons"), hasDevices);
     SetControlVisible(FindControlByName(frame, "FrameGridProfiles"), hasSeats);
     SetControlVisible(FindControlByName(frame, "FrameOrientation"), m_Screens.Count == 2);
-    const bool isMiddleTaken = m_Screens.Count == 2 && m_Screens.AreStacked; // by both
+    const bool isMiddleTaken = m_Screens.Count == 2 && m_Screens.AreStacked; // by both screens
     if (isMiddleTaken && m_ScorePosition == EScorePosition::Middle) m_ScorePosition = EScorePosition::Left;
     for (CGameControlGridCard* const grid : FindGrids()) SetControlVisible(grid, false);
     SetControlVisible(FindControlByName(frame, "LabelKeyboardWarning"),

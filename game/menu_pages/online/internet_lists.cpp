@@ -36,7 +36,8 @@ struct CInternetLists::SList {
     const char* Frame;
     void (CInternetLists::*OnPick)();
     const char16_t* Title;
-    const char *Feature = "", *Search = ""; // offered by the master server
+    // A feature that the master server may offer, and the action that uses it.
+    const char *Feature = "", *Search = "";
 };
 const CInternetLists::SList CInternetLists::kLists[] = {
     { "FrameZones", &CInternetLists::OnZonePicked, nullptr },
@@ -49,7 +50,7 @@ const CInternetLists::SList CInternetLists::kLists[] = {
 
 static const CGameMasterServer* GetMasterServer() { return CurrentGame().MasterServer.Get(); }
 
-// What is asked for.
+// Requests.
 
 CGameMasterServerRequestParams CInternetLists::MakeParams(EList list) const
 {
@@ -211,7 +212,7 @@ static void MenuInternetLeague_FindPlayerParams(CGameMasterServerRequestParams& 
     params.Set("ns", text);
 }
 
-// The session waits for the end of it.
+// Opens the search. The session waits for its end.
 void CInternetLists::Browse(EList list, const char* type, FSearch search)
 {
     const CGameControlGridCard* const grid = Menus.Part<CInternetPage>().FindGrid(kLists[list].Frame);
@@ -247,7 +248,7 @@ void CInternetLists::MenuInternetLeague_SetupServerCard(CControlBase* control)
     card.FocusLostCallback = { *this, &CInternetLists::OnServerCardLeft };
 }
 
-// Nobody is his own friend.
+// Players cannot be their own friends or favourites.
 static bool IsOwnRecord(const CGameCtnNetServerInfo& record)
 {
     return GetMasterServer() && EqualsNoCase(record.Login, GetMasterServer()->GetLogin());

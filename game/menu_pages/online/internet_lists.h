@@ -6,13 +6,14 @@
 class CGameControlCard;
 
 // The lists of the Internet page, which the master server fills page by page as the player looks at them: servers,
-// players and zones of the zone where he is, and his favourite servers anywhere.
+// players and zones of the present zone, and the player's favourite servers anywhere.
 class CInternetLists : public CGameMenusPart {
     MW_PART(CInternetLists, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;
 
     void SetUp(bool reset);
-    void MenuInternetLeague_UpdateRequests(); // after another zone or filter was chosen: from the first page
+    // Loads the lists again from their first page, after another zone or filter was chosen.
+    void MenuInternetLeague_UpdateRequests();
     void MenuInternetLeague_ShowServersOrPlayers(bool servers);
     void MenuInternetLeague_ShowServersSimple(bool suggested);
     void MenuInternetLeague_RefreshServersSimple();
@@ -45,5 +46,5 @@ private:
     void MenuInternetLeague_OnChangeFavouriteState(CGameCtnNetServerInfo* server, bool);
     CGameControlCard* FindFocusedServerCard() const;
 
-    bool m_AreSuggested = false; // else his favourites
+    bool m_AreSuggested = false; // else the simple list shows the player's favourites
 };

@@ -67,7 +67,7 @@ static float GetPlayerLevel()
 {
     const CGamePlayerInfo* const player = CurrentGame().LocalPlayer.Get();
     const float points = player ? player->Ladder.LadderScore : 0;
-    return points > 0 ? points : 0; // also for what is no number
+    return points > 0 ? points : 0; // also if `points` is not a number
 }
 
 void CInternetPage::MenuInternetLeague() { MenuInternetLeague_Init(false); }
@@ -177,7 +177,7 @@ void CInternetPage::MenuInternetLeague_OnRankings()
     MenuInternetLeague_OnRefresh();
 }
 
-// Where they lead.
+// Ways out of the page.
 
 void CInternetPage::MenuInternetLeague_OnCreate()
 {
@@ -209,7 +209,8 @@ static CFastStringInt JoinSteps(std::span<const CFastStringInt> steps)
     return path;
 }
 
-// Countries with many players are divided further.
+// Returns the steps down to the country. Countries with many players are divided further, so more steps remain for
+// them.
 static std::span<const CFastStringInt> CutToCountry(std::span<const CFastStringInt> steps)
 {
     if (steps.size() < 2) return steps;

@@ -6,8 +6,8 @@
 
 class CGameControlGridCard;
 
-// Where players find each other on the Internet. They go from zone to zone, and see who is there; or only their
-// favourite servers, or the ladder.
+// The page on which players find each other on the Internet. They go from zone to zone and see who is there, or they
+// only see their favourite servers or the ladder.
 //   internet_lists.h   servers, players and zones
 //   server_filters.h   which of them
 //   ladder_lists.h     the ladder
@@ -16,12 +16,12 @@ class CInternetPage : public CGameMenusPart {
     using CGameMenusPart::CGameMenusPart;
     void Clean() override;
     void OnScoresChanged() override { MenuInternetLeague_UpdateRankings(); }
-    void ForgetAccount() override { MenuInternet_ZoneStack.clear(); } // the next player begins in his own zone
+    void ForgetAccount() override { MenuInternet_ZoneStack.clear(); } // else the next player would begin in this zone
 
-    void MenuInternetLeague_Init(bool reset); // else with what was found before
-    void MenuInternetLeague_OnRefresh();      // of what is in view
+    void MenuInternetLeague_Init(bool reset); // false: keeps what was found before
+    void MenuInternetLeague_OnRefresh();      // loads the visible lists again
     void MenuInternetLeague_UpdateRankings();
-    bool MenuInternetLeague_JoinServer(CMwNod& item); // false for what is none
+    bool MenuInternetLeague_JoinServer(CMwNod& item); // false if `item` is no server or player
 
     CControlBase* Find(const char* control) const;
     CGameControlGridCard* FindGrid(const char* list) const;
@@ -29,7 +29,7 @@ class CInternetPage : public CGameMenusPart {
     void Reload(const char* list); // if it is in view
 
     CFastStringInt MenuInternet_RootZonePath, MenuInternet_BrowseZonePath;
-    float Level = 0; // of the player
+    float Level = 0; // the player's points on the ladder
 
 private:
     enum class EView : s32 { Rankings = -1, All, Favourites };
@@ -53,8 +53,8 @@ private:
     struct SZoneLevel {
         CFastStringInt Name, Description;
     };
-    std::vector<SZoneLevel> MenuInternet_ZoneStack; // the last one is where the player is
-    CFastStringInt MenuInternet_Path;               // as he reads it
+    std::vector<SZoneLevel> MenuInternet_ZoneStack; // the last one is the present zone
+    CFastStringInt MenuInternet_Path;               // the path as players read it
     EView m_View = EView::All;
     std::optional<u32> m_LastZoneClick; // ms
 };

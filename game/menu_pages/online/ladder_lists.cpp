@@ -35,7 +35,7 @@ static CGameRemoteBufferPool* GetRankingsPool()
     return server ? server->GetRemotePool("Rankings") : nullptr;
 }
 
-// What the master server has sent for the list so far.
+// Returns what the master server has sent for the list so far.
 static CMwNodRef<CGameRemoteBuffer> FindRankings(const CGameControlGridCard* grid)
 {
     const CGameRemoteBufferPool* const pool = GetRankingsPool();
@@ -101,7 +101,7 @@ void CLadderLists::MenuInternetLeague_ShowLadder(bool showsZones)
 
 void CLadderLists::MenuInternetLeague_SwitchLeaguesPlayersLadder() { MenuInternetLeague_ShowLadder(!m_ShowsZones); }
 
-// From zone to zone.
+// Moving between zones.
 
 void CLadderLists::EnterZone(const CFastStringInt& path)
 {
@@ -122,7 +122,7 @@ void CLadderLists::MenuInternetLeague_OnLadderZoneSelected()
     Menus.Part<CInternetPage>().Reload(kZonesLadder);
 }
 
-// Where a zone stands among those of its parent, as far as they have come.
+// Returns the position of a zone in the ranking of its parent, or 0 if that part of the ranking has not arrived.
 static u32 FindRankingOf(const CGameRemoteBuffer* list, const CFastStringInt& name)
 {
     CMwNodRef<CMwNod> entry;
@@ -149,7 +149,7 @@ void CLadderLists::MenuInternetLeague_OnLadderHierarchyUp()
                              std::max(grid->GetItemsPerPage(), 1u));
 }
 
-// What has come.
+// Rankings that have arrived.
 
 void CLadderLists::MenuInternetLeague_OnZonesLadderPage(bool isShown)
 {
@@ -172,11 +172,13 @@ void CLadderLists::MenuInternetLeague_OnPlayersLadderPage(bool isShown)
     const CMwNodRef<CGameRemoteBuffer> list = FindRankings(grid);
     if (!isShown || !list || !list->LocalData || !list->LocalData->IsKindOf(ClassIdOf<CGameLadderRankingPlayer>))
         return;
-    if (!IsOwnZone(GetZoneName())) grid->ClearLocalData(); // his place stands only where he belongs
+    // The player's own rank is only shown in zones to which the player belongs.
+    if (!IsOwnZone(GetZoneName())) grid->ClearLocalData();
     LearnOwnRanking(*list);
 }
 
-// Ranks that the master server tells are better than those that are computed.
+// Stores the rank that the master server tells, because it is better than a computed one. Returns false if that changes
+// nothing.
 static bool MenuInternetLeague_StoreOwnLadderRanking(const CMwNod& entry, CGameLadderScores& scores,
                                                      const CFastStringInt& zone)
 {

@@ -7,8 +7,8 @@
 class CGameControlGridCard;
 class CGameRemoteBuffer;
 
-// The ladder on the Internet page: which zone of a zone is best, or which of its players. Where there are no zones the
-// players come by themselves.
+// The ladder on the Internet page: it ranks the zones inside a zone, or the players there. If there are no zones
+// inside, it changes to the players by itself.
 class CLadderLists : public CGameMenusPart {
     MW_PART(CLadderLists, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;
@@ -31,5 +31,5 @@ private:
     CFastStringInt GetZoneName() const;
 
     bool m_ShowsZones = true;
-    std::optional<bool> m_FormerlyZones; // what was shown before the players came by themselves
+    std::optional<bool> m_FormerlyZones; // whether it showed zones before it changed to the players by itself
 };

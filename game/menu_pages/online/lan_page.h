@@ -2,7 +2,7 @@
 
 #include "game/menus/menus_part.h"
 
-// Servers and players of the local network, as the session finds them.
+// The page with the servers and players that the session finds in the local network.
 class CLanPage : public CGameMenusPart {
     MW_PART(CLanPage, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;

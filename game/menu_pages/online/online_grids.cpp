@@ -34,7 +34,7 @@ void ResetOnlineGrid(CGameControlGridCard& grid)
 void RestartOnlineGrid(CGameControlGridCard* grid, const CGameMasterServerRequestParams& params)
 {
     if (!grid) return;
-    grid->SetDataMode(CGameControlGrid::kRemoteItems); // whose first page is next
+    grid->SetDataMode(CGameControlGrid::kRemoteItems); // this also returns to the first page
     grid->SetRemoteParams(params);
     grid->UpdateFromDatas();
 }

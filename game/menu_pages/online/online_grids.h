@@ -2,7 +2,8 @@
 
 #include "game/cards/grid_card.h"
 
-// Lists of the master server on the Internet page.
+// Functions for lists that the master server fills on the Internet page.
 CFastString NameOnlineCard(CMwNod* nod); // "ClassicServer", "PlayerRanking", ...
 void ResetOnlineGrid(CGameControlGridCard& grid);
-void RestartOnlineGrid(CGameControlGridCard* grid, const CGameMasterServerRequestParams& params); // with other objects
+// Shows what `params` ask for, from the first page on.
+void RestartOnlineGrid(CGameControlGridCard* grid, const CGameMasterServerRequestParams& params);

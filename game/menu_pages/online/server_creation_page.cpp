@@ -61,7 +61,7 @@ void CServerCreationPage::MenuMultiPlayerNetworkCreate()
                      { { "CardBack", "MenuMultiPlayerNetworkCreate_OnBack" },
                        { "CardOk", "MenuMultiPlayerNetworkCreate_OnStart" },
                        { "CardAdvanced", "MenuMultiPlayerNetworkCreate_OnAdvanced" },
-                       { "CardScriptParams", "", { .IsHidden = true } }, // neither does anything
+                       { "CardScriptParams", "", { .IsHidden = true } }, // these two do nothing
                        { "CardLoadSettings", "", { .IsHidden = true } } });
     if (GetServerInfo()) BeginTypedSettings(*Menus.Network);
     MenuMultiPlayerNetworkCreate_LoadFromProfile();
@@ -72,7 +72,8 @@ void CServerCreationPage::MenuMultiPlayerNetworkCreate()
     Menus.ShowPageFrame(frame);
 }
 
-// They begin empty, unless a tool has set them, or he comes back from the maps to the server that he has begun.
+// The passwords begin empty, unless a tool has set them, or the player comes back from the choice of maps for the same
+// server.
 void CServerCreationPage::MenuMultiPlayerNetworkCreate_ShowPasswords()
 {
     const CGameCtnNetServerInfo* const server = GetServerInfo();
@@ -156,7 +157,7 @@ bool CServerCreationPage::MenuMultiPlayerNetworkCreate_SaveToProfile()
     server->PublishedLadderLimitMax = server->LadderServerLimitMax;
     server->PublishedLadderLimitMin = server->LadderServerLimitMin;
     server->ApplyNextMaxCounts();
-    // A tool may have set others since they were shown.
+    // Passwords that the player has not changed stay, because a tool may have set others since they were shown.
     if (Menus.PasswordString != m_ShownPasswords[0]) server->SetPlayerPassword(ToUtf8(Menus.PasswordString));
     if (Menus.PasswordString2 != m_ShownPasswords[1]) server->SetSpectatorPassword(ToUtf8(Menus.PasswordString2));
     if (Menus.PasswordString3 != m_ShownPasswords[2]) server->SetRefereePassword(ToUtf8(Menus.PasswordString3));
@@ -185,7 +186,7 @@ void CServerCreationPage::MenuMultiPlayerNetworkCreate_OnAdvanced()
     MenuMultiPlayerNetworkCreate_UpdateFrame();
 }
 
-// With maps that the title's mode for servers can be played on.
+// Lets the player choose from the maps that suit the title's mode for servers.
 void CServerCreationPage::MenuMultiPlayerNetworkCreate_OnStart()
 {
     if (!MenuMultiPlayerNetworkCreate_SaveToProfile()) return;

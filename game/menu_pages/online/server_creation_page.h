@@ -4,13 +4,13 @@
 
 #include <array>
 
-// How a server is to be that the player makes: its name, its places, who may join. What he has set is in the session,
-// and in his profile from one server to the next. Then he chooses the maps.
+// The page on which the player prepares a server: its name, its places, and who may join. The settings are kept in the
+// session, and in the player's profile for the next server. Then the player chooses the maps.
 class CServerCreationPage : public CGameMenusPart {
     MW_PART(CServerCreationPage, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;
 
-    void CreateServer();                 // at once when its maps are chosen already
+    void CreateServer();                 // creates it at once if its maps are chosen already
     void Forget() { m_IsBegun = false; } // the next server is another one
 
 private:
@@ -18,7 +18,7 @@ private:
     void MenuMultiPlayerNetworkCreate_ShowPasswords();
     void MenuMultiPlayerNetworkCreate_UpdateFrame();
     void MenuMultiPlayerNetworkCreate_LoadFromProfile();
-    bool MenuMultiPlayerNetworkCreate_SaveToProfile(); // false: something does not fit
+    bool MenuMultiPlayerNetworkCreate_SaveToProfile(); // false: a setting is not valid
     void MenuMultiPlayerNetworkCreate_OnBack();
     void MenuMultiPlayerNetworkCreate_OnAdvanced();
     void MenuMultiPlayerNetworkCreate_OnStart();
@@ -26,6 +26,6 @@ private:
     CGameMenuFrame* GetFrame() const { return Menus.FindPage("FrameNetworkCreate"); }
     CGameCtnNetServerInfo* GetServerInfo() const;
 
-    std::array<CFastStringInt, 3> m_ShownPasswords; // as the page began
-    bool m_IsBegun = false;                         // its maps are still to be chosen
+    std::array<CFastStringInt, 3> m_ShownPasswords; // as they were when the page was opened
+    bool m_IsBegun = false;                         // the player is choosing the maps for the server
 };

@@ -28,7 +28,7 @@ void CServerFilters::ShowFilters()
     CFastString& environment = MenuInternet_EnvironmentFilter;
     const auto isChosen = [&](const auto& chapter) { return GetCollectionName(chapter->CollectionId) == environment; };
     if (std::ranges::none_of(CMapChoices::BuildEnvironmentChapters(), isChosen))
-        environment.clear(); // of another title
+        environment.clear(); // the filter is from another title
     const struct {
         const char *Button, *Action, *Feature;
         CFastStringInt Text;

@@ -20,7 +20,7 @@ MW_PART_TABLE(CSessionMenus, MenusPart<CSessionMenus>) = { 0x480, {
 
 CSessionMenus::CUse::CUse(CGameCtnMenus& menus, CGameNetwork& network) : m_Menus(&menus)
 {
-    menus.Part<CSessionMenus>().ForgetServer(); // which was for another game
+    menus.Part<CSessionMenus>().ForgetServer(); // its maps were chosen for another game
     if (!network.IsKindOf(ClassIdOf<CGameCtnNetwork>)) return;
     m_Session = static_cast<CGameCtnNetwork*>(&network);
     m_Session->NetMenus = &menus.Part<CSessionMenus>();
@@ -70,7 +70,7 @@ void CSessionMenus::OnServersChanged() { Menus.Part<CLanPage>().MenuMultiPlayerN
 EMenuResult CSessionMenus::TakeResult()
 {
     const EMenuResult result = std::exchange(Menus.MenuResult, EMenuResult::None);
-    if (result == EMenuResult::CreateServer) ForgetServer(); // which has its maps from now on
+    if (result == EMenuResult::CreateServer) ForgetServer(); // the server has its maps from now on
     return result;
 }
 
@@ -91,7 +91,7 @@ CMwRoutineOf<EMenuResult> CSessionMenus::ShowServerInfoCard()
 
 namespace {
 
-// What the dialog says of the server, as long as it is open.
+// Shows the values of the server in the dialog, as long as the object lives.
 class CShownServer {
 public:
     CShownServer(const CMwNodRef<CGameMenuFrame>& frame, CGameNetServerInfo& server) : m_Frame(frame) { Bind(&server); }

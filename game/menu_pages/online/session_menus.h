@@ -5,13 +5,13 @@
 
 class CGameCtnNetwork;
 
-// What the session asks of the menus while the player looks for a game, or makes one. Its pages give their results
-// here.
+// What the session needs from the menus while the player looks for a game or creates one. The pages for this give their
+// results to this class.
 class CSessionMenus : public CGameMenusPart, public SGameNetMenus {
     MW_PART(CSessionMenus, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;
 
-    // The session has the menus for as long as this lives.
+    // Lets the session use the menus, as long as the object lives.
     class CUse {
     public:
         CUse(CGameCtnMenus& menus, CGameNetwork& network);
@@ -23,13 +23,14 @@ class CSessionMenus : public CGameMenusPart, public SGameNetMenus {
         CMwNodRef<CGameCtnNetwork> m_Session;
     };
 
-    // Where servers are looked for, else in the local network. Whoever is online may do either.
+    // Whether servers are looked for on the Internet, or else in the local network. Players who are online can do
+    // either.
     static bool IsOnInternet();
-    void ShowServers(); // again
+    void ShowServers(); // returns to the page with the servers
 
     void Join(CGameNetServerInfo& server);
     void ForgetResult();
-    CGameCtnMenus::CAnswer OpenSearch; // of a server or a player, while it is open
+    CGameCtnMenus::CAnswer OpenSearch; // the open search for a server or a player
 
     void ShowInternetPage(bool searchesAnew) override;
     void ShowLanPage() override;
@@ -44,7 +45,7 @@ class CSessionMenus : public CGameMenusPart, public SGameNetMenus {
 
 private:
     static constexpr u32 kAsSpectator = 3;
-    void ForgetServer(); // that the player has begun to make
+    void ForgetServer(); // the server that the player has begun to prepare
 
     CMwNodRef<CGameNetServerInfo> MenuResultServer;
 };

@@ -33,15 +33,15 @@ static FRankedZones ZoneRankings_CollectZones()
     FRankedZones zones = told ? told->FindLeaguesWithPath({}) : FRankedZones();
     if (known && account && account->League) {
         const FRankedZones own = known->GetLeaguesOfZonePath(account->League->GetPathAndName(), true);
-        for (const CMwNodRef<CGameLeague>& zone : own) // the master server may have told the outermost
+        for (const CMwNodRef<CGameLeague>& zone : own) // the master server may have sent the outermost ones already
             if (std::ranges::find(zones, zone->GetPathAndName(), &CGameLeague::GetPathAndName) == zones.end())
                 zones.push_back(zone);
     }
     return zones;
 }
 
-// Zones whose ranking has not come have no line. The line after the last one looks like the first, to which it jumps
-// back unseen.
+// Makes a line for each zone whose ranking has arrived. The last line repeats the first one, so that the strip can jump
+// back to the start unseen.
 static FRankingRows MakeRankingRows(const CGamePlayerOfficialScores* record)
 {
     if (!record) return {};
@@ -104,7 +104,8 @@ void ZoneRankings_ShowStrip(const CGameCtnMenus& menus, CControlBase* frame, con
 {
     CGameControlGridCard* const grid = FindStripGrid(frame);
     auto* const scroller = FindNamed<CControlFrameAnimated>(frame, "FrameAnimatedRankings");
-    if (grid && !rows.empty() && std::ranges::equal(grid->GetNodsToDisplay(), rows, IsSame)) return; // it slides on
+    // If the rows are the same, the strip goes on sliding.
+    if (grid && !rows.empty() && std::ranges::equal(grid->GetNodsToDisplay(), rows, IsSame)) return;
     SetUpPageGrid(grid, NameRankingCard);
     FillPageGrid(grid, rows);
     if (scroller) scroller->ResetScroll();

@@ -26,7 +26,7 @@ static SMenuSceneContext GetContext(CGameCtnMenusDrovaSphere& menus)
              .HideBackground = [&menus](bool isHidden) { menus.Part<CMenuBackground>().PushHidden(isHidden); } };
 }
 
-// That of the title over that of the program.
+// Returns the program's style, with the changes that the title makes to it.
 static CMwNodRef<CGameDrovalink3dStyle> GetPageStyle(const CMwNodRef<CGameDrovalink3dStyle>& usual)
 {
     CGameDrovaTitle* const title = CurrentGame().Title.Get();
@@ -178,7 +178,7 @@ bool CPlatformScene::IsPageCurrent() const
     return current && (current == m_Page.Group || current == m_FormerPage.Group);
 }
 
-// It may still stand where it was shown last.
+// Moves `frame` to `scene`. It may still be in the scene where it was shown last.
 static void MoveTo(CScene& scene, CGameMenuFrame& frame)
 {
     if (frame.Scene == &scene) return;
@@ -238,7 +238,7 @@ CMenuSceneGroup* CPlatformScene::BuildPageGroup(CGameMenuFrame* card)
     return &group;
 }
 
-// The backgrounds of its parts, which boards take the place of.
+// Hides the background of `container`, because a board takes its place.
 static void HideBackground(CControlContainer& container)
 {
     static const CMwId kNames[] = { CMwId("NavButton"),  CMwId("BgWindow2"),  CMwId("BgWindow3"),  CMwId("BgTitlePage"),

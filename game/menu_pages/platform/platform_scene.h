@@ -7,16 +7,16 @@ class CGameDudavuvud3uVozuv;
 class CWeatherManagers;
 
 // The scene behind the platform's menus: the player's stations, a row with the boxes of all titles, and the page that
-// is shown, as a board. It takes the frames of the menus in, and gives them back when it ends.
+// is shown, as a board. It takes over the frames of the menus, and its destructor gives them back.
 class CPlatformScene {
 public:
-    // Null when the platform has none to show.
+    // Returns null if the platform has no scene to show.
     static std::unique_ptr<CPlatformScene> Create(CGameCtnMenusDrovaSphere& menus);
     explicit CPlatformScene(CGameCtnMenusDrovaSphere& menus);
     CPlatformScene(const CPlatformScene&) = delete;
     ~CPlatformScene();
 
-    // "FrameDrovaSphereMain" and those that lie before the scene.
+    // IsPlatformFrame is true for "FrameDrovaSphereMain" and all other frames that lie in front of the scene.
     static bool IsPlatformFrame(const CGameMenuFrame& frame);
     static bool IsMainFrame(const CGameMenuFrame& frame);
 
@@ -33,7 +33,7 @@ private:
     struct SPage {
         CMwNodRef<CGameMenuFrame> Card = {};
         CMenuSceneGroup* Group = nullptr;
-        bool IsHidden = false; // by the menu: it goes with the next change
+        bool IsHidden = false; // by the menu; a later change of pages removes it
     };
     void AttachFrame(CGameMenuFrame& frame);
     void DetachFrame(CGameMenuFrame& frame);
@@ -43,10 +43,10 @@ private:
     void AddBoards(CMenuSceneGroup& group, CGameMenuFrame& card);
     void GiveBack(CGameMenuFrame& frame) const;
 
-    std::unique_ptr<CWeatherManagers> m_Weather; // where the scene has one
+    std::unique_ptr<CWeatherManagers> m_Weather; // null if the scene has no weather
     CGameCtnMenusDrovaSphere& m_Menus;
     const CMwNodRef<CGameMenu> m_Menu;
-    CMwNodRef<CGameDudavuvud3uVozuv> m_World; // where pages have boards of their own
+    CMwNodRef<CGameDudavuvud3uVozuv> m_World; // says which parts of pages have boards of their own
     std::shared_ptr<CMenuSceneStyle> m_DefaultStyle, m_PageStyle;
     CMenuSceneGroup *m_BoxCases, *m_Stations, *m_Empty;
     SPage m_Page, m_FormerPage;

@@ -93,12 +93,13 @@ CMwRoutine CPlayerProfileDialog::Run()
         const CMwNodRef<CGamePlayerInfo> target = m_Target;
         if (request != ERequest::None && target && co_await Carry(request, target)) co_return;
         TurnVehicle();
-        if (m_Shown) ShowZoneFlags(zone.Get(), m_Shown->ZonePath); // whose pictures may still come
+        if (m_Shown) ShowZoneFlags(zone.Get(), m_Shown->ZonePath); // the flags' pictures may still arrive
         co_await NextFrame();
     }
 }
 
-// Whoever is shown by the time of the answer, it concerns the player of the click.
+// Carries out `request` for the player who was shown at the click. Somebody else may be shown by the time of the
+// answer.
 CMwRoutineOf<bool> CPlayerProfileDialog::Carry(ERequest request, CMwNodRef<CGamePlayerInfo> player)
 {
     if (request == ERequest::Kick || request == ERequest::Ban)
@@ -221,7 +222,7 @@ void CPlayerProfileDialog::ShowZoneAndLadder(CGamePlayerInfo& player)
 
 void CPlayerProfileDialog::DialogPlayerProfile_OnHorn()
 {
-    std::vector<CSystemPackDesc*> packs; // without a vehicle, his horn alone
+    std::vector<CSystemPackDesc*> packs; // without a vehicle, only the horn
     if (m_Shown) m_Shown->CollectSkinPacks(packs, {});
     CSystemFid* const file = packs.empty() ? nullptr : packs.back()->GetFid();
     if (file && Menus.App) PlayHorn(*Menus.App, *file);

@@ -5,16 +5,16 @@
 #include "game/menus/scene/profile_scene.h"
 #include "game/players/player_tag_icons.h"
 
-// The other players of a network game, one by one, each with his vehicle. From here they become friends, are reported,
-// or are sent away.
+// The dialog that shows the players of a network game one by one, each with a vehicle. Here the player can make friends
+// of others, report them, or have them sent away.
 class CPlayerProfileDialog : public CGameMenusPart {
     MW_PART(CPlayerProfileDialog, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;
 
     void DialogPlayerProfile() { m_Task.Start(Run()); }
-    void SelectPlayer(const CGamePlayerInfo& player); // whom the dialog opens with
+    void SelectPlayer(const CGamePlayerInfo& player); // the dialog opens with `player`
     CGamePlayerInfo* GetShownPlayer() const { return m_Shown.Get(); }
-    static float GetTurn(u32 elapsedMs); // of the vehicle: once round in 20 seconds
+    static float GetTurn(u32 elapsedMs); // the angle of the vehicle, which turns round in 20 seconds
 
 private:
     enum class ERequest { None, AddBuddy, ReportAbuse, Kick, Ban };
@@ -25,7 +25,7 @@ private:
     void DialogPlayerProfile_OnHorn();
 
     CMwRoutine Run();
-    CMwRoutineOf<bool> Carry(ERequest request, CMwNodRef<CGamePlayerInfo> player); // true: that was all
+    CMwRoutineOf<bool> Carry(ERequest request, CMwNodRef<CGamePlayerInfo> player); // true: the dialog ends
     CMwRoutineOf<bool> SendAway(CMwNodRef<CGamePlayerInfo> player, bool isForGood);
     void ShowPlayer(s32 index, s32 step);
     void FillCard(CGamePlayerInfo& player);
@@ -35,7 +35,7 @@ private:
     CControlBase* Find(const char* name) const;
 
     CMwNodLink<CGameMenuFrame> m_Frame;
-    s32 m_Index = 0; // the dialog opens with whom it showed last
+    s32 m_Index = 0; // of the player who was shown last, with whom the dialog opens
     CMwNodRef<CGamePlayerInfo> m_Shown, m_Target;
     ERequest m_Request = ERequest::None;
     SPlayerTagIcons m_Icons;
@@ -44,5 +44,5 @@ private:
     CMwNodRef<CGameScene> m_VehicleScene;
     GmIso4 m_Stand;   // where the vehicle is, before it is turned
     u32 m_Start = 0;  // ms
-    CGameTask m_Task; // ends before the rest, which it cleans
+    CGameTask m_Task; // must be destroyed first, because its end clears other members
 };

@@ -16,7 +16,7 @@
 
 using FMaps = std::vector<CGameCtnNetServerInfo::SListedMap>;
 
-// A server that answers itself tells names alone.
+// Returns the maps of a server. Servers that answer by themselves only tell the names.
 static FMaps GetMaps(const CGameCtnNetServerInfo& server)
 {
     FMaps maps = server.MapList;

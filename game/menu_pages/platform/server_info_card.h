@@ -2,6 +2,6 @@
 
 #include "core/class_ids.h"
 
-// All that is known of a server, before the player joins it. Ranks are shown where games count for the ladder.
+// Shows all that is known of a server, before the player joins it. `withLadder`: also shows its level on the ladder.
 void FillServerInfoCard(const CGameCtnNetServerInfo& server, CGameCtnMenus& menus, CControlContainer* card,
                         bool withLadder);

@@ -38,7 +38,7 @@ MW_PART_TABLE(CSkinPages, MenusPart<CSkinPages>) = { 0x700, {
 CSkinPages::CSkinPages(CGameCtnMenus& menus) : CGameMenusPart(menus) {}
 CSkinPages::~CSkinPages() { CloseChooser(); }
 
-// Those that maps of the title are driven with: its own, or one for each environment.
+// Returns the vehicles with which the title's maps are driven: the title's own one, or one for each environment.
 static std::vector<SGameCtnIdentifier> GetTitleVehicles()
 {
     const CGameDrovaTitle* const title = CurrentGame().Title.Get();
@@ -138,7 +138,8 @@ void CSkinPages::CloseChooser()
     m_Chooser = nullptr;
 }
 
-// Keys are for the chooser first; what else happens on the cards is not meant for what stands behind them.
+// The chooser gets keys before the menu does. It gets other events after the menu, because what happens on the cards is
+// not meant for what stands behind them.
 bool CSkinPages::OnInputBefore(const SInputValue& event)
 {
     return event.Input == Input("_TextChar") && m_Chooser && m_Chooser->OnInputEvent(event);
@@ -158,7 +159,7 @@ void CSkinPages::MenuSkinChooser_OnBack()
     if (m_Chooser) m_Choices = m_Chooser->GetChoices();
     if (m_Chooser && m_IsFromProfile) StoreInProfile();
     CloseChooser();
-    m_Painter = nullptr; // a link leads away from it too
+    m_Painter = nullptr; // a link may leave the painter, too
     Menus.RunAction(m_IsFromProfile ? "MenuProfile_Launch" : "MenuEditors");
 }
 
@@ -218,7 +219,7 @@ void CSkinPages::MenuPaintVehicle_OnBackConfirm()
 
 void CSkinPages::GoOnPainting() { RefusePendingWork(*Menus.App); }
 
-// The chooser comes back with the painted skin, which may have been saved as another one.
+// Shows the chooser again, with the painted skin. That may have been saved as another one.
 void CSkinPages::MenuPaintVehicle_OnBack()
 {
     if (!m_Painter) return;

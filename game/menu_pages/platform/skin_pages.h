@@ -6,8 +6,8 @@
 
 class CGameCtnPainter;
 
-// The pages on which the player chooses the skins of his vehicles, and paints one. They come from the editors page or
-// from that of his profile, and lead back there.
+// The pages on which the player chooses skins for vehicles, and paints one. They are opened from the page of the
+// editors or from that of the profile, and lead back there.
 class CSkinPages : public CGameMenusPart, private SGameMenuInput {
     MW_PART(CSkinPages, CGameCtnMenus)
     explicit CSkinPages(CGameCtnMenus& menus);
@@ -37,7 +37,7 @@ private:
 
     bool m_IsFromProfile = false;
     std::vector<SGameVehicleSkin> m_Choices;
-    SGameCtnIdentifier m_Current; // that the chooser shows first
+    SGameCtnIdentifier m_Current; // the vehicle that the chooser shows first
     CMwNodRef<CGameMenuSkinChooser> m_Chooser;
     CMwNodRef<CGameCtnPainter> m_Painter;
     CFastStringInt m_Message; // to be shown over the next page

@@ -131,7 +131,8 @@ void CStartPage::InitFrame()
     Menus.ShowPageFrame(frame);
 }
 
-// The station that the player comes from; at first one that is the platform's own.
+// Shows the stations, with the focus on that of the loaded title, or at the very first launch on the one after the
+// platform's own. If there are no stations, shows the titles.
 void CStartPage::FocusFirst()
 {
     const CGameStations* const stations = GetPlatform() ? GetPlatform()->GetStations() : nullptr;
@@ -194,7 +195,8 @@ bool CStartPage::OnInputBefore(const SInputValue& event)
     Menus.Part<CNetPages>().OnInputEvent(event);
     const CGameMenuFrame* const page = Menus.Menus->GetCurrentFrame();
     const bool isAtHome = Menus.CurrentPage == EMenuPage::WebHome && page && page == Menus.CurrentFrame.Get();
-    if (isAtHome && IsCancelled(event) && !page->HasCapturedFocus()) return HomePage_OnBack(), true; // no text is typed
+    // Escape leaves the home page, unless the player is typing a text there.
+    if (isAtHome && IsCancelled(event) && !page->HasCapturedFocus()) return HomePage_OnBack(), true;
     return m_Scene && m_Scene->View.OnKey(event);
 }
 
@@ -245,7 +247,7 @@ void CStartPage::ShowNews(bool isShown) const
                              false);
 }
 
-// What the player asks for.
+// The player's requests.
 
 CMwRoutine CStartPage::Run()
 {
@@ -331,7 +333,7 @@ CMwRoutine CStartPage::Unload(CMwNodRef<CGameStation> station)
     SaveProfile();
 }
 
-// The station flies to the camera first.
+// Launches the title, after the station has flown to the camera.
 CMwRoutine CStartPage::Launch(CMwNodRef<CGameStation> station, CMwNodRef<CGameDrovaTitle> title)
 {
     if (m_Scene) {
@@ -347,7 +349,7 @@ CMwRoutine CStartPage::UseStation(CMwNodRef<CGameStation> station)
 {
     if (station->HasTitle()) {
         CMwNodRef<CGameDrovaTitle> title = GetPlatform()->FindTitle(station->Desc->TitleId);
-        if (!title) { // its pack is still to come
+        if (!title) { // the pack of the title is not here yet
             title = new CGameDrovaTitle;
             title->Id = station->Desc->TitleId;
             title->Name = Widen(title->Id.GetText());
@@ -384,9 +386,9 @@ CMwRoutine CStartPage::UseTitle(CMwNodRef<CGameDrovaTitle> title)
     SaveProfile();
 }
 
-// The home of a title.
+// The home page of a title.
 
-// Out of the title: to the start page, or else out of the program.
+// Leaves the title for the start page. If that is not possible, asks whether the player wants to quit the program.
 void CStartPage::MenuDrovaSphere_AskQuit()
 {
     if (GetPlatform() && !GetPlatform()->HasStartupTitle() && Menus.FindPage("FrameDrovaSphereMain"))
@@ -408,12 +410,12 @@ void CStartPage::HomePage_Open()
     const CGameDrovaTitle* const title = CurrentGame().Title.Get();
     if (!title || title->MenuMainDrovalinkUrl.empty()) return;
     if (!Menus.Part<CNetPages>().ShowNetPage(CNetPages::kHome, { Widen(title->MenuMainDrovalinkUrl), "" }))
-        return Menus.Part<CMainPage>().ShowMainPage(); // no screen for it
+        return Menus.Part<CMainPage>().ShowMainPage(); // it could not be shown
     Menus.Part<CMainPage>().ResetMenuState();
     Menus.CurrentPage = EMenuPage::WebHome;
 }
 
-// In the scene the header has no texts of its own.
+// Inside the scene, the header shows the game's logo instead of texts.
 void CGameCtnMenusDrovaSphere::SetupCardHeader(CGameMenuFrame* frame, const CFastStringInt& title,
                                                const CFastStringInt& subtitle, const CFastString& entry)
 {

@@ -5,18 +5,18 @@
 #include "game/menus/menu_input.h"
 #include "game/menus/menus_part.h"
 
-// The start page: the player chooses a title from his stations, or puts one there. A title that is loaded has a home of
-// its own.
+// The start page: the player chooses a title from the stations, or puts one there. A title that is loaded has its own
+// home page.
 class CStartPage : public CGameMenusPart, private SGameMenuInput {
     MW_PART(CStartPage, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;
 
     void MenuDrovaSphere_Show();
     void MenuHome();
-    void OnTitleRemoved(const CGameDrovaTitle* title); // null: all may have gone
+    void OnTitleRemoved(const CGameDrovaTitle* title); // null: any title may have been removed
     void RefillScene();                                // after titles or stations have changed
 
-    // The scene is there while the menus are.
+    // The scene can only exist while the menus run.
     void EnterMenus();
     void LeaveMenus();
     void Update(); // each frame
@@ -64,13 +64,13 @@ private:
     bool MenuDrovaSphere_IsEditMenuVisible = false;
     bool m_WasEditMenuVisible = false;
     std::unique_ptr<CPlatformScene> m_Scene;
-    CGameTask m_Routine; // ended: it starts anew when the page shows again
+    CGameTask m_Routine; // once it has ended, it starts again when the page is shown
     SRequest m_Request;
-    CMwNodRef<CGameStation> m_ChosenStation; // for the next title that is chosen
+    CMwNodRef<CGameStation> m_ChosenStation; // the station for the next title that is chosen
     CMwNodLink<CGameMenuFrame> m_Frame;
     bool m_IsFirstShow = true;
     std::optional<u32> m_LastUpdate; // ms
 };
 
-// Where the news are, for the title that is loaded.
+// Returns the address of the news for the loaded title.
 CFastStringInt GetNewsAddress(std::string_view address, std::string_view titleId);

@@ -3,15 +3,16 @@
 #include "core/buffer.h"
 #include "game/titles/station.h"
 
-// Where a station stands on the start page: its first cell, and how many it is wide and high. The grid has three rows
+// The place of a station on the start page: its first cell, and its width and height in cells. The grid has three rows
 // and grows to the right.
 struct SStationPlace {
-    static constexpr s32 kRows = 3, kColumns = 50; // the player may use; what is pushed further stays there
+    // The cells that the player may use. Stations that are pushed further to the right stay there.
+    static constexpr s32 kRows = 3, kColumns = 50;
 
     s32 X = 0, Y = 0, Size = 1;
 
     void Clamp();
-    bool Covers(const SStationPlace& other) const // its first cell
+    bool Covers(const SStationPlace& other) const // whether it covers the first cell of `other`
     {
         return other.X >= X && other.X < X + Size && other.Y >= Y && other.Y < Y + Size;
     }
@@ -21,8 +22,8 @@ SStationPlace GetStationPlace(const CGameStation& station);
 void SetStationPlace(CGameStation& station, const SStationPlace& place);
 
 using CGameStations = CFastBuffer<CMwNodRef<CGameStation>>;
-// Each in its turn takes the first place that is free, by column and row, and the list has them in that order. One may
-// stay where it is.
+// Sorts the stations by column and row. In that order, each takes the first place that is free. `fixed` keeps its
+// place.
 void PlaceStations(CGameStations& stations, CGameStation* fixed = nullptr);
-// Those that it lands on take the place that it has left.
+// Moves the station `moved`. Those that it lands on take the place that it has left.
 void MoveStation(CGameStations& stations, CGameStation& moved, const SStationPlace& to);

@@ -6,7 +6,7 @@
 #include "plug/geometry/solid.h"
 #include "system/archive_nod.h"
 
-// The file has a tree for each size.
+// Keeps the tree for this size and deletes the others, because the file has a tree for each size.
 static void KeepSize(CPlugSolid& solid, u32 size)
 {
     constexpr const char* kSizes[] = { "Station1x1", "Station2x2", "Station3x3" };
@@ -26,7 +26,7 @@ static void AddHint(CPlugSolid& solid, const CPlugFont& font, const CFastStringI
     const CMwNodRef<CPlugTree> text = new CPlugTree;
     font.BuildTextOnce(text.Get(), hint, { .Size = { .Height = 0.05f } }, { 1, 1, 1, 1 });
     GmIso4 place;
-    place.Transl.z = -0.03f; // before the box
+    place.Transl.z = -0.03f; // in front of the box
     text->SetLocation(place);
     solid.AddChildTree(text.Get());
 }

@@ -2,7 +2,7 @@
 
 #include "game/titles/station.h"
 
-// What stands for a station in the scene of the start page: as large as its place, dressed as the title asks, and with
-// a hint on it. Null without its file.
+// Returns the model of a station for the scene of the start page: as large as the station's place, with the look of
+// `title`, and with `hint` as a text on it. Returns null if the file of the model is missing.
 CMwNodRef<CPlugSolid> BuildStationModel(const CGameStation& station, const CGameDrovaTitle* title,
                                         const CFastStringInt& hint);

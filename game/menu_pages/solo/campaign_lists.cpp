@@ -42,11 +42,11 @@ void CCampaignLists::TellNoCampaign() const
 
 static void QuietToolBar(const CGameCtnMenus& menus)
 {
-    constexpr u32 kProfileNews = 2; // that the tool bar shows by itself
+    constexpr u32 kProfileNews = 2; // a bit for SetToolBarForced
     if (menus.App && menus.App->SystemOverlay) menus.App->SystemOverlay->SetToolBarForced(false, kProfileNews);
 }
 
-// For one player.
+// Campaigns for one player.
 
 void CCampaignLists::MenuCampaigns_Show()
 {
@@ -70,7 +70,8 @@ void CCampaignLists::MenuCampaigns_Show()
     Menus.ShowPageFrame(frame);
 }
 
-// The player's own campaign has a view of its own, on screens that know several kinds of games.
+// Opens the campaign that was picked. For the player's own one, pages that know several kinds of games show these
+// first.
 void CCampaignLists::MenuSolo_OnItemSelected()
 {
     CGameControlGridCard* const grid = FindGrid(kSoloList);
@@ -119,7 +120,7 @@ void CCampaignLists::Clean()
     Menus.Part<CSoloScores>().Clean();
 }
 
-// For groups of players.
+// Campaigns for groups of players.
 
 static CFastString NameGroupCard(CMwNod* nod)
 {

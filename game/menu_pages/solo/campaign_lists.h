@@ -4,7 +4,8 @@
 
 class CGameControlGridCard;
 
-// Campaigns to choose from: those of the game and the player's own, or those of his groups.
+// The pages on which the player chooses a campaign: those of the game and the player's own, or those of the player's
+// groups.
 class CCampaignLists : public CGameMenusPart {
     MW_PART(CCampaignLists, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;
@@ -12,7 +13,7 @@ class CCampaignLists : public CGameMenusPart {
 
     void MenuCampaigns_Show();
     void MenuGroupCampaigns_Show();
-    CMwNodRef<CGameLeague> ChosenGroup; // to be managed
+    CMwNodRef<CGameLeague> ChosenGroup; // the group that the player wants to manage
 
 private:
     void MenuSolo_OnItemSelected();

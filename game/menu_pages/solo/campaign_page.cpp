@@ -105,7 +105,7 @@ void CCampaignPage::MenuCampaign_Show(EForm form)
     const CFastStringInt title =
         form == EForm::Coop ? u"" : Translated(form == EForm::Solo ? u"Play Solo" : u"Group Play");
     Menus.SetupCardHeader(frame, title, {}, {});
-    if (title.empty()) SetCardTitleByName(frame, "CardHeader", title); // else it keeps the former one
+    if (title.empty()) SetCardTitleByName(frame, "CardHeader", title); // else the header keeps the former title
     if (form != EForm::Coop) Menus.CurrentPage = form == EForm::Solo ? EMenuPage::Campaign : EMenuPage::GroupCampaign;
     BindMenuControls(
         Menus, frame,
@@ -123,7 +123,7 @@ void CCampaignPage::MenuCampaign_Show(EForm form)
           { "ButtonNext", "MenuCampaignChallenges_OnChallengeGridNextPage" },
           { "ButtonToggleLadder", "MenuCampaignChallenges_OnToggleLadder", { .IsHidden = form != EForm::Solo } } });
     MenuCampaign_Init();
-    constexpr u32 kProfileNews = 2; // that the tool bar shows by itself
+    constexpr u32 kProfileNews = 2; // a bit for SetToolBarForced
     if (Menus.App && Menus.App->SystemOverlay) Menus.App->SystemOverlay->SetToolBarForced(false, kProfileNews);
     Menus.ShowPageFrame(frame);
     MenuCampaign_Update();
@@ -199,7 +199,8 @@ void CCampaignPage::MenuSolo_SetMode(u32 group)
     MenuCampaign_SavePage();
     m_Group = group;
     MenuCampaign_LoadPage();
-    if (CControlFrameAnimated* const slide = FindSlide(Menus)) slide->ResetScroll(); // it was of the former group
+    // The position belongs to the former group.
+    if (CControlFrameAnimated* const slide = FindSlide(Menus)) slide->ResetScroll();
     MenuCampaign_Update();
 }
 
@@ -211,7 +212,7 @@ void CCampaignPage::MenuCampaign_OnRankings()
     MenuCampaign_Update();
 }
 
-// The player finds each group as he has left it.
+// The page of each group is saved, so that the player finds the group as before.
 
 void CCampaignPage::MenuCampaign_SavePage() const
 {
@@ -261,7 +262,7 @@ void CCampaignPage::ShowMaps()
     SetControlVisible(Find("FrameChallengeRankings"), m_Marked && m_Form != EForm::Group && AreSkillsRanked());
 }
 
-// Only the page that is seen can be clicked. New players are told how maps are unlocked.
+// Only cards on the visible page can be clicked. New players are told how maps are unlocked.
 void CCampaignPage::ShapeCards()
 {
     constexpr u32 kMostTold = 5;
@@ -302,7 +303,7 @@ void CCampaignPage::PlacePage(s32 from)
     CControlFrameAnimated* const slide = FindSlide(Menus);
     CGameControlGridCard* const grid = FindGrid();
     if (!slide || !grid) return;
-    if (from == 0 && slide->IsScrolling()) return; // the maps were shown anew meanwhile
+    if (from == 0 && slide->IsScrolling()) return; // the maps were shown again while the page slides
     const SMapWindow window(grid->GetItemsPerPage(), u32(GetMaps().size()), m_Page);
     slide->ResetScroll();
     const CGameControlCard *const first = grid->GetCard(0), *const next = grid->GetCard(window.MapsPerPage);
@@ -310,7 +311,7 @@ void CCampaignPage::PlacePage(s32 from)
     if (!first || !next || !grid->GetChildRelativeLocation(&firstPlace, *first) ||
         !grid->GetChildRelativeLocation(&nextPlace, *next))
         return;
-    const GmVec3 step = firstPlace.Transl - nextPlace.Transl; // by which the next page comes here
+    const GmVec3 step = firstPlace.Transl - nextPlace.Transl; // the way by which the next page comes into view
     const float place = float(s32(window.GetSeenThird()) + from);
     slide->OffsetChildren(place * step.x, place * step.y);
     if (from != 0) slide->StartScroll(float(-from) * step.x, float(-from) * step.y, kSlideTime);
@@ -338,7 +339,7 @@ void CCampaignPage::Mark(CGameCtnChallengeInfo* map)
         Menus.Part<CMapRankings>().Clean();
     }
     m_Marked = map;
-    if (map) map->Selected = true; // as its card shows it
+    if (map) map->Selected = true; // so that its card shows it
     ShapeCards();
     CControlBase* const rankings = Find("FrameChallengeRankings");
     const bool hasRankings = map && m_Form != EForm::Group && AreSkillsRanked();
@@ -359,7 +360,7 @@ void CCampaignPage::Play(CGameCtnChallengeInfo& map)
     Menus.MenuResult = EMenuResult::PlayMap;
 }
 
-// A campaign of the player's own loses a map.
+// Removing a map from a campaign of the player.
 
 void CCampaignPage::OnMapRemoved()
 {

@@ -12,8 +12,9 @@ class CCampaignPage : public CGameMenusPart {
     void Clean() override;
     void OnScoresChanged() override { MenuCampaign_Update(); }
 
-    enum class EForm : u32 { Solo, Coop, Group };                                       // says where the way back leads
-    void OpenCampaign(CGameCtnCampaign* campaign, EForm form, bool isFromList = false); // else from the main page
+    enum class EForm : u32 { Solo, Coop, Group }; // says where the way back leads
+    // `isFromList`: for Solo, the way back leads to the list of campaigns, else to the main page.
+    void OpenCampaign(CGameCtnCampaign* campaign, EForm form, bool isFromList = false);
     void MenuCampaign_Show(EForm form);
     void MenuCampaign_RemoveMap(CGameCtnChallengeInfo& map);
 
@@ -39,7 +40,9 @@ private:
     void ShowMaps();
     void ShapeCards();
     void TurnPage(bool isForth);
-    void PlacePage(s32 from); // slides there from a neighbour, 1 or -1; 0: at once
+    // Shows the present page. If `from` is 1 or -1, it slides there from that neighbour. If it is 0, it is there at
+    // once.
+    void PlacePage(s32 from);
     void Mark(CGameCtnChallengeInfo* map);
     void Play(CGameCtnChallengeInfo& map);
     void OnMapRemoved();
@@ -48,7 +51,7 @@ private:
     CGameControlGridCard* FindGrid() const;
     bool IsShown() const;
     CGameCtnCampaign* GetCampaign() const;
-    const std::vector<CMwNodRef<CGameCtnChallengeInfo>>& GetMaps() const; // of the group
+    const std::vector<CMwNodRef<CGameCtnChallengeInfo>>& GetMaps() const; // the maps of the selected group
 
     EForm m_Form = EForm::Solo;
     bool m_IsFromList = false;

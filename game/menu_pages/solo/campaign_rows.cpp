@@ -29,7 +29,7 @@ FCampaignRows ListCampaigns(const CGameCtnApp* app, bool areCoop)
 
 static CFastString NameCampaignCard(const CControlListItem* row) { return row ? "Campaign" : ""; }
 
-// They show their rows, not what a screen gave them.
+// Makes the card show its row, not data of its own.
 static void ShapeCampaignCard(CControlBase* card)
 {
     if (card && card->IsKindOf(ClassIdOf<CGameControlCardGeneric>))

@@ -6,8 +6,10 @@
 class CGameCtnApp;
 class CGameCtnCampaign;
 
-// Campaigns to choose from, as pages list them: those of the game that are meant for one player, or for two together.
+// Rows for the campaigns that the player can choose from: with `areCoop` those of the kind MultiOnly, else those that
+// one player can play.
 using FCampaignRows = std::vector<CMwNodRef<CControlListItem>>;
 FCampaignRows ListCampaigns(const CGameCtnApp* app, bool areCoop);
 void ShowCampaigns(CGameControlGridCard* grid, const FCampaignRows& rows, const CMwNodCall<>& onSelect);
-CGameCtnCampaign* GetPickedCampaign(const CGameControlGridCard* grid); // null: nothing, or a row without campaign
+// Returns null if no row is picked, or if the row has no campaign.
+CGameCtnCampaign* GetPickedCampaign(const CGameControlGridCard* grid);

@@ -4,8 +4,8 @@
 
 #include <algorithm>
 
-// The maps of a group that lie in its grid: three pages side by side, so that one can slide to the next. The player
-// sees the one in the middle. Up to three pages lie there for good.
+// The maps of a group that lie in its grid: up to three pages side by side, so that one page can slide to the next. If
+// the group has more pages, the player sees the one in the middle. Otherwise all pages stay in the grid.
 struct SMapWindow {
     SMapWindow(u32 cellCount, u32 mapCount, u32 page)
         : MapsPerPage(std::max(cellCount / 3, 1u)), PageCount((mapCount + MapsPerPage - 1) / MapsPerPage),

@@ -120,7 +120,7 @@ void CSoloScores::Clean()
     m_Page = {};
 }
 
-// The player chooses, where there is a choice.
+// Shows medals or skill points. If both are ranked, the player has the choice.
 void CSoloScores::MenuSolo_UpdateScoreFrames(bool showsLadders)
 {
     bool& showsSkills = MenuSoloLadderBoth_ShowSkillPointsOrElseMedals;
@@ -142,7 +142,7 @@ void CSoloScores::ToggleLadder(bool showsLadders)
     MenuSolo_UpdateScoreFrames(showsLadders);
 }
 
-// Friends by their medals.
+// The ladder of medals.
 
 std::vector<CMwNodRef<CControlListItem>> BuildMedalLadder(const CGameCtnCampaign& campaign)
 {
@@ -178,7 +178,7 @@ void CSoloScores::MenuSolo_FillMedalLadder()
                  campaign ? BuildMedalLadder(*campaign) : std::vector<CMwNodRef<CControlListItem>>());
 }
 
-// The best of a zone by their skill points.
+// The ladder of skill points.
 
 static void ShowSkillRow(CControlListItem& row, const CGameHighScore& score, const CFastStringInt& name,
                          const CFastString& login)
@@ -197,7 +197,7 @@ SSkillLadder BuildSkillLadder(std::span<const CMwNodRef<CGameHighScore>> best, c
     for (const auto& score : best.first(std::min(best.size(), room)))
         ShowSkillRow(*rows.emplace_back(new CControlListItem), *score, score->GetName(), score->Login);
     const auto* const account = GetOwnAccount();
-    if (!own || own->Time == kNoScore || !account || room == 0) return ladder; // he has none in this title
+    if (!own || own->Time == kNoScore || !account || room == 0) return ladder; // no row for the player
     const auto isOwn = [&](const CMwNodRef<CControlListItem>& row) { return row->Str1 == account->OnlineLogin; };
     auto found = std::ranges::find_if(rows, isOwn);
     if (found == rows.end()) {
@@ -239,7 +239,7 @@ void CSoloScores::MenuSolo_FillSkillLadder()
     FillPageGrid(grid, ladder.Rows);
     const auto picked = std::ranges::find(ladder.Rows, m_AchieverLogin, [](const auto& row) { return row->Str1; });
     if (!m_AchieverLogin.empty() && picked != ladder.Rows.end())
-        grid->SetSelectedIndex(u32(picked - ladder.Rows.begin())); // his achievements are still listed
+        grid->SetSelectedIndex(u32(picked - ladder.Rows.begin())); // this player's achievements are still listed
     else if (ladder.OwnRow != kNoPlace)
         MenuSolo_SelectSkillLadderRow(ladder.OwnRow);
 }
@@ -259,7 +259,7 @@ void CSoloScores::MenuSolo_SelectSkillLadderRow(u32 index)
     MenuSolo_SetupAchievementsGrid(static_cast<const CControlListItem&>(*row));
 }
 
-// What one of them has achieved. The player may try the same.
+// The achievements of a player in the ladder. The user may choose one of them and try to beat it.
 
 void CSoloScores::MenuSolo_SetupAchievementsGrid(const CControlListItem& player)
 {
@@ -282,7 +282,7 @@ void CSoloScores::MenuSolo_SetupAchievementsGrid(const CControlListItem& player)
     grid->GoToFirstPage(true);
 }
 
-// As it is listed with the map.
+// Returns the best time of the player `login` in the official scores that are listed with the map, or kNoScore.
 static u32 FindRecord(const CGameCtnChallengeInfo& map, std::string_view login)
 {
     u32 record = kNoScore;

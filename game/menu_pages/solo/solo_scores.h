@@ -4,8 +4,8 @@
 #include "game/application/flow.h"
 #include "game/dialogs/player/zone_grid.h"
 
-// What stands beside campaigns: how the player ranks by his medals and by his skill points, in his zones and among his
-// friends; and on which maps others are best.
+// The rankings beside campaigns: the player's places by medals and by skill points, in zones and among friends, and the
+// achievements of other players.
 class CSoloScores : public CGameMenusPart {
     MW_PART(CSoloScores, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;
@@ -13,17 +13,17 @@ class CSoloScores : public CGameMenusPart {
     void OnScoresChanged() override;
 
     void MenuSolo_InitScores(CGameMenuFrame* page);
-    void MenuSolo_UpdateScoreFrames(bool showsLadders); // which take the place of maps
-    void ToggleLadder(bool showsLadders);               // medals or skill points
+    void MenuSolo_UpdateScoreFrames(bool showsLadders); // the ladders take the place of the maps
+    void ToggleLadder(bool showsLadders);               // switches between medals and skill points
 
-    // That the player wants to beat, with the map that he has chosen.
+    // The record that the player wants to beat. Its map is in `SelectedChallengeInfo`.
     struct SAchievement {
-        CMwNodRef<CGameCtnCampaign> Campaign = {}; // of that map; null: there is none
+        CMwNodRef<CGameCtnCampaign> Campaign = {}; // of that map; null: no record was chosen
         CGameFlow::SOpponent Best = {};
     };
     SAchievement TakeAchievement() { return std::exchange(m_Achievement, {}); }
 
-    // Of the list of campaigns, which has no others.
+    // For the list of campaigns, which shows skill points but no medals.
     void ShowSkillsAlone(CGameMenuFrame* page);
 
 private:
@@ -46,14 +46,16 @@ private:
     CFastString m_AchieverLogin; // whose achievements are listed
     CFastStringInt m_AchieverName;
     SAchievement m_Achievement;
-    const CMwNodRef<CZoneGrid> m_Zones = new CZoneGrid(Menus); // besides that of map rankings
+    const CMwNodRef<CZoneGrid> m_Zones = new CZoneGrid(Menus); // another grid than that of the map rankings
     bool MenuSoloLadderBoth_ShowSkillPointsOrElseMedals = false;
 };
 
-// Friends and the player by their medals in a campaign, the best first. Who has told none comes last, without a place.
+// Lists the player and the player's friends by their medals in the campaign, the best first. Friends whose medals are
+// unknown come last, without a rank.
 std::vector<CMwNodRef<CControlListItem>> BuildMedalLadder(const CGameCtnCampaign& campaign);
 
-// The best players of a zone, with the player at the end if he is not among them.
+// The best players of a zone by skill points. If the player has skill points but is not among the best, the last row
+// shows the player.
 struct SSkillLadder {
     std::vector<CMwNodRef<CControlListItem>> Rows;
     u32 OwnRow = 0xFFFFFFFF;

@@ -36,7 +36,7 @@ MW_PART_TABLE(CMapDialogs, MenusPart<CMapDialogs>) = { 0x0E0, {
 
 static CGameCtnChallenge* GetMap() { return CurrentGame().Map.Get(); }
 
-// The difficulty changes with the control.
+// The difficulty. It changes together with the control.
 
 CGameCtnMenus::CAnswer CMapDialogs::DialogSetDifficulty()
 {
@@ -52,7 +52,7 @@ void CMapDialogs::SetDifficulty(EMapDifficulty difficulty)
     if (GetMap()) GetMap()->Difficulty = difficulty < EMapDifficulty::Custom ? difficulty : EMapDifficulty::White;
 }
 
-// The medals. What would be harder to get than the next better one is not taken.
+// The medals. A time is refused if it would make a medal harder to get than the next better one.
 
 using CParameters = CGameCtnChallengeParameters;
 static constexpr struct {
@@ -96,7 +96,8 @@ template <u32 Medal> void CMapDialogs::OfferMedal(u32 time)
     if (objectives && (objectives->*kMedals[Medal].Set)(time, CParameters::EScoring::Race)) *shown[Medal] = time;
 }
 
-// All together, the hardest first: each is only held against those that are set by then.
+// Sets all times together, the hardest first, because each is only compared with those that are set by then. A medal
+// whose new time is refused keeps the former one.
 void CMapDialogs::DialogCreateObjectives_OnValidate()
 {
     if (CParameters* const objectives = GetMap() ? GetMap()->ChallengeParameters.Get() : nullptr) {
@@ -142,7 +143,7 @@ CGameCtnMenus::CAnswer CMapDialogs::DialogDisplayChallengeCard()
 static void ShowThumbnail(CControlLabel* label, std::span<const u8> jpeg)
 {
     if (!label) return;
-    label->Bitmap = {}; // not that of another map
+    label->Bitmap = {}; // not the picture of another map
     if (const CMwNodRef<CPlugFileImg> image = DecodeImage(EImageCodec::Jpeg, jpeg)) {
         label->Bitmap = new CPlugBitmap;
         label->Bitmap->SetImage(image.Get());

@@ -5,8 +5,8 @@
 
 class CControlContainer;
 
-// What an editor asks about the map that it edits: its medals, its difficulty, its password. And a card that shows all
-// of it.
+// Dialogs in which an editor asks for the medals, the difficulty and the password of its map, and a card that shows
+// what the map has.
 class CMapDialogs : public CGameMenusPart {
     MW_PART(CMapDialogs, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;
@@ -14,7 +14,7 @@ class CMapDialogs : public CGameMenusPart {
 
     CGameCtnMenus::CAnswer DialogSetDifficulty();
     CGameCtnMenus::CAnswer DialogCreateObjectives();
-    CGameCtnMenus::CAnswer DialogAskPassword(const CFastStringInt& text); // it is then in LastString
+    CGameCtnMenus::CAnswer DialogAskPassword(const CFastStringInt& text); // the password is then in LastString
     CGameCtnMenus::CAnswer DialogDisplayChallengeCard();
     void FillChallengeCard(CControlContainer* card);
 

@@ -9,7 +9,8 @@ struct SServerMap {
     CFastString Author;
 };
 
-// Where a server goes next: the player says so, or has the others vote about it.
+// Lets the player choose the next map of a server. The player decides alone (`isDirect`), or has the others vote about
+// it.
 class CMapListDialog : public CGameMenusPart {
     MW_PART(CMapListDialog, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;
@@ -18,7 +19,7 @@ class CMapListDialog : public CGameMenusPart {
         enum EAction { None, SetNextMap, JumpToMap } Action = None;
         u32 Map = 0;
     };
-    // Nothing without a map, or when it takes too long.
+    // Returns the action None if no map is chosen, or not in time.
     static CMwRoutineOf<SChoice> DialogMapList(CMwNodRef<CGameCtnMenus> menus, std::vector<SServerMap> maps,
                                                bool isDirect, u32 timeLimitMs);
 

@@ -5,14 +5,14 @@
 
 // The arithmetic of the scene behind the menus: where its items stand, and how they get there.
 
-// Towards the target, slower when it is near, but never so slow that it does not arrive.
+// Moves `value` towards `target`: slower when it is near, but never so slowly that it does not arrive.
 float ApproachSpring(float speed, float seconds, float target, float value);
 float EaseInOut(float t); // from 0 to 1
 
 // An item that is chosen flies off, one that is refused gives a start.
 struct SCoverFlowZoom {
     enum EKind : u32 { In, Bump, Out, None } Kind = None;
-    float Progress = 0; // to 1
+    float Progress = 0; // from 0 to 1
 
     static float GetProgress(const CGameCoverFlowDesc::SLayout& layout, EKind kind, u32 elapsedMs);
     float GetDistance(const CGameCoverFlowDesc::SLayout& layout) const;
@@ -21,12 +21,12 @@ struct SCoverFlowZoom {
 
 struct SCoverFlowItem {
     float X = 0, Y = 0;  // in steps, from what stands in the middle
-    float Focus = 0;     // to 1
-    SCoverFlowZoom Zoom; // if this item has it
+    float Focus = 0;     // from 0 to 1
+    SCoverFlowZoom Zoom; // None: this item has no zoom
     float Depth = 0;     // of its group
 };
 GmIso4 GetCoverFlowLocation(u32 arrangement, const CGameCoverFlowDesc::SLayout& layout, const SCoverFlowItem& item);
 s32 GetCoverFlowMiddleRow(u32 arrangement);
 
-// How much farther back the camera stands, so that a narrow screen shows as much as one of 16:9.
+// Returns how much farther back the camera stands, so that a narrow screen shows as much as one of 16:9.
 float GetNarrowScreenDistance(float aspect, float distance);

@@ -85,7 +85,7 @@ void CGameMenuSceneDrovaSphere::HideItem(CMenuSceneGroup::SShown& item) const
     item.IsVisible = true;
 }
 
-// What stays at its place keeps its focus.
+// Replaces the items of a group. The focus stays at its index, if there is still an item.
 void CGameMenuSceneDrovaSphere::SetItems(CMenuSceneGroup& group, std::vector<SMenuSceneItem> items)
 {
     for (auto& item : group.m_Shown) HideItem(item);

@@ -50,16 +50,16 @@ public:
     bool IsEditable = false;
     bool IsList = false; // one of its items may have the focus
     std::shared_ptr<CMenuSceneStyle> Style;
-    CMenuSceneGroup *Next = nullptr, *Previous = nullptr; // where the player gets from here
+    CMenuSceneGroup *Next = nullptr, *Previous = nullptr; // the groups that the player reaches from here
 
 private:
     friend class CGameMenuSceneDrovaSphere;
     struct SShown {
-        float X = 0, Y = 0; // of the middle
-        float Focus = 0;    // to 1
+        float X = 0, Y = 0; // the middle of the item
+        float Focus = 0;    // from 0 to 1
         GmIso4 Location = {};
         CMwNodRef<CSceneMobil> Mobil = {};
-        u32 Box = 0xFFFFFFFF; // in the scene
+        u32 Box = 0xFFFFFFFF; // the number of the item's box in the scene
         bool IsVisible = true;
     };
     float GetMiddle() const { return (m_Min.x + m_Max.x) / 2; }
@@ -80,7 +80,7 @@ struct SMenuSceneEvent {
     enum EKind { Select, Clear, Edit, Focus } Kind;
     CMenuSceneGroup* Group;
     CMwNodRef<CMwNod> Node;     // of the item
-    s32 X = 0, Y = 0, Size = 1; // that an edited one shall have
+    s32 X = 0, Y = 0, Size = 1; // the place and size that an edited item shall get
 };
 
 // The scene behind the platform's menus: the camera flies from one group of items to the next.
@@ -92,12 +92,13 @@ public:
     void UnloadScene() override;
     void Update(u32 nowMs, float seconds); // each frame: scene_motion.cpp
 
-    // Groups last as long as the scene, or until they are removed; nothing names a removed one.
+    // Groups last as long as the scene, or until they are removed. Nothing in the scene refers to a removed group.
     CMenuSceneGroup& AddGroup(CFastString name);
-    void RemoveGroup(CMenuSceneGroup*& group); // null: nothing
+    void RemoveGroup(CMenuSceneGroup*& group); // also sets `group` to null
     void SetItems(CMenuSceneGroup& group, std::vector<SMenuSceneItem> items);
 
-    // An item that takes its place from one of another group, or from that group itself.
+    // The item `Item` of `Group` moves along with the item `TargetItem` of `Target`, or with that group itself if it
+    // has no such item.
     struct SAnchor {
         CMenuSceneGroup* Group;
         u32 Item;
@@ -115,7 +116,7 @@ public:
 
     bool OnKey(const SInputValue& event); // scene_input.cpp; true: nobody else gets it
     bool OnPointer(const SInputValue& event);
-    bool IsEditing = false; // the items of a group that allows it
+    bool IsEditing = false; // the player edits the items of a group that allows it
 
     bool HasEvents() const { return !m_Events.empty(); }
     SMenuSceneEvent PopEvent();
@@ -156,7 +157,7 @@ private:
     std::vector<std::unique_ptr<CMenuSceneGroup>> m_Groups;
     std::vector<SMenuSceneEvent> m_Events;                     // the oldest first
     CMenuSceneGroup *m_Current = nullptr, *m_Former = nullptr; // the camera comes from the former one
-    float m_Transition = 0;                                    // to 1
+    float m_Transition = 0;                                    // how far the camera has come, from 0 to 1
     SView m_View;
     float m_CameraDistance = 0;
     const CMwNodRef<CGameDrovalink3dMood> m_Mood;
@@ -165,11 +166,11 @@ private:
         SCoverFlowZoom::EKind Kind = SCoverFlowZoom::None;
         CMenuSceneGroup* Group = nullptr;
         s32 Item = -1;
-        std::optional<u32> Start = {}; // ms, from the next frame on
+        std::optional<u32> Start = {}; // in ms; set in the next frame
     } m_Zoom;
     u32 m_Now = 0;
 
-    bool m_EditsWhileHeld = false; // the left Control key
+    bool m_EditsWhileHeld = false; // until the left Control key is released
     GmVec2 m_DragOffset;           // of the item that is edited, in cells
     bool m_IsScrolling = false;
     GmVec2 m_PressPosition;

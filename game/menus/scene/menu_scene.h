@@ -6,10 +6,11 @@
 
 #include <functional>
 
-// Of the application that shows the scene. Without a viewport everything is there, and nothing is drawn.
+// What the scene needs from the application that shows it. Without a viewport the scene exists, but is not drawn.
 struct SMenuSceneContext {
     CMwNodLink<CHmsViewport> Viewport = {};
-    std::function<void(bool isHidden)> HideBackground = {}; // of the menus, which the scene takes the place of
+    // Hides the background of the menus while the scene takes its place.
+    std::function<void(bool isHidden)> HideBackground = {};
 };
 
 // A live scene in a page of the menus or of an editor.
@@ -18,18 +19,19 @@ public:
     explicit CGameMenuScene(SMenuSceneContext context);
     ~CGameMenuScene() override;
 
-    // Without a file, or when it gives no scene, there are two lights.
+    // Without a file, or if the file gives no scene, creates a scene with two lights.
     virtual void LoadScene(CSystemFid* file);
     virtual void UnloadScene();
     void SetupCamera(const GmRect& rect);
-    // In the rectangle of the control "QuadOverlay", before a copy of "QuadBg". Both are hidden.
+    // Shows the scene in the rectangle of the card's control "QuadOverlay", before a copy of its "QuadBg". Both
+    // controls are hidden.
     void ShowInCard(CSystemFid* file, CControlContainer* card);
     void AddOverlayControl(CControlBase& control, const GmIso4& location);
 
     CScene3d* GetScene() const;
     CSceneCamera* GetCamera() const;
 
-    // Where cameras may stand: the first places that the scene has for them.
+    // The views that the scene offers: one for each of its first places for cameras.
     struct SView {
         SHmsCameraDesc Desc = {};
         GmRect Rect = { -1, -1, 1, 1 };
@@ -53,4 +55,4 @@ private:
 };
 
 GmIso4 GetControlAbsoluteLocation(CControlBase& control);
-GmRect GetScreenRect(CControlBase& control); // that it covers, for cameras
+GmRect GetScreenRect(CControlBase& control); // the part of the screen that the control covers, for cameras

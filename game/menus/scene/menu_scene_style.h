@@ -3,14 +3,15 @@
 #include "core/nod_link.h"
 #include "game/menus/drovalink3d_style.h"
 
-// A style as one scene shows it: its models stand ready there.
+// A style that one scene uses. The models of its boxes are loaded there.
 class CMenuSceneStyle {
 public:
     CMenuSceneStyle(CScene3d& scene, const CMwNodRef<CGameDrovalink3dStyle>& style);
     CMenuSceneStyle(const CMenuSceneStyle&) = delete;
     ~CMenuSceneStyle();
 
-    // Keeps the one that was made from this style; none without a style.
+    // Makes `handle` hold this style for this scene. Keeps the present object if it fits. Without a style, `handle`
+    // becomes null.
     static void Ensure(std::shared_ptr<CMenuSceneStyle>& handle, CScene3d& scene,
                        const CMwNodRef<CGameDrovalink3dStyle>& style);
 
@@ -23,6 +24,6 @@ private:
     std::vector<CMwNodRef<CPlugSolid2Model>> m_Models; // one for each box, or null
 };
 
-// The lights of a scene, and its fog. Clouds and sky are the renderer's.
+// Sets the lights of a scene and the colour of its fog. Clouds and sky are up to the renderer.
 void ApplyMood(const CGameDrovalink3dMood& mood, CScene3d& scene);
 GmMat3 GetLightOrientation(float theta, float phi); // in degrees; theta 0 shines straight down

@@ -5,7 +5,7 @@
 
 class CGameCtnObjectInfo;
 
-// A vehicle, looked at from before it: for the profile, and for whoever paints one.
+// Shows a vehicle from the front, for the profile and for the skin painter.
 class CGameCtnMenuProfileScene : public CGameMenuScene {
 public:
     using CGameMenuScene::CGameMenuScene;
@@ -13,20 +13,20 @@ public:
     void LoadScene(CSystemFid* file) override;
     void UnloadScene() override;
 
-    // Of the scenes that the painter has, that of this name; without a name the first one.
+    // Shows the scene `name` of the skin painter, or its first one if `name` is empty.
     void ShowProfile(std::u16string_view name, CControlContainer* card);
-    void SetRemapping(CGameCtnPainterSetting* setting); // of the files that are loaded from now on
+    void SetRemapping(CGameCtnPainterSetting* setting); // for the files that are loaded from now on
 
     struct SStand {
-        GmVec3 ShowPoint; // of the vehicle, which stands in the middle
+        GmVec3 ShowPoint; // the point of the vehicle that stands in the middle
         float CenterHeight = 0;
-        float CameraDistance = 0; // 0: as its size asks for
+        float CameraDistance = 0; // 0: by the size of the vehicle
         float CameraPitch = 0;
     };
     static SStand GetStand(const CGameCtnObjectInfo& vehicle);
     void SetVehicle(CSceneMobil* vehicle, const SStand& stand);
     CSceneMobil* GetVehicle() const { return m_Vehicle.Get(); }
-    const GmVec3& GetTarget() const { return m_Target; } // that the camera looks at
+    const GmVec3& GetTarget() const { return m_Target; } // the point that the camera looks at
 
 private:
     CMwNodRef<CSceneMobil> m_Vehicle;

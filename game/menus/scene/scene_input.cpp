@@ -48,7 +48,7 @@ bool CGameMenuSceneDrovaSphere::OnKey(const SInputValue& event)
     return true;
 }
 
-// The nearest item that lies ahead of the edge of the present one.
+// Gives the focus to the nearest item that lies beyond the edge of the present one, in the given direction.
 bool CGameMenuSceneDrovaSphere::MoveFocus(CMenuSceneGroup& group, s32 dx, s32 dy) const
 {
     GmVec2 start = group.m_Scroll;
@@ -74,7 +74,7 @@ bool CGameMenuSceneDrovaSphere::MoveFocus(CMenuSceneGroup& group, s32 dx, s32 dy
 
 // Editing.
 
-// While the left Control key is held, items are moved and change their size.
+// While the left Control key is held, the player can move items and change their size.
 bool CGameMenuSceneDrovaSphere::OnEditKey(CMenuSceneGroup& group, const SInputValue& event)
 {
     const bool hasFocus = group.m_Focused != -1;
@@ -107,7 +107,7 @@ void CGameMenuSceneDrovaSphere::DropItem(CMenuSceneGroup& group)
     if (group.m_Focused != -1 && (dx != 0 || dy != 0)) PushEdit(group, dx, dy, 0);
 }
 
-// What is asked for already counts: the page may not have seen it yet.
+// Adds the change to earlier ones that wait in m_Events, because the page may not have seen them yet.
 void CGameMenuSceneDrovaSphere::PushEdit(const CMenuSceneGroup& group, s32 dx, s32 dy, s32 growth)
 {
     const SMenuSceneItem& item = group.m_Items[u32(group.m_Focused)];

@@ -23,10 +23,10 @@ void CGameMenuSceneDrovaSphere::Update(u32 nowMs, float seconds)
     if (!m_Former) m_Former = m_Current;
     if (!IsZoomIdle() && !m_Zoom.Start) m_Zoom.Start = nowMs;
 
-    // Who lets go of the key while a question is open tells nobody.
+    // The key may have been released while a question was open: the scene does not get that event.
     if (m_EditsWhileHeld && m_InputPort && !m_InputPort->IsKeyDown(SInputKey("LCONTROL")))
         OnKey({ Input("_LControl"), 0 });
-    if (!IsEditing && m_DragOffset != GmVec2()) DropItem(*m_Current); // whatever has ended that
+    if (!IsEditing && m_DragOffset != GmVec2()) DropItem(*m_Current); // editing may have ended in any way
     UpdateScroll(seconds);
     m_Transition = ApproachSpring(m_Desc->SpeedChangeGroup, seconds, 1, m_Transition);
     UpdateCamera();
@@ -212,7 +212,7 @@ void CGameMenuSceneDrovaSphere::UpdateScroll(float seconds)
     if (!isDragging) m_IsScrolling = false;
 }
 
-// Sideways the pointer scrolls, or moves what is edited; far enough up or down it leads to the next group.
+// Dragging sideways scrolls, or moves the item that is edited. Dragging far enough up or down leads to another group.
 void CGameMenuSceneDrovaSphere::UpdateDrag(CMenuSceneGroup& group, bool isDragging)
 {
     const bool hasFocus = group.m_Focused != -1;
@@ -235,7 +235,7 @@ void CGameMenuSceneDrovaSphere::UpdateDrag(CMenuSceneGroup& group, bool isDraggi
     m_IsScrolling = false;
 }
 
-// To the nearest item, or on to the next one when there was a push that way.
+// Gives the focus to the nearest item, or to the next one if there was a push in its direction.
 void CGameMenuSceneDrovaSphere::SnapFocus(CMenuSceneGroup& group, float push)
 {
     const float x = std::round(group.m_Scroll.x + (push > 0 ? 0.25f : push < 0 ? -0.25f : 0));

@@ -127,7 +127,7 @@ void CGameAdvertising::IndexFiles()
 CSystemFid* CGameAdvertising::FindAdFile(CSystemFid& shown) const
 {
     if (m_AdFiles.contains(&shown)) return &shown;
-    const CFastString name = GetNameOfDynAd(shown); // a former place may have left its content there
+    const CFastString name = GetNameOfDynAd(shown); // the file may be an ad that a former place has left there
     if (name.empty()) return nullptr;
     for (const FidNodRef<CMwNod>& file : Files) {
         const auto found = file.Fid ? m_AdFiles.find(&file.Fid->GetMaster()) : m_AdFiles.end();
@@ -165,7 +165,7 @@ std::vector<CSystemPackDesc*> CGameAdvertising::GetSkinPackDescs(std::u16string_
         const auto* const pack = std::ranges::find_if(kPacks, [&](const auto& each) { return ad.Name == each.first; });
         const CFastString name = pack != std::end(kPacks) ? pack->second : "Dynamic " + ad.Name + ad.Extension;
         const CFastStringInt path = u"Skins\\" + Widen(ad.Folder + name);
-        // Whoever asks for such a content asks OnFidResolved.
+        // When somebody requests such a pack, CSystemPackManager asks OnFidResolved for its file.
         CSystemPackDesc* desc = packs->FindByFid(file.Fid.Get());
         if (!desc) desc = &packs->FindOrCreatePackDesc(CSystemPackDesc::kByUrl, path, file.Fid.Get());
         desc->SetName(path);

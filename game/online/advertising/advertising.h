@@ -12,19 +12,19 @@ class CMwCmdFastCall;
 class CMwCmdFiber;
 class CSystemPackDesc;
 
-// Some images of the game are advertising surfaces. This knows where they stand in the scene, lets them show what fits
-// the place, and measures how they are seen. The player's settings may forbid it all.
+// Some images of the game are advertising surfaces. This class knows where they stand in the scene, lets them show what
+// fits the place, and measures how they are seen. The player's settings may forbid all of that.
 class CGameAdvertising : public CGameNod {
     MW_CLASS(CGameAdvertising, CGameNod)
 
     ~CGameAdvertising() override;
     void OnArchiveRead() override { IndexFiles(); }
 
-    // Once the player has logged in. An ad server is asked only where the program's settings have its key.
+    // To be called once the player has logged in. An ad server is asked only if the program's settings have its key.
     void Init(CHmsViewport* viewport, const CFastString& login, const CFastStringInt& zonePath,
               CNetMasterServer* masterServer);
     void Destroy();
-    std::function<const CGameNetServerInfo*()> FindServer; // that the player is on; null: none
+    std::function<const CGameNetServerInfo*()> FindServer; // finds the server that the player is on; null: none
     bool IsInitialised() const { return bool(m_FlushCmd); }
     static bool IsAllowed();
 
@@ -39,10 +39,10 @@ class CGameAdvertising : public CGameNod {
     void RegisterDynamicAdvertLabels(CControlContainer& frame);
     void UpdatePacks();
     void Flush(); // reports all that was seen
-    // What the skins of a folder, "Vehicles\CarCommon\", may take in the place of advertising images.
+    // Returns what the skins of a folder, such as "Vehicles\CarCommon\", may take in the place of advertising images.
     std::vector<CSystemPackDesc*> GetSkinPackDescs(std::u16string_view skinFolder);
 
-    // What the ad server wants of the game and its service, up to the first thing that is damaged.
+    // Applies what the ad server wants of the game and its service, up to the first thing that is damaged.
     void ApplyStartUpAnswer(std::string_view body, std::span<const u8, 16> key,
                             CGameAdvertisingTavok::SSettings* service);
 
@@ -51,12 +51,12 @@ class CGameAdvertising : public CGameNod {
 private:
     struct SAdFile { // by its name: "Vehicles+CarCommon+RaceAd2x1A.dds"
         CFastString Folder, Name, Extension;
-        CMwNodLink<CGameAdvertisingElement> Element = {}; // here
+        CMwNodLink<CGameAdvertisingElement> Element = {}; // its element in this scene; null: none
     };
     struct SInstance {
         u32 Id = 0;
         CMwNodRef<CGameAdvertisingElement> Element = {};
-        bool WasPacked = false; // with others, until it became one
+        bool WasPacked = false; // UseRenderBefore was off, so that ForgetScene turns it off again
     };
 
     CMwRoutine MainLoop();
@@ -81,7 +81,7 @@ private:
 
     EMode Mode = EMode::Environement;
     bool ImpressionHelpers_Enable = false, EditionDummies = false;
-    bool DisableOcclusion = false; // for renderers that measure it
+    bool DisableOcclusion = false; // no code reads it
     CFastBuffer<FidNodRef<CMwNod>> Files;
     FidNodRef<CMwNod> EditonDummyImage;
     CFastString Radial_Config, DefaultAdvertisingSuffix, Nation;

@@ -32,7 +32,7 @@ void CImpressionCollector::AddMeasure(u32 instance, float size, float cosine)
     run.IsMeasured = true;
 }
 
-// What comes nearer counts at once, what goes away only after some frames.
+// SmoothedSize follows a surface that grows at once, and one that shrinks only over some frames.
 void CImpressionCollector::Update(u32 frameMs)
 {
     for (auto& [instance, run] : m_Runs) {
@@ -55,7 +55,7 @@ void CImpressionCollector::Update(u32 frameMs)
 
 void CImpressionCollector::EndRuns()
 {
-    Update(0); // the frame under way still counts
+    Update(0); // the first call counts the frame under way, the second ends the runs
     Update(0);
 }
 
@@ -109,7 +109,7 @@ static void ShowFile(CMwNod& owner, CPlugFileImg& image, CSystemFid& old, CSyste
     bitmap.SetChanged();
 }
 
-// What cannot be read is not shown, so that nobody has seen it.
+// Does nothing if the file cannot be read, because a content that is not shown must not count as seen.
 void CGameAdvertisingElement::DisplayContent(CSystemFid& file, u64 contentId)
 {
     if (&file == File.Get() && contentId == GetContentId()) return;
@@ -160,7 +160,8 @@ bool CGameAdvertisingElement::StoreContent(u64 contentId, std::string_view bytes
     CSystemPackManager* const packs = CSystemPackManager::s_Instance;
     if (!packs || std::ranges::find(kContentClasses, classId) == std::end(kContentClasses)) return false;
     const CFastStringInt name = MakeDynAdName(contentId, classId);
-    CSystemPackDesc& desc = packs->GetPackDescForNameAndUrl(name, {}); // which belongs into the cache
+    // A pack without a folder belongs into the cache.
+    CSystemPackDesc& desc = packs->GetPackDescForNameAndUrl(name, {});
     const SSha256 checksum = ComputeSha256(bytes);
     CSystemFid* const file =
         desc.Folder ? desc.Folder->GetOrCreateFidByPath(CSystemPackManager::MakeCacheFileName(name, checksum))

@@ -7,40 +7,40 @@
 #include <optional>
 #include <unordered_map>
 
-// From when on a surface counts as seen.
+// The limits from which on a surface counts as seen.
 struct SImpressionLimits {
     u32 Time = 1500;      // ms without a break
-    float Size = 0.01f;   // its share of the screen
-    float Cosine = 0.45f; // between the view and its normal
+    float Size = 0.01f;   // the surface's share of the screen
+    float Cosine = 0.45f; // of the angle between the line of sight and the surface's normal
 };
 
-// Turns what is seen of a surface in each frame into impressions. It may stand in several places of a scene: each is an
-// instance, and counts for itself.
+// Counts how long a surface is seen, and turns that into impressions. The surface may stand in several places of a
+// scene: each is an instance, and counts for itself.
 class CImpressionCollector {
 public:
     struct SRun {
         float FrameSize = 0, SmoothedSize = 0, SizeSum = 0;
         u32 TimeMs = 0, FrameCount = 0;
-        u64 ContentId = 0;       // that was seen
+        u64 ContentId = 0;       // the content that was seen
         bool IsMeasured = false; // in this frame
     };
 
     void AddMeasure(u32 instance, float size, float cosine);
     void Update(u32 frameMs); // after each frame
     void EndRuns();
-    std::optional<SRun> PopFinished(); // the last one first
+    std::optional<SRun> PopFinished(); // the latest one first
     void Clear();
-    bool IsSeen(u32 instance) const; // for long enough
+    bool IsSeen(u32 instance) const; // for longer than the limit
 
     SImpressionLimits Limits;
-    u64 ContentId = 0; // that is shown; 0: the base image
+    u64 ContentId = 0; // the content that is shown; 0: the base image
 
 private:
     std::unordered_map<u32, SRun> m_Runs;
     std::vector<SRun> m_Finished;
 };
 
-// An image of the game that may show something else: advertising content from the cache of downloads.
+// An image of the game that can be replaced by advertising content from the cache of downloads.
 class CGameAdvertisingElement : public CGameNod {
     MW_CLASS(CGameAdvertisingElement, CGameNod)
 
@@ -49,13 +49,14 @@ class CGameAdvertisingElement : public CGameNod {
     CGameAdvertisingElement(std::string_view name, CSystemFid& baseFile, CSystemFid& shownFile,
                             const SImpressionLimits& limits);
 
-    void AddOwner(CMwNod* owner); // what draws the image: a bitmap, or whoever waits for a file
+    void AddOwner(CMwNod* owner); // a bitmap that shows the image, or an object that waits for the file
     CSystemFid* GetFile() const { return File.Get(); }
     u64 GetContentId() const { return Impressions.ContentId; }
 
     void DisplayOrig() { DisplayContent(*BaseFile, 0); }
-    bool ShowContent(u64 contentId); // false when it is not in the cache
-    // Into the cache. False for what is no content, and where there is no room.
+    bool ShowContent(u64 contentId); // returns false if the content is not in the cache
+    // Stores the content in the cache and shows it. Returns false if it is neither picture nor video, or cannot be
+    // stored.
     bool StoreContent(u64 contentId, std::string_view bytes, std::u16string_view fileName);
 
     CImpressionCollector Impressions;
@@ -68,8 +69,8 @@ private:
     u32 GetContentDisplayed() const { return u32(GetContentId()); }
 
     CFastBuffer<CMwNodLink<CMwNod>> OwnerNods;
-    CMwNodRef<CSystemFid> BaseFile, File; // as the game has it, and as it is shown
+    CMwNodRef<CSystemFid> BaseFile, File; // the game's own file, and the one that is shown
 };
 
-// Of the advertising image that a cached content was fetched for; empty for others.
+// Returns the name of the advertising image that `cached` was downloaded for, or an empty text for other files.
 CFastString GetNameOfDynAd(const CSystemFid& cached);

@@ -4,7 +4,7 @@
 
 #include <unordered_map>
 
-// What is known of objects that others hold. One that is gone is not found, whoever gets its address.
+// Values for objects that others hold. A destroyed object is not found any more, even if a new one gets its address.
 template <class T, class V> class CKnownNods {
 public:
     V* Find(const T* nod)

@@ -1,4 +1,4 @@
-// Where advertising stands in the scene, and how it is seen.
+// Finds the advertising images in the scene, and measures how well they are seen.
 #include "control/container.h"
 #include "core/commands/cmd_buffer_core.h"
 #include "game/online/advertising/advertising.h"
@@ -23,7 +23,7 @@ void CGameAdvertising::RegisterTree(CPlugTree& root)
 {
     constexpr u32 kIdsOfObject = 50;
     if (!IsAllowed() || m_AdFiles.empty()) return;
-    std::vector<const CPlugShader*> shaders; // the trees that share one are one instance
+    std::vector<const CPlugShader*> shaders; // trees that share a shader are one instance
     for (CPlugTree* const tree : root.GetHierarchy()) {
         const CPlugBitmapApply* const sampler = tree->Flags.IsVisible ? FindAdSampler(*tree) : nullptr;
         CPlugBitmap* const bitmap = sampler ? sampler->Bitmap.Get() : nullptr;
@@ -148,7 +148,8 @@ void CGameAdvertising::SetZoneName(const CFastString& name)
     SetZone({ name, m_Zone.Author, name, m_Zone.Author, m_Zone.Host, m_Zone.Login });
 }
 
-// Boxes around what is seen, for whoever places advertising: red, and green once it has been seen for long enough.
+// Draws boxes around the visible images, as a help for placing them: red ones, and green ones around images that have
+// been seen for long enough.
 void CGameAdvertising::ImpressionHelpers_Update()
 {
     constexpr float kNormalLength = 5;

@@ -1,4 +1,4 @@
-// What the ad server says at the start of the game.
+// Asks for the settings when advertising starts.
 #include "core/text/encode.h"
 #include "core/text/format.h"
 #include "core/text/i18n.h"
@@ -12,12 +12,12 @@
 
 namespace {
 
-// Texts and numbers between semicolons.
+// Reads texts and numbers that are separated by semicolons.
 class CAnswerReader {
 public:
     explicit CAnswerReader(CFastString text) : m_Text(std::move(text)) {}
 
-    // What cannot be read stays as it is.
+    // Each returns false, and leaves the value as it was, if it cannot be read.
     bool Read(CFastString* text)
     {
         if (m_Position > m_Text.size()) return false;
@@ -55,7 +55,7 @@ void SetAdvertising(u32 choice, float tuning)
     config->Change(&CSystemConfig::Advertising_TunningCoef, std::clamp(tuning, -1.f, 1.f));
 }
 
-// The key under which it answers, its first digits first. Without one there is no ad server.
+// Returns the key that deciphers the answer, with its first digits first. Without a key no ad server is asked.
 std::optional<SAdKey> GetAnswerKey()
 {
     const CSystemEngine* const engine = CSystemEngine::s_Instance;

@@ -12,7 +12,7 @@ using FTriangle = std::array<GmVec3, 3>;
 
 GmVec3 GetNormal(const FTriangle& triangle)
 {
-    return Cross(triangle[1] - triangle[0], triangle[2] - triangle[0]); // as long as the triangle is large
+    return Cross(triangle[1] - triangle[0], triangle[2] - triangle[0]); // its length is twice the triangle's area
 }
 
 std::vector<GmVec3> GetPositions(const CPlugVisual& visual)
@@ -26,7 +26,7 @@ std::vector<GmVec3> GetPositions(const CPlugVisual& visual)
     return positions;
 }
 
-// Those on which the image is not mirrored: the others are seen from behind.
+// Returns the triangles on which the image is not mirrored: the others are seen from behind.
 std::vector<FTriangle> GetUprightTriangles(const CPlugVisual& visual, const CPlugBitmapAddress& sampler)
 {
     std::vector<FTriangle> triangles;
@@ -45,7 +45,7 @@ std::vector<FTriangle> GetUprightTriangles(const CPlugVisual& visual, const CPlu
     return triangles;
 }
 
-// The two directions, along the axes, into which most of the surface looks.
+// Returns the two directions, roughly along the axes, into which most of the surface looks.
 std::array<GmVec3, 2> FindMainDirections(std::span<const FTriangle> triangles)
 {
     constexpr float kAny = 0.01f;

@@ -5,32 +5,34 @@
 class CPlugBitmapAddress;
 class CPlugVisual;
 
-// Where a mesh shows an image: on one side, or on two as a panel that stands free.
+// The part of a mesh that shows an image: one side, or two sides of a panel that stands free.
 struct SAdSurface {
     struct SFace {
         GmVec3 Normal;
-        GmIso4 Frame;     // only turned: its z looks along the normal
-        GmBoxAligned Box; // around the face, within the frame; empty: there is none
+        GmIso4 Frame;     // only a rotation: its z axis points where most of the face looks
+        GmBoxAligned Box; // around the face, in the axes of `Frame`; empty if there is no such face
 
         bool IsThere() const { return !Box.IsEmpty(); }
     };
     SFace Faces[2]; // the larger one first
 };
 
-// What of it shows the sampler's image upright. No faces when the mesh has no coordinates for that.
+// Finds the sides of `visual` that show the sampler's image unmirrored. There are none if the mesh lacks the texture
+// coordinates.
 SAdSurface FindAdSurface(const CPlugVisual& visual, const CPlugBitmapAddress& sampler);
 
 struct SAdMeasure {
     float Size = 0;   // the share of the screen
-    float Cosine = 0; // 1: seen from right before it
-    u32 Face = 0;     // the one that is seen better
+    float Cosine = 0; // 1: the surface is seen from straight ahead
+    u32 Face = 0;     // the face that is seen better
 };
 
-// How well it is seen from the origin along z. Without a view it lies on the screen, which is 2 x 1.5. All 0: not at
-// all.
+// Measures how well the surface is seen from the origin along the z axis. Without `view` it lies on the screen, which
+// is 2 x 1.5. All values are 0 if it is not seen.
 SAdMeasure MeasureAdSurface(const SAdSurface& surface, const GmIso4& location, const GmFrustum* view);
 
-// Of a box: four times its share of the window, and how much of it lies within that.
+// How much of the window a box covers: `Size` is four times the visible part's share of the window, `Inside` the share
+// of the box that is visible.
 struct SScreenCoverage {
     float Size = 0, Inside = 0;
 };

@@ -72,7 +72,8 @@ void CGameAdvertisingTavok::SetZone(const SAdZone& zone)
     m_Zone = zone;
 }
 
-// Files of this size would hold up the player's own downloads.
+// Chooses an ad, and downloads it if it is missing. The priority is low, because files of this size would hold up the
+// player's own downloads.
 void CGameAdvertisingTavok::ChooseContent(CGameAdvertisingElement& element)
 {
     if (m_Zone.Name.empty() || element.Tavok_ContentId != CGameAdvertisingElement::kNotChosen) return;
@@ -82,7 +83,7 @@ void CGameAdvertisingTavok::ChooseContent(CGameAdvertisingElement& element)
     element.Tavok_ContentId = 0;
     if (fitting.empty()) return;
     const SItem& item = *fitting[size_t(GmRandInt(0, s32(fitting.size()) - 1))];
-    if (item.ContentId == 0) return; // the image of the game
+    if (item.ContentId == 0) return; // the game's own image stays
     element.Tavok_ContentId = item.ContentId;
     if (element.ShowContent(item.ContentId) || !m_MasterServer || !IsWebUrl(item.Url)) return;
     constexpr SNetDownloadOptions kOptions = { .Priority = 3000, .AllowRedirect = true, .MaxSize = 16 << 20 };

@@ -10,7 +10,7 @@ struct SAdZone {
     CFastString Name = {}, Author = {}, Host = {}, Login = {};
 };
 
-// What the ad server and its clients share: 128 bits, the last digits of their text first.
+// A secret that the ad server and its clients share: 128 bits, with the last digits of the text first.
 using SAdKey = std::array<u8, 16>;
 std::optional<SAdKey> ParseAdKey(std::string_view text); // 32 hexadecimal digits, perhaps after "0x"
 
@@ -19,7 +19,7 @@ class CGameAdvertisingTavok {
 public:
     struct SSettings {
         CFastString ReportServer = {}, ReportPath = {}; // without them nothing is reported
-        u32 ReportPort = 80, ReportPeriod = 600000;     // ms
+        u32 ReportPort = 80, ReportPeriod = 600000;     // the period in ms
         CFastString ReportKey = {};
         CFastString AdXml = {}; // the list of ads
     };
@@ -29,7 +29,8 @@ public:
 
     using FElements = std::span<const CMwNodRef<CGameAdvertisingElement>>;
     void SetZone(const SAdZone& zone);
-    void ChooseContent(CGameAdvertisingElement& element); // once for each, in a place that has a name
+    // Only once for each element, and only in a place that has a name.
+    void ChooseContent(CGameAdvertisingElement& element);
     void CollectImpressions(CGameAdvertisingElement& element);
     void Update(FElements elements, bool mayReport);
     void SendReport();
@@ -40,7 +41,7 @@ private:
     struct SItem {
         u32 ContentId;
         CFastString Url, Name;
-        CFastString Zone, Author, Host; // patterns of where it is shown; empty: everywhere
+        CFastString Zone, Author, Host; // patterns for the places where the ad is shown; an empty one fits all
 
         bool Fits(std::string_view name, const SAdZone& zone) const;
     };
@@ -58,7 +59,7 @@ private:
     void ReadItems(const CFastString& xml);
     CFastString BuildReport() const; // empty when nothing was seen
     void SetReportPeriod(u32 ms);
-    bool TakeAnswer(const CNetHttpResult& result); // false while it is awaited
+    bool TakeAnswer(const CNetHttpResult& result); // returns false while the answer is awaited
     bool TakeDownload(const SDownload& download, FElements elements);
 
     SAdZone m_Zone;

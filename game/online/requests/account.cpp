@@ -4,7 +4,7 @@
 #include "game/scores/league_manager.h"
 #include "net/master/account_rules.h"
 
-// The player's account, and the zones and groups that he belongs to.
+// Requests about the player's account, and about the zones and groups that the player belongs to.
 
 CGameMasterServer::FRequestFor<CGameMasterServer::SLoginCheck> CGameMasterServer::CheckLogin(const CFastString& login)
 {
@@ -45,7 +45,8 @@ static void ReadZones(const CGameMasterAnswer& answer, CGameLeagueManager& zones
 CGameMasterServer::FRequest CGameMasterServer::GetLeagues()
 {
     return new CGameMasterServerRequest("GetLeagues", {}, [](const CGameMasterAnswer& answer) {
-        if (!answer.List("z").empty()) ReadZones(answer, *answer.Server.LeaguesManager); // there always are some
+        // An empty list is no answer, because there always are some zones.
+        if (!answer.List("z").empty()) ReadZones(answer, *answer.Server.LeaguesManager);
     });
 }
 
@@ -63,7 +64,8 @@ CGameMasterServer::FRequest CGameMasterServer::MoveFromLeague(const CFastStringI
     return new CGameMasterServerRequest("MoveFromLeague", { { "cp", CurrentPath }, { "np", path }, { "cm", 1 } },
                                         [path](const CGameMasterAnswer& answer) {
                                             answer.Server.CurrentPath = answer.Server.OnlineProfile.Zone = path;
-                                            answer.Server.LadderZonePath.clear(); // they were those of the login
+                                            // These zones were told at the sign-in, for the former zone of the player.
+                                            answer.Server.LadderZonePath.clear();
                                             answer.Server.BrowseZoneKey.clear();
                                         });
 }

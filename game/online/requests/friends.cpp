@@ -7,7 +7,7 @@
 
 #include <algorithm>
 
-// The player's friends, and the groups that he joins or makes.
+// Requests about the player's friends, and about the groups that the player joins or creates.
 
 CGameMasterServer::FRequest CGameMasterServer::AddBuddy(const CFastString& login)
 {
@@ -24,7 +24,8 @@ CGameMasterServer::FRequest CGameMasterServer::RemoveBuddy(const CFastString& lo
     return new CGameMasterServerRequest("RemoveBuddy", { { "l", login } });
 }
 
-// Without a list there is nothing new. A friend whom the player finds while it is on its way is not in it, and stays.
+// An answer without a list means that nothing is new. A friend who was added while the list was on its way is not in
+// it, and stays.
 CGameMasterServer::FRequest CGameMasterServer::GetBuddies()
 {
     CGamePlayerProfile* const profile = GetOwnProfile();

@@ -15,7 +15,7 @@
 
 #include <algorithm>
 
-// From the first question to the end of the session.
+// The requests from the first question to the end of the session.
 
 CMwRoutineOf<CFastStringInt> CGameMasterServer::GetMSConnectionAndGameParams(u32 downloadRate, u32 uploadRate,
                                                                              std::function<bool()> isCancelled)
@@ -69,7 +69,8 @@ CGameMasterServer::FRequest CGameMasterServer::RequestWaitingParams(bool isRegis
     });
 }
 
-// No user, no path, no port: only a name that the connection can be checked against.
+// Tells whether `text` is a mere host name, without user, path or port, so that the connection can be checked against
+// it.
 static bool IsHostName(std::string_view text)
 {
     CFastString host(text);
@@ -92,7 +93,7 @@ void CGameMasterServer::AcceptWaitingParams()
 
 CGameMasterServer::FRequest CGameMasterServer::RequestOpenSession()
 {
-    IsAdmissionRefused = false; // that was the last time
+    IsAdmissionRefused = false; // the refusal belongs to the former attempt
     return new CGameMasterServerRequest("OpenSession", { { "l", GetLogin() } }, [](const auto& answer) {
         CGameMasterServer& server = answer.Server;
         server.IsAdmissionRefused = answer.Flag("x");
@@ -198,7 +199,7 @@ void CGameMasterServer::ReadConnect(const CGameMasterAnswer& answer)
     CustomFilesNotice = answer.TextInt("cn");
     UpdaterList = answer.Request.Attachments.empty() ? CFastString() : answer.Request.Attachments[0];
     m_ConnectTime = CMwCmdBufferCore::s_Instance->Timer.NowMs;
-    m_TitlesWithUnknownChunks.clear(); // those of the last session stay unknown until now
+    m_TitlesWithUnknownChunks.clear(); // titles of the former session stay in the list until now
 
     SetSignedInProfile(CurrentGame().Profile.Get());
     const TiXmlElement* const chat = answer.Content.FirstChildElement("ch");
@@ -212,10 +213,10 @@ void CGameMasterServer::ReadConnect(const CGameMasterAnswer& answer)
     IsOnlineAccount = !GetLogin().empty();
 }
 
-// With these the server signs what other players show. They count from now on.
+// Reads the keys with which the master server signs what players show each other. Their time begins now.
 void CGameMasterServer::ReadKeys(const CGameMasterAnswer& answer)
 {
-    constexpr u32 kMostKeys = 16, kSmallest = 128, kLargest = 256; // in bytes
+    constexpr u32 kMostKeys = 16, kSmallest = 128, kLargest = 256; // sizes in bytes
     const u32 now = CMwCmdBufferCore::s_Instance->Timer.NowMs;
     ClearKeys();
     u32 count = 0;
@@ -246,7 +247,7 @@ CMwRoutine CGameMasterServer::Disconnect()
     co_await AskMasterServer(FRequest(new CGameMasterServerRequest("Disconnect")));
 }
 
-// Without force only where others may see this host.
+// Without `isForced`, returns false and asks for no update unless this host is connected and of a valid kind.
 bool CGameMasterServer::RequestLiveUpdate(bool isForced, bool isImmediate)
 {
     if (!isForced && !(IsConnected && ServerInfo && ServerInfo->IsKindValid())) return false;

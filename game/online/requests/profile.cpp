@@ -15,7 +15,7 @@
 
 #include <algorithm>
 
-// The player's profile, which lies here and on the master server.
+// Requests about the player's profile, which is kept both on this machine and on the master server.
 
 std::vector<SProfileChunkInfo> ReadProfileChunkInfos(const CGameMasterAnswer& answer)
 {
@@ -33,14 +33,14 @@ std::vector<SProfileChunkInfo> ReadProfileChunkInfos(const CGameMasterAnswer& an
     return infos;
 }
 
-// Dates travel as the clocks of Greenwich show them, in whole seconds.
+// Dates are sent in UTC, in whole seconds.
 static SPackedDateTime DateFromText(std::string_view text)
 {
     SPackedDateTime date;
     return ParsePackedTimeDigits(date, text) ? date : SPackedDateTime();
 }
 
-// Later than the last one, though this computer's clock may be behind.
+// Returns a date after the last one, even if the clock of this computer is behind.
 SPackedDateTime SOnlineProfile::GetNextDate() const
 {
     SPackedDateTime next = Date, now;
@@ -56,7 +56,7 @@ bool CGameMasterServer::AreChunksKnown(std::string_view title) const
                                 [&](const CFastString& each) { return IsSameGame(each, title); });
 }
 
-// An empty answer says nothing.
+// After an empty answer the chunks of the title stay unknown.
 CGameMasterServer::FRequestFor<CGameMasterServer::FChunkInfos>
 CGameMasterServer::AskForChunks(const char* name, CFastString title, u32 pageValue)
 {
@@ -83,7 +83,7 @@ CGameMasterServer::FRequestFor<CGameMasterServer::FChunkInfos> CGameMasterServer
     return request;
 }
 
-// What is not in it stays as it was.
+// Reads what the entry has. All else in `station` stays as it was.
 static void ReadStation(const TiXmlElement& entry, SGameStationDesc& station)
 {
     const CXmlFields fields(entry);
@@ -103,7 +103,7 @@ static void ReadStation(const TiXmlElement& entry, SGameStationDesc& station)
     station.CurrentMedals = fields.Number("cm", station.CurrentMedals);
 }
 
-// The answer is the station as the master server has it: perhaps it keeps to another pack of the title.
+// The answer is the station as the master server has it, perhaps with another pack of the title.
 CGameMasterServer::FRequest CGameMasterServer::UpdateDrovaSphereStationInfos(std::shared_ptr<SGameStationDesc> station)
 {
     return new CGameMasterServerRequest(
@@ -115,7 +115,8 @@ CGameMasterServer::FRequest CGameMasterServer::UpdateDrovaSphereStationInfos(std
         [station](const CGameMasterAnswer& answer) { ReadStation(answer.Content, *station); });
 }
 
-// What he has done with a station while he was offline stays so.
+// Copies a station from the master server into the profile. Stations that the player has changed offline stay as they
+// are.
 static void CopyStation(const SGameStationDesc& told, CGamePlayerProfileChunk_DrovaSphereStations& stations,
                         const std::vector<s32>& unsent)
 {
@@ -137,7 +138,7 @@ static void CopyStation(const SGameStationDesc& told, CGamePlayerProfileChunk_Dr
     station.CurrentMedals = told.CurrentMedals;
 }
 
-// What is not in it stays as it was.
+// If the answer lacks the mail address, the zone or the choice about news, the known ones stay.
 void CGameMasterServer::ReadOnlineProfile(const CGameMasterAnswer& answer)
 {
     const auto isTold = [&](const char* name) { return answer.Content.FirstChildElement(name) != nullptr; };
@@ -193,7 +194,7 @@ CGameMasterServer::FRequestFor<CGameMasterServer::FChunkInfos> CGameMasterServer
     return AskForChunks("GetTitlePlayerInfos", Title, pageValue);
 }
 
-// As other archives hold it: a word 0, the size, the bytes.
+// Returns the chunk as other archives hold it: a word 0, the size, the bytes.
 static CFastString FrameOf(const CGamePlayerProfileChunk& chunk)
 {
     CFastString bytes(8, '\0');
@@ -211,7 +212,8 @@ static void MarkSent(CGamePlayerProfileChunk& chunk)
             record.IsPending = false;
 }
 
-// Scores that are sent twice are the same; times would add up.
+// Marks what was sent of a chunk that has changed since. Only statistics need that: scores may be sent twice, but times
+// would add up.
 static void MarkPartSent(CGamePlayerProfileChunk& chunk, const std::vector<u8>& sent)
 {
     using FStats = CGamePlayerProfileChunk_ChallengesStats;
@@ -267,7 +269,8 @@ CGameMasterServer::FRequest CGameMasterServer::UpdateOnlineProfile(CGamePlayerPr
         online.Unanswered &= ~parts;
         const CFastStringInt former = online.NickName, accepted = answer.TextInt("nn");
         if (!accepted.empty() || !change.NickName.empty())
-            online.NickName = accepted.empty() ? change.NickName : accepted; // taken as it was sent
+            // An answer without a name accepts the one that was sent.
+            online.NickName = accepted.empty() ? change.NickName : accepted;
         NormalizePlayerName(online.NickName);
         if (change.EMail) answer.Server.SubscribeEMail = *change.EMail;
         if (change.AcceptsNews) online.ReceivesNews = change.AcceptsNews;

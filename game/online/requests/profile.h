@@ -2,7 +2,7 @@
 
 #include "game/profile/chunk.h"
 
-// The master server has stored this part of a profile as it was sent. What the player has changed since goes with the
-// next upload.
+// Notes that the master server has stored this part of a profile as it was sent. What the player has changed since then
+// goes with the next upload.
 void ConfirmChunk(CGamePlayerProfileChunk& chunk, const std::vector<u8>& sent, const CFastString& sentChecksum,
                   u32 timeStamp);

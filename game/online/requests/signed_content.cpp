@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-// What players show each other counts when the server has signed it, unless it is on a list of what it has banned.
+// What players show each other counts if the master server has signed it, unless it is on a list of banned content.
 
 CGameMasterServer::FRequestFor<std::vector<SDownloadedData>> CGameMasterServer::GetBannedCryptedChecksumsList()
 {

@@ -2,9 +2,9 @@
 #include "game/online/master_server.h"
 #include "game/profile/chunks/game_stats.h"
 
-// What the player has done.
+// Requests that send what the player has done.
 
-// The sums of his statistics are the members that tell a total.
+// Returns the sums of the player's statistics, which are the members whose names begin with "Total".
 static std::vector<SGameNamedValue> ListTotals(CGamePlayerProfileChunk_GameStats& statistics)
 {
     std::vector<SGameNamedValue> totals;

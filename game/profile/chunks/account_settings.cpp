@@ -64,11 +64,12 @@ static void DoField(CClassicArchive& archive, CGamePlayerProfileChunk_AccountSet
 
 void CGamePlayerProfileChunk_AccountSettings::ArchiveAccount(CClassicArchive& archive)
 {
-    // What opens the account, and what concerns this machine alone.
+    // For secrets that open the account, and for what concerns this machine alone: the online form has neither.
     const auto doOwn = [&](auto&... fields) {
         if (!IsOnline()) DoFields(archive, fields...);
     };
-    // Others are told how he signs in here, and go on signing in as they do.
+    // For what the online form tells, but does not change where it is read: each computer goes on signing in as it
+    // does.
     const auto doTold = [&](auto& field) {
         auto value = field;
         DoFields(archive, value);
@@ -131,7 +132,7 @@ bool CGamePlayerProfileChunk_AccountSettings::MatchesPassword(std::string_view p
     return matches;
 }
 
-// Players copy whole installations to each other.
+// Names this computer and the user's folder, because players copy whole installations to each other.
 static CFastString GetInstallation()
 {
     static const CFastString s_Host = GetHostId();
@@ -179,7 +180,7 @@ void CGamePlayerProfileChunk_AccountSettings::NoteLogins()
 void CGamePlayerProfileChunk_AccountSettings::TakeLoginsOfOlderPrograms(const CFastString& firstName)
 {
     if (!Logins->FirstName.empty()) return;
-    Logins->Unsent.ReceiveNews = true; // they did not say what he had changed
+    Logins->Unsent.ReceiveNews = true; // older programs did not note what the player had changed
     for (const CFastString& login : { firstName, MakeLoginFromName(NickName) }) Logins->Add(login);
 }
 
@@ -187,13 +188,14 @@ std::vector<CFastString> CGamePlayerProfileChunk_AccountSettings::GetOwnLogins()
 {
     NoteLogins();
     std::vector<CFastString> logins = Logins->Own;
-    if (!HasOnlineAccount()) logins.push_back(MakeLoginFromName(NickName)); // he may have brought his old works alone
+    // The player may have brought old works, but not the old profile.
+    if (!HasOnlineAccount()) logins.push_back(MakeLoginFromName(NickName));
     return logins;
 }
 
 bool CGamePlayerProfileChunk_AccountSettings::IsOwnLogin(std::string_view login)
 {
-    constexpr std::string_view kFormerEnd = "_127.0.0.1"; // of runs without an account, on every computer
+    constexpr std::string_view kFormerEnd = "_127.0.0.1"; // the former end of logins without an account
     if (login.ends_with(kFormerEnd)) login.remove_suffix(kFormerEnd.size());
     const std::vector<CFastString> logins = GetOwnLogins();
     return std::ranges::any_of(logins, [&](const CFastString& own) { return EqualsNoCase(own, login); });

@@ -10,12 +10,12 @@ class CGameLeague;
 class CGameNetOnlineMessage;
 class TiXmlElement;
 
-// Who the player is online, and his friends. What opens his account is held enciphered, and never part of what lies on
+// The player's account and friends. Secrets that open the account are kept enciphered, and never go into the copy on
 // the master server.
 class CGamePlayerProfileChunk_AccountSettings : public CGamePlayerProfileChunk {
     MW_CLASS(CGamePlayerProfileChunk_AccountSettings, CGamePlayerProfileChunk)
 
-    // In clear; empty when there is none, or when it was another user's.
+    // These secrets are passed in clear. They are empty if there are none, or if another user has enciphered them.
     void SetPassword(std::string_view password) { SetSecret(OnlinePassword, password); }
     CFastString GetPassword() const { return GetSecret(OnlinePassword); }
     bool MatchesPassword(std::string_view password) const;
@@ -28,20 +28,22 @@ class CGamePlayerProfileChunk_AccountSettings : public CGamePlayerProfileChunk {
     void SetBroadcastPassword(std::string_view password) { SetSecret(m_BroadcastPassword, password); }
     CFastString GetBroadcastPassword() const { return GetSecret(m_BroadcastPassword); }
 
-    // Who he is, wherever that is asked; names are only shown. It is his account's, also offline, or else one of his
-    // own that lasts. On a computer to which his folder was copied he is another one until he signs in there.
+    // Returns the login that stands for the player wherever one is asked for; names are only shown. It is that of the
+    // account, even offline, or else a lasting one of this profile. On a computer to which the user's folder was copied
+    // it is another one, until the player signs in there.
     CFastString GetLogin();
-    void MakeLogin(bool isKept); // which is done by itself. Not kept: another start makes the same one
+    // GetLogin does this by itself. If `isKept` is false, another start makes the same login.
+    void MakeLogin(bool isKept);
     bool IsOwnLogin(std::string_view login);
-    std::vector<CFastString> GetOwnLogins();                      // also former ones, and those of his other computers
-    void NoteLogins();                                            // before they are saved
-    void TakeLoginsOfOlderPrograms(const CFastString& firstName); // which were made from his nicknames
-    void SetAccount(const CFastString& login);                    // that he has signed in with
+    std::vector<CFastString> GetOwnLogins();                      // also former ones, and those of other computers
+    void NoteLogins();                                            // called before the logins are saved
+    void TakeLoginsOfOlderPrograms(const CFastString& firstName); // which made them from nicknames
+    void SetAccount(const CFastString& login);                    // the account with which the player has signed in
 
     void SetNickName(const CFastStringInt& name);
-    void SetUnsent(bool hasNickName, bool hasNews);          // he has chosen another one offline
-    void NoteSent(const SPackedDateTime& accountDate);       // the master server has all of that
-    bool IsUnsent(const SPackedDateTime& accountDate) const; // something is to be sent, to an account of that date
+    void SetUnsent(bool hasNickName, bool hasNews);          // the player has changed these offline
+    void NoteSent(const SPackedDateTime& accountDate);       // the master server has all changes
+    bool IsUnsent(const SPackedDateTime& accountDate) const; // something is to be sent to an account of that date
     void SetLeague(CGameLeague* league);
     void AddQuenzars(s64 amount); // up to what the number holds
     bool HasOnlineAccount() const { return !OnlineLogin.empty(); }
@@ -50,12 +52,12 @@ class CGamePlayerProfileChunk_AccountSettings : public CGamePlayerProfileChunk {
         CFastString Login;
         CFastStringInt NickName, Zone;
     };
-    SAuthorIdentity GetAuthorIdentity(); // for what he makes
+    SAuthorIdentity GetAuthorIdentity(); // the author of what the player makes
 
     CGameBuddy* FindBuddy(std::string_view login) const;
     CGameBuddy& FindOrAddBuddy(const CFastString& login);
     bool RemoveBuddy(std::string_view login);
-    void ApplyBuddies(const TiXmlElement& list); // of the master server
+    void ApplyBuddies(const TiXmlElement& list); // takes over the friends in the master server's list
     void DeleteUnusedBuddies();
     const std::vector<CMwNodRef<CGameBuddy>>& GetBuddies() const { return m_Buddies; }
 
@@ -96,7 +98,7 @@ class CGamePlayerProfileChunk_AccountSettings : public CGamePlayerProfileChunk {
     };
     std::vector<SLadderResult> LadderResults;
 
-    // Come anew with each login.
+    // Not saved: the values for the chat come anew with each login.
     CFastString ChatDomain, ChatPassword, ChatServerAddress;
     bool GroupsWarningShown = false;
 

@@ -28,7 +28,7 @@ MW_CLASS_TABLE(CGamePlayerProfileChunk_GameScores) = {
     },
 };
 
-// What is being uploaded is no longer pending when it has arrived.
+// Records are uploaded as no longer pending, because they are not when they have arrived.
 void CGamePlayerProfileChunk_ChallengesScores::ArchiveRecords(CClassicArchive& archive)
 {
     if (!archive.IsWriting || !IsOnline()) return DoList(archive, Records, 72);

@@ -26,9 +26,9 @@ private:
 class CGamePlayerProfileChunk_GameScores : public CGamePlayerProfileChunk {
     MW_CLASS(CGamePlayerProfileChunk_GameScores, CGamePlayerProfileChunk)
 
-    void MergeScoreRecords(std::span<const SGamePlayerMapScore> records); // with the next refresh
+    void MergeScoreRecords(std::span<const SGamePlayerMapScore> records); // they count with the next refresh
     void Refresh();
-    void RecordMapResult(const CGameCtnChallengeInfo& map); // the official one
+    void RecordMapResult(const CGameCtnChallengeInfo& map); // copies the official result of the map
 
     CGamePlayerOfficialScores* FindPlayerScores(CMwId campaign, u32 kind) const;
     CGamePlayerOfficialScores& GetPlayerScores(CMwId campaign, u32 kind);
@@ -39,7 +39,7 @@ class CGamePlayerProfileChunk_GameScores : public CGamePlayerProfileChunk {
 
     void WantCampaignPlayerRecords(CMwId campaign);
     void OnCampaignPlayerRecords(CMwId campaign, bool hasSucceeded);
-    bool NeedsCampaignPlayerRecords(CMwId campaign, u32 delay) const; // seconds after a failure
+    bool NeedsCampaignPlayerRecords(CMwId campaign, u32 delay) const; // `delay`: seconds after a failure
 
     CMwNodRef<CGamePlayerOfficialScores> SoloRecord, LadderRecord; // null: none yet
     CMapRecords<CGamePlayerProfileChunk_ChallengesScores> Maps;
@@ -48,12 +48,12 @@ private:
     struct SPlayerScores {
         CMwId Campaign;
         u32 Kind = 0;
-        CMwNodRef<CGamePlayerOfficialScores> Scores; // always there
+        CMwNodRef<CGamePlayerOfficialScores> Scores; // never null
     };
     struct SDue {
         CMwId Campaign;
         u32 IsWanted = 1;
-        u64 FailureTime = 0; // as files count it. Not stored
+        u64 FailureTime = 0; // as GetFileTimeNow returns it; not stored
         void Archive(CClassicArchive& archive);
     };
     void ArchiveScores(CClassicArchive& archive);

@@ -4,7 +4,7 @@
 
 class CGameCtnMediaShootParams;
 
-// How the player likes a title's game: its servers, its controls, its looks.
+// The player's settings for the games of a title: servers, controls and looks.
 class CGamePlayerProfileChunk_GameSettings : public CGamePlayerProfileChunk {
     MW_CLASS(CGamePlayerProfileChunk_GameSettings, CGamePlayerProfileChunk)
 

@@ -65,7 +65,7 @@ MW_CLASS_TABLE(CGamePlayerProfileChunk_GameStats) = {
         {0x000, kSaved | kSkippable, VERSIONED(0, {
             DoFields(archive, it.TotalTimeInEditReplay, it.TotalTimeInEditSkin, it.TotalTimeInDrovaLink,
                      it.TotalNbChallenges);
-            if (it.IsOnline()) return; // the rest is of this machine
+            if (it.IsOnline()) return; // the rest concerns this machine alone
             archive.DoCount(&it.m_Pending, kSmallestRecord);
             for (SGamePlayerMapStats& each : it.m_Pending) each.Archive(archive, false);
         })},
@@ -146,7 +146,7 @@ bool CGamePlayerProfileChunk_ChallengesStats::Merge(const CGamePlayerProfileChun
         }
     };
     count(saved, &SGamePlayCounts::Add);
-    count(former, &SGamePlayCounts::Subtract); // both have it in theirs
+    count(former, &SGamePlayCounts::Subtract); // `former` is a part of both
     return true;
 }
 

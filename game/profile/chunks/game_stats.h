@@ -2,7 +2,7 @@
 
 #include "game/profile/chunks/map_records.h"
 
-// Seconds, by what the player did.
+// Play times in seconds, by what the player did.
 struct SGamePlayTimes {
     u32 InSolo = 0, InSoloRace = 0, InSoloPuzzle = 0, InSoloPlatform = 0, InSoloScript = 0;
     u32 InSplitScreen = 0, InHotSeat = 0;
@@ -40,8 +40,8 @@ class CGamePlayerProfileChunk_ChallengesStats : public CGamePlayerProfileChunk {
 
     using SRecord = SGamePlayerMapStats;
     void OnArchiveRead() override { ++ReadCount; }
-    void MarkSent();                                                      // after an upload
-    void MarkSent(const CGamePlayerProfileChunk_ChallengesStats& former); // after an upload of that
+    void MarkSent(); // after an upload of what these records hold now
+    void MarkSent(const CGamePlayerProfileChunk_ChallengesStats& former); // after an upload of `former`
     std::vector<SRecord> Records;
     u32 ReadCount = 0;
 
@@ -58,12 +58,13 @@ class CGamePlayerProfileChunk_GameStats : public CGamePlayerProfileChunk {
     MW_CLASS(CGamePlayerProfileChunk_GameStats, CGamePlayerProfileChunk)
 
     void Add(const SGamePlayerMapStats& played); // counts with the next refresh
-    // Before an online copy takes the place of these: what only this machine knows is added to that one.
+    // Called before an online copy takes the place of `maps`. What only this machine knows is added to that copy with
+    // the next refresh.
     void TakeUnsent(CGamePlayerProfileChunk_ChallengesStats& maps);
     void Refresh();
 
     u32 TotalTimeInEditReplay = 0, TotalTimeInEditSkin = 0, TotalTimeInDrovaLink = 0;
-    u32 TotalNbChallenges = 0; // that he made
+    u32 TotalNbChallenges = 0; // that the player has made
     CMapRecords<CGamePlayerProfileChunk_ChallengesStats> Maps;
 
 private:

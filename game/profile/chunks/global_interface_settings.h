@@ -3,7 +3,7 @@
 #include "core/gm/gm.h"
 #include "game/profile/chunk.h"
 
-// What the interface keeps by name, whatever the title.
+// Values that the interface keeps by name, for all titles together.
 class CGamePlayerProfileChunk_GlobalInterfaceSettings : public CGamePlayerProfileChunk {
     MW_CLASS(CGamePlayerProfileChunk_GlobalInterfaceSettings, CGamePlayerProfileChunk)
 

@@ -14,7 +14,7 @@ MW_CLASS_TABLE(CGamePlayerProfileChunk_Letters) = {
     },
 };
 
-// Of no title, so that they stay on this computer.
+// A name that no title has, so that the letters stay on this computer.
 constexpr const char* kPlace = "Letters";
 
 CGamePlayerProfileChunk_Letters* FindLettersOf(const CGamePlayerProfile& profile, const CFastString& login)

@@ -6,8 +6,9 @@
 class CGameNetOnlineMessage;
 class CGamePlayerProfile;
 
-// Letters of an account that the player has left, whose login names the chunk. The master server gives them but once:
-// so they wait here until he signs in there again, and whoever comes meanwhile neither reads nor sends them.
+// Letters of an account that the player has left, whose login names the chunk. The master server delivers letters only
+// once. So they wait here until the player signs in with that account again, and the user of another account neither
+// reads nor sends them.
 class CGamePlayerProfileChunk_Letters : public CGamePlayerProfileChunk {
     MW_CLASS(CGamePlayerProfileChunk_Letters, CGamePlayerProfileChunk)
 
@@ -15,7 +16,7 @@ class CGamePlayerProfileChunk_Letters : public CGamePlayerProfileChunk {
 };
 template <> inline constexpr u32 ClassIdOf<CGamePlayerProfileChunk_Letters> = 0x031FE000;
 
-// Null: he has not left such an account.
+// Returns null if the player has not left such an account.
 CGamePlayerProfileChunk_Letters* FindLettersOf(const CGamePlayerProfile& profile, const CFastString& login);
-void SetLettersAside(CGamePlayerProfile& profile); // before he leaves his account
-void FetchLetters(CGamePlayerProfile& profile);    // of the account that he has now
+void SetLettersAside(CGamePlayerProfile& profile); // called before the player leaves the account
+void FetchLetters(CGamePlayerProfile& profile);    // brings back the letters of the present account

@@ -4,26 +4,27 @@
 #include "system/crypto/digest.h"
 #include "system/packed_date_time.h"
 
-// By which logins others know the player, and what he has chosen that his account does not know yet. Older programs
-// leave this unread in his file, and go on with his account: so it is no part of that.
+// The logins by which others know the player, and the player's choices that the account does not know yet. This is no
+// part of the account settings, because older programs leave it unread in the file and go on with those.
 class CGamePlayerProfileChunk_Logins : public CGamePlayerProfileChunk {
     MW_CLASS(CGamePlayerProfileChunk_Logins, CGamePlayerProfileChunk)
 
     void Add(const CFastString& login);
     void ArchiveLogins(CClassicArchive& archive, u32 version, bool isOnline);
 
-    CFastString FirstName; // empty: he has no login of his own yet
+    CFastString FirstName; // empty: there is no local login yet
     SSha256 Key = {};
-    CFastString SignedInAs;       // the local login of the computer where he has used his account
-    std::vector<CFastString> Own; // all that he has ever had
+    CFastString SignedInAs;       // the local login of the computer where the player has signed in
+    std::vector<CFastString> Own; // all logins that the player has ever had
 
-    // He has chosen it here, and the master server has not answered yet. All else is only shown, never sent back.
+    // What the player has chosen here while the master server has not answered yet. All else is only shown, never sent
+    // back.
     struct {
         bool NickName = true, ReceiveNews = false;
         std::vector<s32> Stations; // by their ids
     } Unsent;
-    // Of the last change of his account that is known here, and of one that was sent from here without an answer, as
-    // the clocks of Greenwich show. Another date there: he has changed it elsewhere since.
+    // Dates in UTC: that of the last change of the account that is known here, and that of a change that was sent from
+    // here without an answer. If the account has another date, it was changed elsewhere since.
     SPackedDateTime AccountDate, SentDate;
 };
 template <> inline constexpr u32 ClassIdOf<CGamePlayerProfileChunk_Logins> = 0x031FF000;

@@ -8,8 +8,8 @@
 #include <charconv>
 #include <unordered_map>
 
-// What a profile holds for each map lies in several chunks of a title, numbered by their names. This lists them in
-// order and finds the record of a map. A new one goes into the last chunk.
+// The records that a profile holds for maps. They lie in several chunks of a title, which are numbered by their names.
+// This lists the chunks in order and finds the record of a map. A new record goes into the last chunk.
 template <class Chunk> class CMapRecords {
 public:
     using FRecord = typename Chunk::SRecord;
@@ -56,7 +56,7 @@ public:
     CFastBuffer<CMwNodRef<Chunk>> Chunks;
 
 private:
-    u64 ComputeStamp() const // another one when records came or were read anew
+    u64 ComputeStamp() const // changes when records come or are read anew
     {
         u64 stamp = 1;
         for (const CMwNodRef<Chunk>& chunk : Chunks)

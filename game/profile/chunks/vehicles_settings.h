@@ -21,8 +21,8 @@ class CGamePlayerProfileChunk_VehiclesSettings : public CGamePlayerProfileChunk 
         void Archive(CClassicArchive& archive);
     };
 
-    SVehicle* FindVehicle(const SGameCtnIdentifier& model); // whoever made it
-    SVehicle& GetVehicle(const SGameCtnIdentifier& model);  // perhaps a new one
+    SVehicle* FindVehicle(const SGameCtnIdentifier& model); // the author does not count
+    SVehicle& GetVehicle(const SGameCtnIdentifier& model);  // adds a missing one
     void ResetVehicle(const SGameCtnIdentifier& model);
 
     std::vector<SVehicle> Vehicles;

@@ -2,6 +2,6 @@
 
 #include "core/nod_link.h"
 
-// The mobil of an item on a map, or of one that an editor is about to place. Null for what cannot be seen. All mobils
-// of an item show the same solid.
+// Makes a mobil for an item on a map, or for one that an editor is about to place. Returns null if there is nothing to
+// see of the item. All mobils of an item share one model.
 CMwNodRef<CSceneMobil> BuildObjectInfoMobil(const CGameCtnObjectInfo& info);

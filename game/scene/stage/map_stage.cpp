@@ -39,11 +39,11 @@
 
 #include <cmath>
 
-static constexpr u32 kSceneryGroup = 4; // of what cars and characters run into
+static constexpr u32 kSceneryGroup = 4; // the collision group of what cars and characters run into
 
 CMapStage::CMapStage(CGameScene& scene, CGameCtnChallenge& map) : m_Game(scene), m_Map(&map)
 {
-    m_Game.UpdateMapColoringBases(0, {}); // those of a former map
+    m_Game.UpdateMapColoringBases(0, {}); // removes those of a former map
 }
 
 CMapStage::~CMapStage()
@@ -52,18 +52,18 @@ CMapStage::~CMapStage()
     for (const auto& [object, item] : m_Items) RemoveMobilFromScene(item.Shown);
     if (m_Map->Grid)
         while (const CMwNodRef<CGameCtnBlock> block = m_Map->Grid->Scene.PopBlockToRemove()) RemoveBlockMobils(*block);
-    std::vector<CMwNodRef<CGameCtnBlock>> blocks; // unless the map has been cleared since
+    std::vector<CMwNodRef<CGameCtnBlock>> blocks; // none if the map has been cleared since
     for (const SBlock& shown : m_Blocks)
         if (shown.Block->SceneIndex >= 0) blocks.push_back(shown.Block);
     for (; !m_Blocks.empty(); m_Blocks.pop_back()) Hide(m_Blocks.back());
-    if (m_Map->Grid) // the next stage shows them again
+    if (m_Map->Grid) // so that the next stage shows them again
         for (const CMwNodRef<CGameCtnBlock>& block : blocks) m_Map->Grid->Scene.QueueBlockToAdd(block.Get());
 }
 
 void CMapStage::UpdateChallengeBlockMobils()
 {
     if (!m_Map->Grid) return;
-    constexpr u32 kBytesPerBlock = 10240; // as much as one may count while a map loads
+    constexpr u32 kBytesPerBlock = 10240; // what a block counts for in the progress of loading
     CMapSceneQueues& queues = m_Map->Grid->Scene;
     bool hasChanged = false;
     while (const CMwNodRef<CGameCtnBlock> block = queues.PopBlockToRebuild()) {
@@ -118,7 +118,7 @@ void CMapStage::UpdateBases()
     m_Game.UpdateMapColoringBases(u32(bases.GetBases().size()), poles);
 }
 
-// Pylons stand around their cell: which way says their direction.
+// Returns where a pylon stands. Pylons stand on the edges of their cell, and `Dir` tells at which place.
 static GmIso4 GetPylonPlace(const CGameCtnBlock& block, const SGameCtnGrid& cells)
 {
     const float offset = static_cast<const CGameCtnBlockInfoPylon&>(*block.BlockInfo).PylonOffset;
@@ -183,7 +183,8 @@ void CMapStage::AddBlockMobils(CGameCtnBlock& block)
     const float size = m_Map->Grid->GetCells().SquareSize;
     for (u32 dir = 0; !block.Mobil && dir < 4; ++dir)
         add(block.ExtraMobils[dir], BlockOffsetLocation(location, { size, 0, size }, dir));
-    if (const auto& helper = block.HelperMobil; helper && helper->GetTree()) { // nobody counts or touches it
+    // The helper has no collision, and its vertices do not count.
+    if (const auto& helper = block.HelperMobil; helper && helper->GetTree()) {
         m_Game.GetScene()->AddObject(*helper, { location });
         shown.Mobils.push_back({ helper });
     }
@@ -262,7 +263,7 @@ void CMapStage::Hide(const SBlock& shown)
     block.ReleaseMobils();
 }
 
-// As it is seen from near.
+// Counts the vertices that are shown from near.
 static u32 CountVerticesOf(const CPlugTree& tree)
 {
     u32 count = tree.Visual ? tree.Visual->GetVertexCount() : 0;
@@ -327,7 +328,8 @@ void CMapStage::AddAnchoredObjects()
             AddAnchoredObjectMobil(*item);
 }
 
-// What the file of an item or block may hold is limited, but each of its places on a map has all of that for itself.
+// Returns whether more parts can be shown. The file of an item or block may only hold a limited number of parts, but
+// each copy on a map has all of them for itself, so their sum needs a limit, too.
 bool CMapStage::HasRoom()
 {
     if (m_PartsLeft > 0) return true;
@@ -412,7 +414,7 @@ static CMwId MakeFreeName(const CMwId& name, const auto& records)
     return CMwId(MwIdMakeUniqueName(names, name.GetText()));
 }
 
-// With curves, which are what the scene bakes for its own skeleton. The file stays as it is.
+// Returns a clip with its curves, from which the scene bakes it for its own skeleton. The file stays as it is.
 static std::optional<SPlugAnimEditionClip> GetCurves(CPlugAnimFile& file, u32 clip)
 {
     if (clip == kNoAnimIndex) return {};
@@ -425,7 +427,7 @@ static std::optional<SPlugAnimEditionClip> GetCurves(CPlugAnimFile& file, u32 cl
     return made;
 }
 
-// The characters of all items share one skeleton, and a list of clips.
+// Copies the clips of a file to the scene, where the characters of all items share one skeleton and one list of clips.
 const CMapStage::STakenAnimations& CMapStage::TakeAnimations(const CMwNodRef<CPlugAnimFile>& animations)
 {
     CPlugAnimFile& source = *animations;
@@ -433,7 +435,7 @@ const CMapStage::STakenAnimations& CMapStage::TakeAnimations(const CMwNodRef<CPl
     if (!isNew || source.Skels.empty() || !m_Game.GetScene()->ScenePhy) return taken->second;
     const CMwId name("Skel");
     CPlugAnimFile& file = *m_Game.GetScene()->ScenePhy->AnimFile;
-    if (m_Animations.size() == 1) { // those of a former map in this scene
+    if (m_Animations.size() == 1) { // removes the clips of a former map
         file.PhasedClips.clear();
         file.RemoveAllClips();
     }
@@ -462,7 +464,7 @@ const CMapStage::STakenAnimations& CMapStage::TakeAnimations(const CMwNodRef<CPl
         file.PhasedClips.push_back(clip);
     }
     if (auto* const characters = m_Game.GetScene()->GetManager<CSceneMgrCharVis>())
-        characters->SetCinematicLibrary(&file); // also those who are there get the new clips
+        characters->SetCinematicLibrary(&file); // characters that are there already get the new clips, too
     return taken->second;
 }
 

@@ -14,28 +14,28 @@ class GmSurf;
 struct SDecalLayer;
 struct SHmsCollItem;
 
-// What a map shows in its scene: blocks, items and decals, with what there is to touch and to hear of them. The game
-// scene has it as its Stage. Nothing of it stays in the scene when it ends.
+// What a map shows in its scene: its blocks, items and decals, with the surfaces that can be touched and the sounds.
+// The game scene has it as its `Stage`. When a stage ends, it takes all of this out of the scene.
 class CMapStage {
 public:
-    CMapStage(CGameScene& scene, CGameCtnChallenge& map); // which has its grid
+    CMapStage(CGameScene& scene, CGameCtnChallenge& map); // `map` has its grid already
     CMapStage(const CMapStage&) = delete;
     ~CMapStage();
 
-    // After any change of the map's blocks and items: shows what the map has queued since, and lets all that is new be
-    // touched.
+    // To be called after any change of the map's blocks and items. Shows the blocks that the map has queued since, and
+    // lets all new surfaces be touched.
     void UpdateChallengeBlockMobils();
-    void UpdateBases(); // of the map, and the colours of their blocks
+    void UpdateBases(); // finds the map's bases anew, and colours their blocks
 
-    // Items are not queued: whoever adds or removes one on the map tells it here.
-    void AddAnchoredObjects(); // all of the map that are ornaments
+    // Items are not queued: the code that adds an item to the map, or removes one, has to call these.
+    void AddAnchoredObjects(); // adds the map's ornaments
     void AddAnchoredObjectMobil(CGameCtnAnchoredObject& item);
     void RemoveAnchoredObjectMobil(const CGameCtnAnchoredObject& item);
     const CSceneMobil* GetItemMobil(const CGameCtnAnchoredObject& item) const; // null for what cannot be seen
-    // Where characters stand and play their clips, in the order of the map's items: for CSceneMgrBody.
+    // Returns where characters stand and play their clips, in the order of the map's items. CSceneMgrBody needs it.
     CFastBuffer<SPlugAnimPhasedClipRef> GetAnimatedParts() const;
 
-    void LoadChallengeDecals(); // anew, as the map holds them
+    void LoadChallengeDecals(); // replaces the decals by those that the map holds
     void RemoveChallengeDecals();
 
     CGameCtnChallenge& GetMap() const { return *m_Map; }
@@ -43,7 +43,7 @@ public:
     size_t GetItemCount() const { return m_Items.size(); }
 
     std::unique_ptr<SDecalLayer> Decals;           // of the map; null for none
-    std::shared_ptr<const GmSurf> OffZoneMesh;     // null: players may go anywhere
+    std::shared_ptr<const GmSurf> OffZoneMesh;     // null if players may go anywhere
     CMwNodRef<CHmsMgrVisDynaDecal2d> MovingDecals; // that cars and shots leave
 
 private:
@@ -57,7 +57,7 @@ private:
         std::vector<SShown> Mobils = {};
         std::vector<SHmsCollItem*> Triggers = {};
         std::vector<CMwNodLink<CSceneSoundSource>> Sounds = {};
-        s64 PartCount = 0; // where players have made it, beyond those that blocks usually have
+        s64 PartCount = 0; // for blocks that players have made: the parts beyond the usual number
     };
     struct SItem {
         SShown Shown;
@@ -81,7 +81,7 @@ private:
     void CountVertices(s64 change);
     struct STakenAnimations {
         CMwNodRef<CPlugAnimFile> File;
-        std::map<u32, CMwId> NewNames = {}; // of phased clips whose name another file has in the scene
+        std::map<u32, CMwId> NewNames = {}; // for phased clips whose own name was taken in the scene
         CMwId GetName(const CMwId& clip) const;
     };
     const STakenAnimations& TakeAnimations(const CMwNodRef<CPlugAnimFile>& animations);
@@ -91,8 +91,8 @@ private:
     const CMwNodRef<CGameCtnChallenge> m_Map;
     std::vector<SBlock> m_Blocks; // a block's SceneIndex is its place here
     std::unordered_map<const CGameCtnAnchoredObject*, SItem> m_Items;
-    s64 m_PartsLeft = 500'000; // 2,000 large items have some 50,000
+    s64 m_PartsLeft = 500'000; // how many more may be shown; 2,000 large items have some 50,000
     bool m_IsFull = false;
-    std::unordered_map<const CPlugAnimFile*, STakenAnimations> m_Animations; // that the scene has
+    std::unordered_map<const CPlugAnimFile*, STakenAnimations> m_Animations; // those that the scene has
     bool m_HasNewSurfaces = false, m_HaveColoursChanged = false, m_HasColours = false;
 };

@@ -47,8 +47,9 @@ void BuildWaterGrid(const CGameCtnChallenge& map, CGameScene& scene)
     zone->WaterPlanes = shown && shown->MRTileH > 0 ? shown->WaterPlanes : std::vector<GmPlane>();
 }
 
-// A few boxes of a stranger's map, one beside the other with a gap between them, would give hundreds of times as many.
-static constexpr u32 kMaxOffZoneFaces = 2'000'000; // the largest map, all covered, has 1.95
+// Maps come from strangers, and a few boxes, side by side with gaps between them, would give hundreds of times as many
+// faces.
+static constexpr u32 kMaxOffZoneFaces = 2'000'000; // the largest map, all covered, has 1.95 million
 
 static u32 CountFaces(const SGameCtnBoxVolume::SGrid& grid)
 {
@@ -144,7 +145,8 @@ private:
         return faces;
     }
 
-    // Grows only through what is closed on both sides, so that all of the box has the same faces.
+    // Takes the columns of one box. The box only grows where both neighbours have the same fog, so that all of it has
+    // the same faces.
     SBox TakeBox(u32 x, u32 z)
     {
         const SColumn first = At(x, z);

@@ -10,10 +10,11 @@ class GmSurfMesh;
 
 void BuildWaterGrid(const CGameCtnChallenge& map, CGameScene& scene);
 
-// The outline of the space where nobody may go, which a renderer shows. Null for a map without such a space.
+// Returns the outline of the space where players may not go, and gives it to the renderer. Returns null if the map has
+// no such space, or if it is divided too finely.
 std::shared_ptr<const GmSurfMesh> BuildChallengeOffZone(CGameScene& scene, const CGameCtnChallenge& map,
                                                         CGameResources* resources);
 
-// Fog that belongs to blocks. Neighbours with the same one share a box where that changes no face of it. Without force
-// only after blocks with fog have come or gone.
+// Builds the fog that belongs to blocks. Neighbours with the same fog share a box if this changes none of its faces.
+// Without `force`, this is only done after blocks with fog have come or gone.
 void BuildBlockVisVolumes(CGameScene& scene, const CGameCtnChallenge& map, bool force);

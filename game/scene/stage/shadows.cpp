@@ -25,7 +25,7 @@ static void SetTexelCount(CHmsShadowGroup& group, u32 count)
     group.TexelCountX = group.TexelCountY = count;
 }
 
-static bool s_HasSimpleShadows = true; // of what moves, on the map that was set up last
+static bool s_HasSimpleShadows = true; // whether what moves has them, on the map that was set up last
 
 void SetupMapShadows(CHmsViewport& viewport, const CGameCtnChallenge& map, const CHmsLightMap* lightMap,
                      SMapShadows::EMode mode)

@@ -4,13 +4,15 @@
 
 class CHmsLightMap;
 
-// How renderers are to draw the shadows of a map, of menus, and of single objects. Without a viewport nothing happens,
-// but that objects receive shadows.
+// These tell renderers how to draw the shadows of a map, of menus, and of single objects. Without a viewport no shadows
+// are set up, but objects still receive them.
 struct SMapShadows {
     enum EMode : u32 { AsMapSays, Directional, Large }; // titles choose one
 };
 void SetupMapShadows(CHmsViewport& viewport, const CGameCtnChallenge& map, const CHmsLightMap* lightMap,
                      SMapShadows::EMode mode);
-void RenewSceneryShadows(const CHmsViewport* viewport); // which are drawn once, after scenery has come or gone
+// Has the shadows of scenery drawn again. They are drawn only once, so this is to be called after scenery has come or
+// gone.
+void RenewSceneryShadows(const CHmsViewport* viewport);
 void ConfigureMenuShadowGroups(CHmsViewport& viewport);
 void SetupItemShadows(const CHmsViewport* viewport, CSceneMobil& object, u32 quality); // 0 to 2

@@ -14,7 +14,7 @@
 
 namespace {
 
-// Takes the camera to another place for as long as it lives.
+// Puts the camera at another place for as long as this object lives.
 class CCameraAt {
 public:
     CCameraAt(CSceneCamera& camera, const SGameCtnThumbnailCamera& place)

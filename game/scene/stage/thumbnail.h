@@ -2,12 +2,12 @@
 
 #include "core/nod.h"
 
-// A square of what the camera sees, drawn anew with each frame.
+// Makes a square picture of what the camera sees. It is drawn anew with each frame.
 CMwNodRef<CPlugBitmap> NewCameraBitmap(CSceneCamera& camera, CHmsViewport& viewport, u32 size);
 CMwNodRef<CPlugFileImg> RenderPicture(CSceneCamera& camera, CHmsViewport& viewport,
                                       u32 size); // null without a renderer
-// The picture of a map, from where its thumbnail camera stands. Without a renderer, or somebody who packs pictures,
-// there is none: then the map keeps the one that it has, and the answer is false.
+// Gives the map a new picture, taken from where its thumbnail camera stands. Returns false, and the map keeps the
+// picture that it has, if there is no renderer or if the picture cannot be encoded.
 bool RenderChallengeThumbnail(CSceneCamera& camera, CGameCtnChallenge& map, CHmsViewport* viewport);
-// Into the file of a map that has one.
+// Does the same, and saves the map. Also returns false if the map has no file, or if it cannot be saved.
 bool RenderAndSaveChallengeThumbnail(CSceneCamera& camera, CGameCtnChallenge& map, CHmsViewport* viewport);

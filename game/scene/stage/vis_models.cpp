@@ -28,7 +28,7 @@ static std::vector<CMwNodRef<CSystemPackDesc>> GetOwnSkins(CGameCtnObjectInfo& o
     return { skin };
 }
 
-// Map and mood have no part in it: the model goes on to the next map.
+// Builds a model without the parameters of map and mood, because the same model is used on the next map.
 static CMwNodRef<CMwNod> BuildVisModel(const CGameCtnObjectInfo& owner, const SGameVisModelKey& key)
 {
     const CSystemFidParameters::CPush none;
@@ -88,7 +88,7 @@ static void SetUpVehicle(CSceneVehicle& vehicle, const SGameMobilSkinDesc& desc)
     params.Sound.UsesLowQuality = desc.UsesLowQualitySounds;
 }
 
-// Where an object has its handle; none for those that have no looks of this kind.
+// Calls `use` with the member that holds an object's look. Does nothing for objects that have no such member.
 template <class F> static void WithHandleOf(CSceneMobil& object, const F& use)
 {
     if (object.IsKindOf(ClassIdOf<CSceneToyCharacter>))
@@ -102,7 +102,7 @@ template <class F> static void WithHandleOf(CSceneMobil& object, const F& use)
 bool AttachVisModel(CGameSkinnedVisModelCache& cache, CGameCtnObjectInfo& owner, const SGameMobilSkinDesc& desc,
                     CSceneMobil& object, const CHmsViewport* viewport)
 {
-    // The new one first: they may be the same.
+    // The new look is taken before the old one is released, because they may be the same.
     CSceneObjectVisModelHandle* const handle = GetVisModelHandle(cache, owner, desc, true, true);
     ReleaseSceneObjectVisModel(cache, object);
     if (!handle) return false;
@@ -136,6 +136,6 @@ void PreloadVisModels(CGameSkinnedVisModelCache& cache, CGameCtnObjectInfo& owne
     for (const u32 quality : { 2u, 1u, 0u }) {
         desc.DetailLevel = quality;
         GetVisModelHandle(cache, owner, desc, true, false);
-        if (!IsVehicle(owner)) return; // the others have only one
+        if (!IsVehicle(owner)) return; // only vehicles have several qualities
     }
 }

@@ -6,17 +6,19 @@ class CGameSkinnedVisModelCache;
 class CSceneObjectVisModelHandle;
 struct SGameMobilSkinDesc;
 
-// What vehicles, characters and other objects wear: their model, made once for all who wear the same skins in the same
-// order. Skins may be missing: then it is the model's own skin, as far as there is one.
+// The looks of vehicles, characters and other objects. A look is a model that is made once for all objects that wear
+// the same skins in the same order. If it cannot be made with these skins, the model's own skin is taken, as far as
+// there is one.
 
-// Null for what has no looks. With use it counts as worn, until ReleaseUse of the cache.
+// Finds a look, or makes it if `create` is true. Returns null if there is none. With `use`, the look counts as worn
+// until `ReleaseUse` is called on the cache.
 CSceneObjectVisModelHandle* GetVisModelHandle(CGameSkinnedVisModelCache& cache, CGameCtnObjectInfo& owner,
                                               const SGameMobilSkinDesc& desc, bool create, bool use);
 
-// An object puts one on, in place of the one that it wears. False when it now wears none.
+// Gives `object` a look in place of the one that it wears. Returns false if it now wears none.
 bool AttachVisModel(CGameSkinnedVisModelCache& cache, CGameCtnObjectInfo& owner, const SGameMobilSkinDesc& desc,
                     CSceneMobil& object, const CHmsViewport* viewport);
 void ReleaseSceneObjectVisModel(CGameSkinnedVisModelCache& cache, CSceneMobil& object);
 
-// Makes them ready before anybody wears them, in the model's own skin.
+// Makes the looks with the model's own skin, before any object wears them.
 void PreloadVisModels(CGameSkinnedVisModelCache& cache, CGameCtnObjectInfo& owner);

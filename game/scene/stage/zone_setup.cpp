@@ -29,7 +29,7 @@
 #include <bit>
 #include <cmath>
 
-// To the nearest, and halves to the even number, as maps were always divided.
+// Rounds up, at least to 1. Whole odd numbers are also raised by 1, because maps were always divided in this way.
 static u32 RoundUpwards(float count) { return u32(std::max(std::nearbyint(count + 0.5f), 1.f)); }
 
 SMapPackingGrid GetPackingGrid(const GmNat3& mapSize, const SGameCtnGrid& cells)
@@ -66,7 +66,7 @@ CHmsMgrVisDynaDecal2d::SGrid GetDynamicDecalGrid(const GmNat3& mapSize, const SG
              .Origin = { 0, cells.GroundY, 0 } };
 }
 
-// Where some blocks begin, counted from the map's corner.
+// Converts a position in blocks, counted from the map's corner, to one in the world.
 static GmVec3 BlocksToWorld(const GmInt3& blocks, const SGameCtnGrid& cells)
 {
     return { float(blocks.x) * cells.SquareSize, float(blocks.y) * cells.SquareHeight + cells.GroundY,
@@ -98,7 +98,7 @@ static SHmsVPackerParams GetPackerParams(const CGameCtnChallenge& map, CHmsLight
     return params;
 }
 
-// Objects that are called "Warp..." carry on where the map ends.
+// Adds the objects whose names begin with "Warp" to the collision zone. They continue the landscape where the map ends.
 static void AddSurroundings(const CScene3d& scene, const CGameCtnChallenge& map, CHmsCollZone& zone)
 {
     constexpr u32 kSceneryGroup = 4;
@@ -123,7 +123,7 @@ void SetUpPhysics(CScene3d& scene, const CGameCtnChallenge& map)
     for (const u32 manager : { ClassIdOf<CSceneMgrVehicleVis>, ClassIdOf<CSceneMgrAnim>, ClassIdOf<CSceneMgrCharVis>,
                                ClassIdOf<CSceneMgrBulletVis> })
         scene.CreateManager(manager);
-    scene.GetManager<CSceneMgrCharVis>()->SetCinematicLibrary(physics.AnimFile.Get()); // the clips of its items
+    scene.GetManager<CSceneMgrCharVis>()->SetCinematicLibrary(physics.AnimFile.Get()); // clips of the map's items
     CHmsCollZone& zone = *physics.MgrCollision;
     const float size = map.Grid->GetCells().SquareSize;
     GmBoxAligned box;
@@ -166,7 +166,7 @@ static void SetUpWater(CHmsZone& zone, const CGameCtnChallenge& map)
 
 static void SetUpDecals(CScene3d& scene, const CGameCtnChallenge& map)
 {
-    scene.DeleteManager(ClassIdOf<CSceneDecalsManager>); // its grid is that of another map
+    scene.DeleteManager(ClassIdOf<CSceneDecalsManager>); // the old one has the grid of another map
     const SGameCtnGrid& cells = map.Grid->GetCells();
     auto& decals = static_cast<CSceneDecalsManager&>(*scene.CreateManager(ClassIdOf<CSceneDecalsManager>));
     decals.SetGrid(GetDecalGrid(map.Size, cells));

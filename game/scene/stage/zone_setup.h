@@ -6,11 +6,11 @@
 
 class CHmsLightMap;
 
-// How a map's scenery is divided for renderers: into a few large cells, which reach as far beyond the map on both
-// sides.
+// How a map's scenery is divided for renderers: into a few large cells. Together they reach beyond the map, equally far
+// on both sides.
 struct SMapPackingGrid {
     GmNat3 CellSize; // in blocks
-    GmNat3 Powers;   // of two: the cells along each axis
+    GmNat3 Powers;   // the numbers of cells along each axis, as powers of two
     GmNat3 Margins;  // in blocks
     bool operator==(const SMapPackingGrid&) const = default;
 };
@@ -18,10 +18,10 @@ SMapPackingGrid GetPackingGrid(const GmNat3& mapSize, const SGameCtnGrid& cells)
 SDecalGrid GetDecalGrid(const GmNat3& mapSize, const SGameCtnGrid& cells);
 CHmsMgrVisDynaDecal2d::SGrid GetDynamicDecalGrid(const GmNat3& mapSize, const SGameCtnGrid& cells);
 
-// An empty collision zone, in which the far surroundings that lie within the map are passed through, and what shows and
-// moves cars, characters and shots.
+// Gives the scene a collision zone, and the managers that show and move cars, characters and shots. The zone only has
+// the far surroundings yet, which are passed through inside the map.
 void SetUpPhysics(CScene3d& scene, const CGameCtnChallenge& map);
 
-// What collection and mood of a map say about light, water and effects in its scene, which then takes blocks. The light
-// map may be null.
+// Sets up light, water and effects of a scene as the map's collection and mood say. After that the scene can take
+// blocks. The light map may be null.
 void SetUpZone(CScene3d& scene, const CGameCtnChallenge& map, CHmsLightMap* lightMap);

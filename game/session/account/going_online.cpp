@@ -14,7 +14,7 @@
 namespace {
 
 using FDialogs = CMwNodRef<CGameDialogs>;
-using FMasterServer = CMwNodLink<CGameMasterServer>; // the game may end meanwhile
+using FMasterServer = CMwNodLink<CGameMasterServer>; // a link, because the game may end meanwhile
 
 FDialogs DialogsFor(bool isSilent)
 {
@@ -52,7 +52,8 @@ CGameDialogs::CAnswer ShowConnecting(CGameDialogs& dialogs, const CFastString& a
     return dialogs.DoWaitMessage({ .Message = message, .Abort = u"Cancel" });
 }
 
-// The player may cancel it: then it ends with that error.
+// Sends a request while a dialog tells that the game is connecting. If the player cancels, the request fails with
+// kNetCancelled.
 CMwRoutineOf<SGameMasterEnd> AskToConnect(FDialogs dialogs, CFastString address, CGameMasterServer::FRequest request)
 {
     if (!dialogs) co_return co_await AskMasterServer(request);
@@ -72,7 +73,7 @@ CMwRoutineOf<SGameMasterEnd> Connect(FDialogs dialogs, FMasterServer server, CFa
     co_return co_await AskToConnect(dialogs, server->ServerAddr, server->Connect(sessionId));
 }
 
-// A busy server is left alone for a while. False: the player has had enough.
+// Waits for a while, because the server is busy. Returns false if the player has cancelled it.
 CMwRoutineOf<bool> Pause(FDialogs dialogs, CFastString address)
 {
     constexpr u32 kPause = 5000; // ms

@@ -3,12 +3,13 @@
 #include "core/commands/routine.h"
 #include "game/online/master_server.h"
 
-// The way into the master server. Silent, nothing is shown and nobody is asked: so it always is on a server, and where
-// there are no dialogs.
+// How players and servers go online. If `isSilent` is true, nothing is shown and the player is not asked. It is always
+// like this on a server, and where there are no dialogs.
 
-// Waits in line where the master server wants it. False: it let nobody in, or the player has given up.
+// These wait in line where the master server wants it, and return false if the player has given up. The first one also
+// returns false if its request to the master server fails.
 CMwRoutineOf<bool> CheckMasterServerWaitingQueue(bool isSilent, bool isRegistration);
 CMwRoutineOf<bool> WaitInMasterServerQueue(bool isSilent);
 
-// Logs in, with the session that may be resumed. Who is refused plays offline.
+// Logs in. The master server may resume the session `sessionId`. A player who is refused plays offline.
 CMwRoutineOf<SGameMasterEnd> MainLoop_InternetConnect(bool isSilent, CFastString sessionId);

@@ -7,7 +7,7 @@
 
 namespace {
 
-// It reaches out on its own: the session may be off, or in a game.
+// Connects to other servers by a client of its own, because the session may be off, or in a game.
 class CBuddyMessenger {
 public:
     explicit CBuddyMessenger(const CGameNetwork& session)
@@ -32,7 +32,7 @@ public:
         }
         constexpr u32 kBudget = 4096; // bytes a frame
         while (isSent && connection->IsUsable() && m_Client->FlushConnection(*connection, kBudget)) co_await Frame();
-        constexpr u32 kLinger = 1000; // ms: whoever hears the farewell together with the news forgets both
+        constexpr u32 kLinger = 1000; // in ms: a server may ignore news that come together with the disconnection
         for (const u32 start = MwGetTime(EMwClock::Computer);
              isSent && connection->IsUsable() && MwGetTime(EMwClock::Computer) - start < kLinger;)
             co_await Frame();

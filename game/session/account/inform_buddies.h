@@ -10,6 +10,7 @@ struct SServerWithBuddies {
     SSockAddr Address;
     std::vector<CFastString> Buddies; // by their logins
 };
-// Tells friends who play on other servers that the player has come online. Who cannot be reached does not hear of it.
+// Tells friends who play on other servers that the player has come online. If a server cannot be reached, the friends
+// there are not told.
 CMwRoutine InformBuddies(CMwNodRef<CGameNetwork> session, CFastString login, CFastStringInt nickName,
                          std::vector<SServerWithBuddies> servers);

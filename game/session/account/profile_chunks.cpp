@@ -21,7 +21,7 @@ using FProfile = CMwNodRef<CGamePlayerProfile>;
 using FChunk = CMwNodRef<CGamePlayerProfileChunk>;
 using FBytes = std::vector<u8>;
 
-// Ends with whoever waits for it.
+// Cancels the download if the routine that waits for it ends before.
 struct SRunningDownload {
     ~SRunningDownload()
     {
@@ -31,7 +31,8 @@ struct SRunningDownload {
     CGameMasterServer::FDownload Download;
 };
 
-// A frame of a word 0 and the size, and the bytes that the checksum is for.
+// Returns the content of a download, or nothing if it is damaged. Before the content stand a word 0 and its size. The
+// checksum is that of the content alone.
 std::optional<FBytes> TakeContent(const CFastString& data, const SProfileChunkInfo& info)
 {
     constexpr size_t kFrame = 8;
@@ -45,7 +46,8 @@ std::optional<FBytes> TakeContent(const CFastString& data, const SProfileChunkIn
     return FBytes(content.begin(), content.end());
 }
 
-// What only this machine knows of the maps is added to the copy that takes their place.
+// Keeps the results on maps that were not uploaded yet. They would be lost when the online copy takes the chunk's
+// place.
 void KeepUnsent(CGamePlayerProfile& profile, CGamePlayerProfileChunk& chunk)
 {
     if (chunk.IsKindOf(ClassIdOf<CGamePlayerProfileChunk_ChallengesStats>))
@@ -66,7 +68,7 @@ bool ReplaceContent(CGamePlayerProfile& profile, CGamePlayerProfileChunk& chunk,
     copy->IsOnlineSave = true;
     if (!copy->LoadFromBuffer(false)) return false;
     chunk.Load();
-    if (chunk.IsLoaded && chunk.HasSent(info.Checksum)) { // the answer was lost, and he has played on
+    if (chunk.IsLoaded && chunk.HasSent(info.Checksum)) { // the answer to an upload was lost, and the player went on
         chunk.IsSynchronizedFromMS = true;
         ConfirmChunk(chunk, bytes, info.Checksum, info.TimeStamp);
         return true;
@@ -79,7 +81,7 @@ bool ReplaceContent(CGamePlayerProfile& profile, CGamePlayerProfileChunk& chunk,
     return true;
 }
 
-enum class EFetched { Yes, No, GivenUp }; // the last: it took too long
+enum class EFetched { Yes, No, GivenUp }; // GivenUp: it took too long, or was cancelled
 
 CMwRoutineOf<EFetched> DownloadProfileChunk(FProfile profile, FChunk chunk, SProfileChunkInfo info,
                                             std::function<bool()> isCancelled)
@@ -104,13 +106,13 @@ CMwRoutineOf<EFetched> DownloadProfileChunk(FProfile profile, FChunk chunk, SPro
     co_return isDone ? EFetched::Yes : EFetched::No;
 }
 
-// Else what lies here stays, and is perhaps to be uploaded.
+// Returns whether the online copy is to take the chunk's place. If not, the chunk may be marked, to be uploaded.
 bool IsOnlineCopyWanted(CGamePlayerProfileChunk& chunk, const SProfileChunkInfo& info)
 {
     if (!chunk.IsSynchronizedFromMS) return true;
     if (chunk.TimeStamp < info.TimeStamp) {
         chunk.Load();
-        if (EqualsNoCase(chunk.Checksum, info.Checksum)) chunk.NoteSent(); // older programs kept no marks
+        if (EqualsNoCase(chunk.Checksum, info.Checksum)) chunk.NoteSent(); // because older programs kept no marks
         const bool isOwn = chunk.UpdateChecksum() && EqualsNoCase(chunk.Checksum, info.Checksum);
         if (isOwn) ConfirmChunk(chunk, {}, info.Checksum, info.TimeStamp); // the answer to the upload was lost
         return !isOwn;
@@ -125,7 +127,7 @@ CMwRoutine SynchronizeProfileChunks(CMwNodRef<CGamePlayerProfile> profile, CFast
                                     std::vector<SProfileChunkInfo> online, std::function<bool()> isCancelled)
 {
     const CGameMasterServer* const server = CurrentGame().MasterServer.Get();
-    if (!server || !server->HasFeature("OnlineProfileChunks")) co_return; // the marks stay, for when it is on again
+    if (!server || !server->HasFeature("OnlineProfileChunks")) co_return; // changes stay marked until it is on again
     const auto isInUse = [&] { return profile->GameScores && IsSameGame(profile->GameScores->GameName, gameName); };
     const bool wasInUse = isInUse();
     std::vector<FChunk> onlyHere = profile->CollectChunks(gameName);
@@ -143,14 +145,16 @@ CMwRoutine SynchronizeProfileChunks(CMwNodRef<CGamePlayerProfile> profile, CFast
         if (!IsOnlineCopyWanted(*chunk, info)) continue;
         EFetched fetched = EFetched::GivenUp;
         if (isGivenUp)
-            chunk->IsSynchronizedFromMS = false; // its turn comes next time
+            chunk->IsSynchronizedFromMS = false; // it is downloaded next time
         else
             fetched = co_await DownloadProfileChunk(profile, chunk, info, isCancelled);
         isGivenUp |= fetched == EFetched::GivenUp;
         isComplete &= fetched == EFetched::Yes;
     }
-    for (const FChunk& chunk : onlyHere) chunk->IsSynchronizedFromMS = chunk->IsModified = true; // nothing to protect
-    if (isInUse() || (wasInUse && !profile->GameScores)) profile->BindTitle(gameName); // to what has come, or gone
+    // These have no online copy that an upload could replace.
+    for (const FChunk& chunk : onlyHere) chunk->IsSynchronizedFromMS = chunk->IsModified = true;
+    // The title's parts may have been replaced, added or removed.
+    if (isInUse() || (wasInUse && !profile->GameScores)) profile->BindTitle(gameName);
 
     CGameDialogs* const dialogs = CurrentGame().IsServer ? nullptr : CurrentGame().Dialogs.Get();
     if (!isComplete && dialogs)
@@ -169,7 +173,7 @@ void CleanTitleProfileChunks(CGamePlayerProfile& profile)
     const auto isGone = [&](CGamePlayerProfileChunk& chunk) {
         if (IsSameGame(chunk.GameName, {})) return false;
         const s32 place = stations->FindStationByTitle(CMwId(chunk.GameName));
-        if (place == -1) return false; // its pack may come again
+        if (place == -1) return false; // the title's pack may come again
         const SGameStationDesc& station = *stations->GetStations()[u32(place)];
         if (station.State != kReplaced) return false;
         if (chunk.TitleStamp == 0) chunk.TitleStamp = station.Value;

@@ -75,10 +75,10 @@ void CGameNetDataDownload::StartTransfer()
     if (!isStarted) End(m_Server->LastError);
 }
 
-// Nobody knows whether a file is old when its server does not answer: it is kept.
+// If the server does not answer, the old file is kept, because nobody knows whether it is outdated.
 void CGameNetDataDownload::OnChecked(CNetMasterServerUptoDateCheck& check)
 {
-    if (&check != m_Check.Get()) return; // it is no longer wanted
+    if (&check != m_Check.Get()) return; // the check is no longer wanted
     const CMwNodRef<CGameNetDataDownload> held(this);
     m_Check = nullptr;
     if (check.ErrorCode == 0 && !check.UpToDate) return StartTransfer();
@@ -113,7 +113,7 @@ bool CGameNetDataDownload::Store(CNetMasterServerDownload& transfer)
     return m_Incoming->Append(bytes);
 }
 
-// In the cache the name tells the content, which nobody knows yet.
+// Returns the file to write to. In the cache, a file's name contains its checksum, which is not known yet.
 CSystemFid* CGameNetDataDownload::GetTarget() const
 {
     if (!PackDesc) return FidFile.Get();
@@ -136,12 +136,14 @@ bool CGameNetDataDownload::Install()
 {
     const SSha256 checksum = m_Incoming->GetChecksum();
     const bool isKnownByContent = PackDesc && !PackDesc->IsKnownByPlace() && !IsLightMapName(PackDesc->Name);
-    // A newer version of a file that is here may differ. What others refer to by its content may not.
+    // Content that others refer to by its checksum must have just that one. A newer version of a file that is here may
+    // differ.
     const bool isHere = GetFile() && GetFile()->Exists();
     if (isKnownByContent && !isHere) m_Source.Checksum = PackDesc->Checksum;
     IsSourceUnusable = m_Source.Checksum != SSha256() && m_Source.Checksum != checksum;
     if (IsSourceUnusable || !m_Incoming->Install()) return false;
-    // The player's clock may be wrong, and it is the server's date that the next check compares.
+    // The file gets the server's date, because the next check compares that, and because the player's clock may be
+    // wrong.
     if (m_Transfer && m_Transfer->LastModified != 0)
         SetFileLastWriteTime(m_Incoming->GetTarget().GetFullFileName(), m_Transfer->LastModified);
     if (!PackDesc) return true;
@@ -156,7 +158,7 @@ bool CGameNetDataDownload::Install()
     }
     if (!file) return false;
     const CMwNodRef<CSystemFid> old = desc.GetFid();
-    desc.SetFid(nullptr); // an archive is read anew
+    desc.SetFid(nullptr); // so that an archive is read anew
     desc.SetFid(file);
     if (isKnownByContent) desc.SetChecksum(checksum);
     desc.IsValid = true;
@@ -190,7 +192,7 @@ void CGameNetDataDownload::Cancel()
 
 void CGameNetDataDownload::GiveUpAfter(s32 ms)
 {
-    if (m_Transfer && s32(m_Transfer->GetElapsedTime()) >= ms) End(kNoContent); // clocks are set back, too
+    if (m_Transfer && s32(m_Transfer->GetElapsedTime()) >= ms) End(kNoContent); // signed: clocks may be set back
 }
 
 bool CGameNetDataDownload::SetUrl(const CFastString& url)
@@ -200,7 +202,7 @@ bool CGameNetDataDownload::SetUrl(const CFastString& url)
     return true;
 }
 
-// Neither is told to this download any more.
+// Ends the check and the transfer. Neither calls this download any more.
 void CGameNetDataDownload::StopAll()
 {
     const auto check = std::exchange(m_Check, {});

@@ -12,13 +12,13 @@ class CNetMasterServerUptoDateCheck;
 
 struct SGameWebFile {
     CFastString Url;
-    SSha256 Checksum = {};  // zeros: whatever comes
-    SWebLimits Limits = {}; // of whoever names it
+    SSha256 Checksum = {};  // zeros: any content will do
+    SWebLimits Limits = {}; // depend on who has named the address
     u32 MaxSize = 0xFFFFFFFF;
 };
 
-// A file on its way from the web to its place: content that players share, or any other one. It may first ask whether
-// the file that is here has changed. That one stays until the new one is complete.
+// A download from the web to a file: to content that players share, or to any other file. With `CheckUpToDate` it first
+// asks whether the file that is here is outdated. The old file stays until the new one is complete.
 class CGameNetDataDownload : public CMwNod {
     MW_CLASS(CGameNetDataDownload, CMwNod)
 
@@ -33,20 +33,20 @@ class CGameNetDataDownload : public CMwNod {
     void Pause();
     void Resume();
     void Cancel();
-    void GiveUpAfter(s32 ms);            // on the way: servers may send for ever
-    bool SetUrl(const CFastString& url); // from which the rest comes, once it is resumed
+    void GiveUpAfter(s32 ms);            // once it has run for so long, because servers may send for ever
+    bool SetUrl(const CFastString& url); // the rest comes from there, once it is resumed
 
     const CFastString& GetUrl() const;
     CSystemFid* GetFile() const; // null while the content is not here
     void GetProgress(u32* done, u32* total) const;
-    bool CanResume() const; // else it begins anew
-    bool IsShared() const;  // more than one wants it
+    bool CanResume() const; // if not, it begins anew
+    bool IsShared() const;  // more than one caller wants it
 
     CMwNodRef<CSystemPackDesc> PackDesc;
     CMwNodRef<CSystemFid> FidFile;
-    u32 Tag = 0; // smaller ones come first; also tells whose it is
+    u32 Tag = 0; // the priority: smaller ones come first. Also tells which part of the game wants it
     std::vector<FObserver> Observers;
-    FObserver List; // of all downloads: told first
+    FObserver List; // the list of all downloads, which is told first
 
     enum EError : s32 { kNotStored = 2, kNoContent = -6 }; // beside those of the master server
     s32 ReturnedError = 0;
@@ -54,7 +54,8 @@ class CGameNetDataDownload : public CMwNod {
     bool IsPaused = false, IsFinished = false;
     bool IsSourceUnusable = false; // another address may have the file
 
-    // Of whoever waits for it. When the last one lets go and nobody observes it, it ends.
+    // Held by code that waits for the download. When the last waiter is gone and there is no observer, the download is
+    // cancelled.
     class CWaiter {
     public:
         explicit CWaiter(CGameNetDataDownload& download) : m_Download(&download) { ++download.m_WaiterCount; }
@@ -79,7 +80,7 @@ private:
     u32 CountInterested() const;
 
     CMwNodLink<CNetMasterServer> m_Server;
-    SGameWebFile m_Source; // a content has an address and a checksum of its own
+    SGameWebFile m_Source; // the address and the checksum of content are in `PackDesc`
     u32 m_WaiterCount = 0;
     CMwNodRef<CNetMasterServerUptoDateCheck> m_Check;
     CMwNodRef<CNetMasterServerDownload> m_Transfer;

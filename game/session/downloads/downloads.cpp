@@ -30,7 +30,7 @@ CGameDownloads::~CGameDownloads()
     CancelAll();
 }
 
-// What is on its way.
+// Running downloads.
 
 CGameDownloads::FDownload CGameDownloads::CreatePackDescDataDownload(CSystemPackDesc& desc, const SOptions& options)
 {
@@ -88,7 +88,8 @@ static bool HasTag(const CGameNetDataDownload& download, u32 first, u32 end)
     return download.Tag >= first && download.Tag < end;
 }
 
-// What only the pack manager still knows was wanted by a page that is gone. Its file would stay open for ever.
+// Returns whether only the pack manager still knows the content. Then the page that wanted it is gone, and the download
+// has to end, because its file would stay open for ever.
 static bool IsForgotten(const CGameNetDataDownload& download)
 {
     constexpr u32 kOwners = 2; // the manager and the download
@@ -137,7 +138,7 @@ void CGameDownloads::OnBrowserDownloadTold(CGameNetDataDownload& download)
     failure = { download.PackDesc.Get(), MwGetTime(EMwClock::Computer), failure.Count + 1 };
 }
 
-// How the player waits.
+// Waiting for downloads.
 
 CFastStringInt TranslateMessage(std::u16string_view message, std::initializer_list<std::u16string_view> args)
 {
@@ -169,7 +170,7 @@ void ShowDownloadProgress(const CShownDialog& wait, u32 done, u32 total, const C
 
 namespace {
 
-// The progress of a download. Others may show a message meanwhile; it comes back after that.
+// The progress of a download. If another message takes the dialog's place, the dialog comes back after that.
 class CDownloadDialog {
 public:
     CDownloadDialog(CGameDialogs& dialogs, bool isUpdate, const CFastStringInt& name)
@@ -236,7 +237,7 @@ CMwRoutineOf<SGameDownloadEnd> CGameDownloads::CompleteDataDownloadOrUpdate(FDow
                 dialogs, { TranslateMessage(manner.IsUpdate ? u"Do you want to cancel this update ?"
                                                             : u"Do you want to cancel this download?") });
             end.IsCancelled = isCancelled && !download->IsFinished;
-            if (end.IsCancelled) break; // others may still want it
+            if (end.IsCancelled) break; // the download goes on if others want it
             if (isHeldBack) download->Resume();
         }
     }

@@ -12,7 +12,7 @@ class CGameCtnApp;
 class CGameMasterServer;
 class CShownDialog;
 
-// How a download ended, for whoever waited for it. Not ok without an error: somebody stopped it.
+// How a download ended. If it is not ok, but there is no error, it was stopped.
 struct SGameDownloadEnd {
     bool IsOk = false, IsCancelled = false;
     bool IsStuck = false;          // nothing came any more
@@ -30,10 +30,11 @@ public:
         u32 Tag = 0;
         bool CheckUpToDate = false, PauseOnError = false;
         CGameNetDataDownload::FObserver Observer = {};
-        u32 MaxSize = 0xFFFFFFFF; // of a content: at most what the cache can hold
+        u32 MaxSize = 0xFFFFFFFF; // for content, the cache may set a lower limit
     };
     using FDownload = CMwNodRef<CGameNetDataDownload>;
-    // The one that is on its way already, or a new one. It may be over when it comes back.
+    // These return the download of the file that is running already, or start a new one. It may have ended when it is
+    // returned.
     FDownload CreatePackDescDataDownload(CSystemPackDesc& desc, const SOptions& options);
     FDownload CreateFileDataDownload(CSystemFid& file, const SGameWebFile& source, const SOptions& options);
     void PauseByTag(u32 first, u32 end);
@@ -43,11 +44,11 @@ public:
     // For pictures and sounds of pages, which ask in every frame until the file is here.
     void OnBrowserPackDescNeeded(CSystemPackDesc& desc, u32 tag);
 
-    // With a progress dialog that can be cancelled, and a message when it fails.
+    // These wait for a download, with a progress dialog that the player can cancel, and with a message if it fails.
     struct SManner {
-        bool IsUpdate = false;  // of a file that is here
-        bool IsQuiet = false;   // nothing tells what comes
-        bool IsAwaited = false; // all the same somebody waits for it, and may give up
+        bool IsUpdate = false;  // the file is here already
+        bool IsQuiet = false;   // without progress dialog and error messages
+        bool IsAwaited = false; // a quiet one still shows a message by which the player can cancel it
         bool TellsErrors = true;
     };
     CMwRoutineOf<SGameDownloadEnd> CompleteDataDownloadOrUpdate(FDownload download, CFastStringInt name,
@@ -63,7 +64,7 @@ public:
 
     CGameCtnApp& App;
     CGameMasterServer& Server;
-    std::function<bool(CSystemFid&)> MountPack; // that has come; false: it is none. Set by whoever mounts packs
+    std::function<bool(CSystemFid&)> MountPack; // mounts a new pack; false if it is none. The code of titles sets it
 
 private:
     FDownload Begin(FDownload download, const SOptions& options);
@@ -72,16 +73,16 @@ private:
     void OnBrowserDownloadTold(CGameNetDataDownload& download);
 
     std::vector<FDownload> m_Downloads;
-    // Thousands of pictures may be asked for in each frame.
+    // By content, because thousands of pictures may be asked for in each frame.
     std::unordered_map<const CSystemPackDesc*, CGameNetDataDownload*> m_OfPacks;
     struct SFailure {
-        CMwNodLink<CSystemPackDesc> Desc; // null: another one may be at its address by now
+        CMwNodLink<CSystemPackDesc> Desc; // null: it is gone, and another one may have its address by now
         u32 TimeMs = 0, Count = 0;
     };
     std::unordered_map<const CSystemPackDesc*, SFailure> m_BrowserFailures;
 };
 
-// "Updating data...\n$<Rock$> (3.20 MB)...", and how much of it is here.
+// Shows "Updating data...\n$<Rock$> (3.20 MB)...", and how much of it is here.
 void ShowDownloadProgress(const CShownDialog& wait, u32 done, u32 total, const CFastStringInt& title,
                           const CFastStringInt& name);
 

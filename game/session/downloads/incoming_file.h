@@ -4,7 +4,7 @@
 #include "system/crypto/sha256.h"
 #include "system/file.h"
 
-// What has come of a file so far. It takes the place of the old one as a whole, or leaves nothing.
+// A file that is being downloaded. It takes the place of the old one as a whole, or leaves nothing.
 class CGameIncomingFile {
 public:
     explicit CGameIncomingFile(CSystemFid& target);

@@ -12,7 +12,7 @@
 
 static constexpr char16_t kLocatorsName[] = u"locators.txt";
 
-// Whatever else answers, the log-in page of a hotel for one, leaves the old list.
+// Stores a new list. If something else has answered, such as the log-in page of a hotel, the old list stays.
 static void InstallLocatorDatabase(const CFastString& content, u64 time)
 {
     CXmlTree document;
@@ -80,7 +80,8 @@ CMwRoutine UpdatePackDescList(CMwNodRef<CGameDownloads> downloads, FPackDescs pa
 
 } // namespace
 
-// A server would agree to everything, also to the removal of its locators: nobody is there to choose.
+// Servers do nothing here, because nobody is there to choose: they would agree to everything, also to the removal of
+// locators.
 CMwRoutine AutoUpdatePackDescFromLocator(CMwNodRef<CGameDownloads> downloads)
 {
     const CSystemPackManager* const packs = CSystemPackManager::s_Instance;

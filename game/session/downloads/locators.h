@@ -3,13 +3,15 @@
 #include "game/menus/dialogs.h"
 #include "game/session/downloads/downloads.h"
 
-// Content that came with an address may have a newer version there. A list of such addresses is fetched, too.
+// Locators are web addresses from which content came: there may be a newer version now. A list of locators is fetched,
+// too.
 
-// The wait message of the caller, if any: answered, it ends the check.
+// Fetches the list if there is a newer one. `wait` is the caller's wait message, if any: if the player cancels it, the
+// check ends.
 CMwRoutine CheckLocatorDatabase(CMwNodRef<CGameDownloads> downloads, CGameDialogs::CAnswer wait = {});
-// Asks which of the newer versions the player wants.
+// Looks for newer versions of content, asks which of them the player wants, and downloads these.
 CMwRoutine AutoUpdatePackDescFromLocator(CMwNodRef<CGameDownloads> downloads);
 
 using FPackDescs = std::vector<CMwNodRef<CSystemPackDesc>>;
-// A dialog of the menus; without it nothing is chosen.
+// The dialog in which the player chooses. The menus set it; without it nothing is chosen.
 inline std::function<CMwRoutineOf<FPackDescs>(FPackDescs)> s_DialogPackDescSelect;

@@ -2,6 +2,6 @@
 
 #include "game/session/downloads/downloads.h"
 
-// Sends a title's package to the master server, so that other players can have it. True when all of it is there.
+// Sends a title's package to the master server, so that other players can have it. Returns true if all of it is there.
 CMwRoutineOf<bool> UploadTitlePackage(CMwNodRef<CGameDownloads> downloads, CMwNodRef<CSystemFid> package,
                                       SSha256 titleChecksum);

@@ -33,7 +33,7 @@ void ReadPackageAddresses(const CGameMasterAnswer& answer, FPackageAddresses& ad
     }
 }
 
-// What all the files have come to, and the player's way out.
+// Shows the progress of all files together.
 class CPackagesProgress {
 public:
     explicit CPackagesProgress(const SGamePackages& packages)
@@ -59,7 +59,7 @@ public:
     void ShowFile(const CFastStringInt& name, u32 done, u32 total)
     {
         const auto getRatio = [](u64 part, u64 whole) { return whole == 0 ? 0 : float(double(part) / double(whole)); };
-        m_Page->SetOverall(getRatio(m_Done + done, std::max(m_Size, m_Done + total)), // nobody tells the size of titles
+        m_Page->SetOverall(getRatio(m_Done + done, std::max(m_Size, m_Done + total)), // titles come without sizes
                            TranslateMessage(u"File %1 of %2 : %3... ", { Widen(std::to_string(m_FilesDone + 1)),
                                                                          Widen(std::to_string(m_FileCount)), name }));
         const SDataSize received = FormatDataSize(done, true), expected = FormatDataSize(total, true);
@@ -79,13 +79,13 @@ private:
     u32 m_FilesDone = 0, m_FileCount = 0;
 };
 
-// What titles ask for has no name.
+// Files that titles ask for have no name, so their checksum serves as one.
 CFastStringInt GetPackageName(const SUpdaterFileStatus& file)
 {
     return file.Filename.empty() ? Widen(ChecksumToHex(file.Checksum)) + u".Pack.Kvz" : file.Filename;
 }
 
-// Of one file.
+// Downloads and installs one file.
 class CPackage {
 public:
     CPackage(CMwNodRef<CGameDownloads> downloads, const SUpdaterFileStatus& file, CPackagesProgress& progress,
@@ -120,12 +120,12 @@ private:
     const CMwNodRef<CGameDownloads> m_Downloads;
     const CMwNodRef<CGameDialogs> m_Dialogs;
     const SUpdaterFileStatus& m_File;
-    const CMwNodRef<CSystemFid> m_Installed, m_RefFile; // what is downloaded waits beside the old file
+    const CMwNodRef<CSystemFid> m_Installed, m_RefFile; // m_RefFile is the download, which waits beside the old file
     CPackagesProgress& m_Progress;
     const bool m_IsQuiet;
 };
 
-// Somebody may have put it into the folder already, named after its content.
+// Takes a copy that somebody has put into the folder already, named after its content. Returns false if there is none.
 bool CPackage::TakeLocalCopy()
 {
     const CFastStringInt extensions = PathSplit(m_File.Filename).Extensions;
@@ -140,7 +140,7 @@ bool CPackage::TakeLocalCopy()
     return false;
 }
 
-// The player has pressed the page's button, and means it.
+// Returns whether the player has pressed the page's button, and has confirmed that the update is to end.
 CMwRoutineOf<bool> CPackage::IsAborted() const
 {
     CGameUpdatePage* const page = m_Progress.GetPage();
@@ -165,7 +165,8 @@ CMwRoutineOf<FPackageAddresses> CPackage::FindAddresses()
     }
 }
 
-// While it comes the page shows it; without a page there is a wait dialog.
+// Waits for a download. The page shows how far it is; without a page there is a wait dialog, unless the update is
+// quiet.
 CMwRoutineOf<SGameDownloadEnd> CPackage::TryOnce(CMwNodRef<CGameNetDataDownload> download)
 {
     CGameUpdatePage* const page = m_Progress.GetPage();
@@ -182,7 +183,7 @@ CMwRoutineOf<SGameDownloadEnd> CPackage::TryOnce(CMwNodRef<CGameNetDataDownload>
     co_return co_await std::move(routine);
 }
 
-// The next address also goes on where the last one broke off.
+// Tries one address after the other. Where possible, the next one goes on where the last one broke off.
 CMwRoutineOf<SGameDownloadEnd> CPackage::TryAddresses(FPackageAddresses addresses)
 {
     CMwNodRef<CGameNetDataDownload> download;
@@ -233,7 +234,7 @@ bool CPackage::TryToInstall(bool* needsRestart)
     if (!InstallRefFile(target.GetFullFileName(), false, {}, true)) return false;
     const auto* const mounted = dynamic_cast<const CPlugFilePack*>(target.Nod);
     if (mounted && mounted->GetRootFolder())
-        *needsRestart = true; // it shows its old content until then
+        *needsRestart = true; // the mounted pack shows its old content until then
     else if (m_Downloads->MountPack && StringIntEndsWithNoCase(target.FileName, ".Pack.Kvz"))
         m_Downloads->MountPack(target);
     return true;

@@ -16,7 +16,7 @@ namespace {
 
 constexpr u32 kLow = SUpdaterFileStatus::LowDefinition, kHigh = SUpdaterFileStatus::HighDefinition;
 
-// What has to be downloaded for either quality of the textures.
+// How much has to be downloaded, for either quality of the textures.
 struct SUpdateSizes {
     explicit SUpdateSizes(std::span<const SUpdaterFileStatus> files)
     {
@@ -26,7 +26,7 @@ struct SUpdateSizes {
             AreAllOptional &= file.Optional;
         }
     }
-    u64 GetTotal(u32 quality) const // 0: the smaller one
+    u64 GetTotal(u32 quality) const // 0: that of the smaller download
     {
         const u64 common = Of[SUpdaterFileStatus::OnlyOne];
         return common + (quality == 0 ? std::min(Of[kLow], Of[kHigh]) : Of[quality]);
@@ -36,11 +36,11 @@ struct SUpdateSizes {
         return std::ranges::all_of(Of, [](u64 size) { return size == 0; });
     }
 
-    u64 Of[4] = {}; // by quality
+    u64 Of[4] = {}; // how many bytes to download, by EQuality
     bool AreAllOptional = true;
 };
 
-// Compared as text, as far as the oldest allowed one goes.
+// Returns whether the program may go on without the update. Versions are compared as text, as far as `allowed` goes.
 bool IsVersionAllowed(const CFastString& version, const CFastString& allowed)
 {
     return !allowed.empty() && version.size() >= allowed.size() &&
@@ -107,7 +107,7 @@ CMwRoutineOf<SGameUpdateEnd> DownloadOrUpdateFileGroup(CMwNodRef<CGameDownloads>
         }
     }
 
-    // The textures that the player has chosen may be much larger than the others.
+    // The player is asked for the quality if none was chosen, or if the chosen textures are the larger download.
     const bool isChosen = (quality == kHigh && sizes.Of[kHigh] <= sizes.Of[kLow]) ||
                           (quality == kLow && sizes.Of[kLow] <= sizes.Of[kHigh]);
     if (sizes.Of[kLow] + sizes.Of[kHigh] != 0 && !isChosen) {

@@ -3,13 +3,13 @@
 #include "game/session/downloads/downloads.h"
 #include "game/session/downloads/updater_list.h"
 
-// What the menus show of an update. Without it there is a wait dialog.
+// The page on which the menus show an update. Without a page there is a wait dialog.
 class CGameUpdatePage {
 public:
-    virtual void Show(const CFastStringInt& title, const CFastStringInt& pageUrl) = 0; // with a page to look at
+    virtual void Show(const CFastStringInt& title, const CFastStringInt& pageUrl) = 0; // with a web page to look at
     virtual void SetOverall(float ratio, const CFastStringInt& caption) = 0;
     virtual void SetCurrent(float ratio, const CFastStringInt& caption) = 0;
-    virtual bool TakeAbort() = 0; // the player pressed the button since the last call
+    virtual bool TakeAbort() = 0; // true if the player has pressed the button since the last call
     virtual void Leave() = 0;
 
 protected:
@@ -17,7 +17,7 @@ protected:
 };
 inline CGameUpdatePage* s_UpdatePage = nullptr;
 
-// Files that the master server has, each known by its checksum. One without a name is called by that.
+// Files that the master server has. Each is known by its checksum, which also serves as the name of a file without one.
 struct SGamePackages {
     std::vector<SUpdaterFileStatus> Files;
     CMwNodRef<CSystemFids> Folder; // none: the packs cache
@@ -31,7 +31,7 @@ struct SGamePackagesEnd {
 CMwRoutineOf<SGamePackagesEnd> DownloadOrUpdateTitlePackages(CMwNodRef<CGameDownloads> downloads,
                                                              SGamePackages packages);
 
-// False: the player gives up, or there is nobody to ask.
+// Shows an error and asks whether to try again. Returns false if the player gives up, or if there is nobody to ask.
 CMwRoutineOf<bool> ReportUpdaterError(CMwNodRef<CGameDialogs> dialogs, CFastStringInt message, bool isQuiet);
 
 // Brings groups of an updater list up to date, as far as the player wants.
@@ -41,10 +41,10 @@ struct SGameUpdate {
     std::vector<CFastString> Groups;
     CFastString Version; // of the program
     EMode Mode = Full;
-    bool IsOfProgram = false; // a list that was received is kept once all is done
+    bool IsOfProgram = false; // then a list that was received is kept once all is done
 };
 struct SGameUpdateEnd {
-    bool CanContinue = false; // into the game
+    bool CanContinue = false; // the game can go on
     bool IsHandled = false;   // no other list has to be tried
 };
 CMwRoutineOf<SGameUpdateEnd> DownloadOrUpdateFileGroup(CMwNodRef<CGameDownloads> downloads, SGameUpdate update);

@@ -82,7 +82,8 @@ static bool ParseChecksum(std::string_view text, SSha256* checksum)
     return true;
 }
 
-// Lists name files only within the folders meant for them.
+// Returns whether a list may name this path: it has to stay within the folder that is meant for it, but outside of its
+// subfolder "Config".
 static bool IsAcceptablePath(std::u16string_view path)
 {
     return LeadsDown(path) && IsLegalPath(path) && !EqualsNoCase(path.substr(0, path.find(u'\\')), u"Config");
@@ -131,7 +132,7 @@ static bool ReadFileEntry(const TiXmlElement& element, SUpdaterFileStatus* file)
     return file->UnzipTo.empty() || FindUnzipFolder(file->UnzipTo);
 }
 
-// Comparing it with what is here.
+// Comparing a list with the files that are here.
 
 SSha256 ComputeUpdaterChecksum(std::u16string_view path)
 {
@@ -162,7 +163,7 @@ struct SUpdaterCopy {
     const SFileStatus Status;
 };
 
-// Of the same age: the first.
+// Returns the newer copy, or the first one if both are of the same age.
 const SUpdaterCopy& GetNewerCopy(const SUpdaterCopy& a, const SUpdaterCopy& b)
 {
     return !a.IsHere() || (b.IsHere() && b.Status.LastWriteTime > a.Status.LastWriteTime) ? b : a;
@@ -195,7 +196,8 @@ bool IsCopyUpToDate(const SUpdaterFileStatus& file, const SUpdaterCopy& copy, co
     }
 }
 
-// True when nothing is left to be done. The folders are paths: a tree of thousands of files would take its time.
+// Returns true if nothing is left to be done for the file. The folders are paths, because a tree of thousands of files
+// would take its time.
 bool CompareWithCopies(SUpdaterFileStatus& file, const SGroupRules& rules, const CFastStringInt& folder,
                        const CFastStringInt& packs)
 {
@@ -203,13 +205,13 @@ bool CompareWithCopies(SUpdaterFileStatus& file, const SGroupRules& rules, const
     const SUpdaterCopy& candidate = GetNewerCopy(ref, installed);
     const SUpdaterCopy& located = GetNewerCopy(shipped, candidate);
     file.UpToDate = IsCopyUpToDate(file, located, rules);
-    // An old copy in the cache would hide the one that came with the program.
+    // An old copy in the cache is deleted, because it would hide the one that came with the program.
     if (file.UpToDate && &located == &shipped && candidate.IsHere() && !file.UserData)
         DeleteFileForced(candidate.Path, true);
     return file.UpToDate && &located != &ref;
 }
 
-// Programs of another system: nothing here would run them.
+// Programs of another system are left out, because nothing here would run them.
 bool IsForeignProgram(std::u16string_view name)
 {
     return StringIntEndsWithNoCase(name, ".exe") || StringIntEndsWithNoCase(name, ".dll");
@@ -221,7 +223,7 @@ struct SListedFile {
     bool Restarts;
 };
 
-// What a list has withdrawn is as good as gone, until one names it again.
+// Hides the files that a list has withdrawn, until a list names them again.
 void HideWithdrawn(std::span<const SListedFile> files, const CFastStringInt& user, const CFastStringInt& cache,
                    const CFastStringInt& packs)
 {
@@ -291,7 +293,7 @@ static TiXmlElement& FindOrAddGroup(TiXmlElement& updater, const SUpdaterEntry& 
     return group;
 }
 
-// One that was published before is replaced.
+// Returns an empty element for the file, in the place of the one that was published before, if any.
 static TiXmlElement& MakeFileElement(TiXmlElement& group, const SUpdaterEntry& entry)
 {
     TiXmlElement* element = group.FirstChildElement("file");

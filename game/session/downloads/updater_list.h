@@ -18,25 +18,25 @@ struct SUpdaterFileStatus {
     CFastStringInt DisplayName;
     EQuality Quality = OnlyOne;
     ELevel Level = Default;
-    CFastStringInt UnzipTo; // where it is unpacked besides
+    CFastStringInt UnzipTo; // the folder into which it is also unpacked
     bool ForceNoRestart = false, DontInstall = false;
     bool Optional = false; // the game goes on without it
     bool UserData = false; // it lies in the user's folder
 
-    CMwNodRef<CSystemFids> Folder; // where it belongs; what is downloaded waits beside it to be installed
+    CMwNodRef<CSystemFids> Folder; // where it belongs; a download waits there to be installed
     bool UpToDate = false;         // no download is needed
 };
 
 // The files that make up the game and its titles. A newer list comes from the master server when the player logs in.
 class CGameUpdaterList {
 public:
-    void LoadFileList(const CFastString& received); // without one the last that was kept, or came with the program
+    void LoadFileList(const CFastString& received); // if empty, the list that was kept last, or came with the program
     bool IsEmpty() const { return !m_Document.RootElement(); }
     bool HasGroup(std::string_view name) const { return FindGroup(name); }
-    void KeepReceived() const;                      // for the next start
-    CFastStringInt GetDrovalinkUrl() const;         // of a page to look at meanwhile
+    void KeepReceived() const;              // saves the received list for the next start
+    CFastStringInt GetDrovalinkUrl() const; // of a page to look at during the update
     struct SVersions {
-        CFastString Update, Allowed; // the oldest program that may go on without the update
+        CFastString Update, Allowed; // Allowed: the oldest program that may go on without the update
         CFastStringInt Description;
     };
     SVersions GetVersions() const;
@@ -51,7 +51,7 @@ private:
     const TiXmlElement* FindGroup(std::string_view name) const;
 
     CXmlTree m_Document;
-    CFastString m_Received; // what it was read from, unless that was a file
+    CFastString m_Received; // the text of the list; empty if that came from a file
 };
 
 // A pack is known by what follows its header.
@@ -60,13 +60,13 @@ CFastString ChecksumToHex(const SSha256& checksum);
 
 CSystemFids& GetPacksCacheFolder(); // where files of the game and its titles are kept
 
-// For those who publish files: enters one in the list of a folder, and copies it there. Without a list nothing happens.
+// Publishes a file: enters it in the list of a folder, and copies it there. Nothing happens if the folder has no list.
 struct SUpdaterEntry {
     CFastStringInt Name;
     CFastString Group;
     CFastString Quality = {};                   // "LD", "HD" or none
     bool IsBrowsed = false;                     // the group's files are compared without their sizes
-    std::optional<std::array<u64, 2>> Key = {}; // with it the package is registered; the upper half first
+    std::optional<std::array<u64, 2>> Key = {}; // the package is registered with it; the upper half first
 };
 inline CFastString TitleRegistrationHost; // none: nothing is registered
 bool AddFileToUpdaterList(CSystemFid& file, const SUpdaterEntry& entry, CSystemFids& folder);

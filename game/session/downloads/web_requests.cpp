@@ -4,7 +4,7 @@ static constexpr u32 kMaxDocumentSize = 16 << 20;
 
 namespace {
 
-// Of a download or a check: it ends with the routine that waits for it.
+// Holds a download or a check, which ends with the routine that waits for it.
 template <class T, void (CNetMasterServer::*Cancel)(T&)> class CWebTransferGuard {
 public:
     explicit CWebTransferGuard(CMwNodLink<CNetMasterServer> server) : m_Server(server) {}
@@ -38,7 +38,7 @@ CMwRoutineOf<SGameWebDocument> FetchDocument(CMwNodLink<CNetMasterServer> server
         if (request.IsCancelled()) co_return SGameWebDocument{ .Error = kNetCancelled };
     }
     if (request.Limits.NoOtherHost && !request.Post && guard.GetError() != 0 && guard.Transfer &&
-        guard.Transfer->IsFromOtherHost) { // it has moved: nobody else gets cookies for that
+        guard.Transfer->IsFromOtherHost) { // it has moved to another host, which gets no cookies
         request.Limits.NoOtherHost = false;
         request.Limits.NoCookies = true;
         co_return co_await FetchDocument(server, std::move(request));

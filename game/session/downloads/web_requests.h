@@ -5,7 +5,7 @@
 
 #include <functional>
 
-// For routines: small things from the web, and what became of them. Destroying the routine stops the request.
+// Small downloads and date checks on the web, for routines. Destroying the routine stops the request.
 
 struct SGameWebRequest {
     CFastString Url;
@@ -17,14 +17,14 @@ struct SGameWebRequest {
 struct SGameWebDocument {
     s32 Error = 0;
     CFastString Content;
-    u64 Time = 0;                 // when it changed, as files count it
-    bool IsFromOtherHost = false; // the server led there
+    u64 Time = 0;                 // when it was last changed, as a file time
+    bool IsFromOtherHost = false; // the server has led the request there
 };
 CMwRoutineOf<SGameWebDocument> FetchDocument(CMwNodLink<CNetMasterServer> server, SGameWebRequest request);
 
 struct SGameWebDate {
     s32 Error = 0;
-    bool IsUpToDate = true; // as long as nobody says otherwise
+    bool IsUpToDate = true; // unless the server says otherwise
     u64 Time = 0;
 };
 CMwRoutineOf<SGameWebDate> CheckDate(CMwNodLink<CNetMasterServer> server, SGameWebRequest request, u64 localTime);

@@ -9,14 +9,14 @@ class CGameNetFormAdmin : public CNetNod {
 
     enum EKind : u8 {
         ServerInfo,
-        PlayerInfos, // behind the last one stands kNoMore
+        PlayerInfos, // kNoMore follows the last one
         PlayerLeft,
-        Message, // why somebody is sent away
+        Message, // why a player is sent away
         Play,
         Chat,
         Bill,
         BillAnswer,
-        IdRangeRequest, // of a relay
+        IdRangeRequest, // sent by a relay
         IdRange,
     };
     static constexpr u8 kNoMore = 255;

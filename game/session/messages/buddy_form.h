@@ -2,18 +2,18 @@
 
 #include "net/form/nod.h"
 
-// Tells the server of a player that a friend of his has come online. Whoever sends it is no player there.
+// Tells a server that a friend of one of its players has come online. The sender is no player on that server.
 class CGameNetFormBuddy : public CNetNod {
     MW_CLASS(CGameNetFormBuddy, CNetNod)
 
-    enum EKind : u8 { Former, Present }; // former programs said less
+    enum EKind : u8 { Former, Present }; // Former: as older programs send it, with fewer fields
 
     void ArchiveFields(SNetFormCursor& fields) override;
     bool IsReliable() const override { return true; }
 
     EKind Kind = Present;
-    CFastString BuddyLogin; // who is to be told
-    CFastString Login;      // who came
+    CFastString BuddyLogin; // the player who is to be told
+    CFastString Login;      // the friend who has come online
     CFastStringInt NickName, Text;
     u32 Value = 1;
 };

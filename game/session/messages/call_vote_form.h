@@ -18,15 +18,15 @@ class CGameNetFormCallVote : public CGameNetForm {
     EKind Kind;
     u16 VoteId = 0;
     CFastString Command, Parameter; // a remote call: it runs when the vote passes
-    CFastString Caller;             // empty: a tool
-    u32 EndTime = 0;                // of the game; 1: the vote has no end
+    CFastString Caller;             // empty: a tool has called the vote
+    u32 EndTime = 0;                // in game time; 1: the vote has no end
     u8 AllowedVoters = 0;
     bool IsYes = false; // a ballot, or the result
     u8 YesCount = 0, NoCount = 0;
 
     struct SMap {
         CFastStringInt Name;
-        CFastString Uid = "Unassigned", Collection = Uid, Author = Uid; // texts of ids, which would stay for good
+        CFastString Uid = "Unassigned", Collection = Uid, Author = Uid; // texts, because ids would stay for good
     };
     std::vector<SMap> MapList;
     CScriptSettings ScriptSettings;

@@ -4,7 +4,7 @@ MW_CLASS_TABLE(CGameCtnNetForm) = {
     .ClassId = 0x030CB000,
 };
 
-// Players change nothing on a server but what is theirs.
+// Most kinds only come from the server, because players may change nothing there but what is their own.
 u32 CGameCtnNetForm::GetWays() const
 {
     if (Kind == DecorationChecksum) return kFromServer | kToServer;
@@ -47,7 +47,7 @@ static void CheckContent(CGameCtnNetForm::EKind kind, CGameNetPayloadCheck paylo
         return payload.End();
     case CGameCtnNetForm::MapResources:
     case CGameCtnNetForm::Vehicles:
-        return; // as long as it takes
+        return; // these messages may have any length
     case CGameCtnNetForm::DecorationChecksum:
         for (int i = 0; i < 2; ++i) payload.Check(payload.Id());
         payload.Skip(kChecksum);

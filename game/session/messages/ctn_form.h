@@ -21,7 +21,7 @@ class CGameCtnNetForm : public CGameNetForm {
         ForcedMods,
         Notice,
         ForcedMusic,
-        PlayerSetting, // his team, whether he watches, ...
+        PlayerSetting, // such as the player's team, or whether the player watches
         Vehicles,
     };
     static constexpr u32 kMaxMapFile = 0x100000;

@@ -2,26 +2,26 @@
 
 #include "net/form/nod.h"
 
-// What one player, or the server, sends to another through the session.
+// A message that a player or the server sends to others through the session.
 class CGameNetForm : public CNetNod {
     MW_CLASS(CGameNetForm, CNetNod)
 
-    // Besides the ids of players.
+    // Targets and senders, besides the ids of players.
     static constexpr u8 kToReferees = 253, kServer = 254, kToAll = 255;
 
-    // Whoever receives one that came another way leaves it alone.
+    // The ways that a message may go. A message that came another way is ignored by its receiver.
     enum EWay : u32 { kFromServer = 1, kToServer = 2, kBetweenPlayers = 4 };
     virtual u32 GetWays() const { return kFromServer | kToServer | kBetweenPlayers; }
 
-    void ArchiveFields(SNetFormCursor& fields) override; // first in every message
+    void ArchiveFields(SNetFormCursor& fields) override; // derived classes call it first
     bool IsReliable() const override { return true; }
     bool IsCompressed() const override { return true; }
 
     static constexpr u32 kMaxLogin = 46;
-    // What is too long is cut behind a whole character.
+    // Text that is too long is cut when it is written, behind a whole character.
     static void DoCut(SNetFormCursor& fields, CFastString* text, u32 max);
     static void DoCut(SNetFormCursor& fields, CFastStringInt* text, u32 max);
-    // Grows by what is there, whatever the count says.
+    // The list grows with the items that are there, whatever the count says.
     template <class T, class F> static void DoList(SNetFormCursor& fields, std::vector<T>& list, u16 max, F doItem)
     {
         if (list.size() > max) fields.Refuse("a list too long");

@@ -3,13 +3,13 @@
 #include "core/archive_fields.h"
 #include "net/form/cursor.h"
 
-// The content of a message whose kind says what it is. Whoever receives it reads it by an archive.
+// The content of a message. The message's kind says what it is, and the receiver reads it by an archive.
 class CGameNetPayload : public CClassicBufferMemory {
 public:
-    // The length takes two bytes or four. What does not fit is not sent.
+    // The length takes four bytes if `isLong` is true, else two. A payload that does not fit is not sent.
     void ArchiveFields(SNetFormCursor& fields, bool isLong);
 
-    // Once, in the order in which they are read.
+    // To be called once, with the values in the order in which they are read.
     template <class... T> void Write(T... values)
     {
         CClassicArchive archive(*this, CClassicArchive::Writes);
@@ -17,7 +17,7 @@ public:
     }
 };
 
-// Looks at a payload without reading it. What a receiver could not read is refused.
+// Checks a payload without reading it. A message is refused if its receiver could not read the payload.
 class CGameNetPayloadCheck {
 public:
     CGameNetPayloadCheck(const SNetFormCursor& fields, std::span<const u8> payload) : Rest(payload), m_Fields(fields) {}
@@ -26,8 +26,8 @@ public:
     u8 Nat8();
     u16 Nat16();
     u32 Nat32();
-    void Texts(u32 count, u32 longest); // each behind its length
-    bool Id();                          // whether it names something
+    void Texts(u32 count, u32 longest); // each text follows its length
+    bool Id();                          // returns whether the id names something
     void FileRef();
     void End() const { Check(Rest.empty()); }
     void Check(bool holds) const

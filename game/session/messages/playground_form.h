@@ -3,7 +3,7 @@
 #include "game/players/page_answers.h"
 #include "game/session/messages/game_form.h"
 
-// What players see and do around the game itself. The kind says which of the fields travel.
+// What players see and do around the game itself. The kind says which of the fields are sent.
 class CGameNetFormPlayground : public CGameNetForm {
     MW_CLASS(CGameNetFormPlayground, CGameNetForm)
 
@@ -24,8 +24,8 @@ class CGameNetFormPlayground : public CGameNetForm {
 
     EKind Kind;
     struct {
-        u32 Former = 0, New = 0; // checksums; scripts have none
-        std::vector<u8> Packed;  // with the former state as dictionary
+        u32 Former = 0, New = 0; // checksums of both states; those of script variables have none
+        std::vector<u8> Packed;  // compressed, with the former state as dictionary
     } Difference;
     struct {
         CFastString AvatarLogin;
@@ -53,5 +53,5 @@ class CGameNetFormPlayground : public CGameNetForm {
         CFastString Login;
         CFastStringInt NickName, Text;
     } Friend;
-    u32 Value = 0; // of results, friends and players
+    u32 Value = 0; // for messages about results, friends and players
 };

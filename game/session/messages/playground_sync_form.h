@@ -2,16 +2,16 @@
 
 #include "net/form/nod.h"
 
-// What players do, as long as they do it: short records at the time of each.
+// What players do during the game: short records, each with its time.
 class CGameNetFormPlaygroundSync : public CNetNod {
     MW_CLASS(CGameNetFormPlaygroundSync, CNetNod)
 
     static constexpr u32 kMaxSize = 1369, kRecordHeader = 3; // player, time
-    static inline u32 s_RecordSize = 0;                      // of what the game played records
+    static inline u32 s_RecordSize = 0;                      // the size of a record in the game that is played
 
     void ArchiveFields(SNetFormCursor& fields) override;
     bool IsReliable() const override { return false; }
 
-    u32 Time = 0; // that those of the records count from
+    u32 Time = 0; // from which the times of the records count
     std::vector<u8> Records, Common;
 };

@@ -2,7 +2,7 @@
 
 #include "net/form/timed.h"
 
-// Sent by a player now and then, and back by the server, it keeps the clocks of both together.
+// A player sends it now and then, and the server sends it back. It keeps the clocks of both together.
 class CGameNetFormTimeSync : public CNetFormTimed {
     MW_CLASS(CGameNetFormTimeSync, CNetFormTimed)
 

@@ -2,7 +2,7 @@
 
 #include "game/session/messages/game_form.h"
 
-// Whatever tools of two players tell each other.
+// Data that tools of players send to each other.
 class CGameNetFormTunnel : public CGameNetForm {
     MW_CLASS(CGameNetFormTunnel, CGameNetForm)
 
@@ -10,6 +10,6 @@ class CGameNetFormTunnel : public CGameNetForm {
 
     void ArchiveFields(SNetFormCursor& fields) override;
 
-    u32 Salt = 0; // 0: another one each time
+    u32 Salt = 0; // 0: a random one for each message
     std::vector<u8> Data;
 };

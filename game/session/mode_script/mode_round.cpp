@@ -9,14 +9,14 @@
 
 using ENext = CGameNetwork::ENext;
 
-// Nothing: the round goes on.
+// Returns nothing if the round goes on.
 static std::optional<ENext> GoOnByRules(CGameCtnNetwork& session, CModeRules& rules)
 {
     const CModeRules::ENext next = rules.Run();
     if (next == CModeRules::ENext::GoOn)
         return session.RoundMustEnd && rules.EndMap() ? std::optional(ENext::GoOn) : std::nullopt;
     if (next == CModeRules::ENext::NextMap) return ENext::GoOn;
-    // A script that fails would do so on every map.
+    // After an error in the script the game is left, because the script would fail on every map.
     session.ErrorText = rules.GetScript().GetRuntimeError();
     return session.ErrorText.empty() ? ENext::GoOn : ENext::Leave;
 }
@@ -28,7 +28,8 @@ static void Decide(CGameCtnNetwork& session, EInGameAction action)
     if (action == EInGameAction::BalanceTeams) session.RunVotedCommand("AutoTeamBalance", {});
 }
 
-// The player's menu, as often as he likes, until he leaves. The game goes on behind it, or still waits for others.
+// Shows the in-game menu whenever the player asks for it, until the player leaves. Behind the menu the game goes on, or
+// still waits for other players.
 static CMwRoutine UseMenuUntilLeaving(CMwNodRef<CGameCtnNetwork> session)
 {
     for (;; co_await NextFrame()) {
@@ -45,7 +46,7 @@ CMwRoutineOf<ENext> PlayModeRound(CMwNodRef<CGameCtnNetwork> session, CModeRules
     CMwRoutineOf<bool> start = NetLoop_Synchronize(*session);
     for (; start.Resume(); co_await NextFrame()) {
         if (!menu.Resume()) co_return ENext::Leave;
-        if (rules && session->RoundMustEnd) co_return ENext::GoOn; // wished while this map was loaded
+        if (rules && session->RoundMustEnd) co_return ENext::GoOn; // asked for while this map was loaded
     }
     if (!co_await std::move(start)) co_return ENext::Leave;
     if (rules) rules->BeginMap();

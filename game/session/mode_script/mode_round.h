@@ -4,6 +4,6 @@
 
 class CModeRules;
 
-// A round by the script of a mode, on one of its machines. The host has the rules; the others are shown what the script
-// says, as long as he plays.
+// Plays a round by the script of a mode, on one machine of the session. Only the host has `rules`. The other machines
+// show what the script says, as long as the host plays.
 CMwRoutineOf<CGameNetwork::ENext> PlayModeRound(CMwNodRef<CGameCtnNetwork> session, CModeRules* rules);

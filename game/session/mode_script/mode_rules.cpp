@@ -27,7 +27,8 @@ CModeRules::~CModeRules()
     m_Session->ModeScript = nullptr;
 }
 
-// What somebody has set for the server goes with its mode. Who plays alone meanwhile begins by the mode's own rules.
+// The settings of a server go with its mode. While the player plays alone, they are put aside, and the mode begins by
+// its own rules.
 void CModeRules::TakeServerSettings(const CFastStringInt& mode)
 {
     CScriptSettings& settings = m_Session->GetCtnServerInfo().ScriptSettings;
@@ -53,7 +54,7 @@ CMwRoutineOf<bool> CModeRules::Begin(CFastStringInt name)
                                  { .Script = file, .Params = script->GetCompileSettings(), .CompilesAtOnce = true }))
             co_return false;
     }
-    script->IsMapHidden = true; // it asks for maps
+    script->IsMapHidden = true; // until the script asks for a map
     m_Script = script;
     if (m_Session) m_Session->ModeScript = script;
     co_return true;
@@ -65,7 +66,7 @@ void CModeRules::GiveMap()
     if (!m_Session || !m_Session->IsInNetworkGame) m_Script->LoadGhosts = [this] { LoadRuns(); };
 }
 
-// What others have driven there before. Each run is read once.
+// Gives the script the runs on this map that are stored as replays. Each is read once.
 void CModeRules::LoadRuns()
 {
     if (!m_App.GetChallenge()) return;
@@ -86,13 +87,13 @@ void CModeRules::RenewTime()
     CMwCmdBufferCore& core = *CMwCmdBufferCore::s_Instance;
     if (core.GetGameTime() < kLongest) return;
     core.InitSimulationSchedule(1);
-    m_HasEnded = true; // it may have kept times
+    m_HasEnded = true; // the script may have kept times, so it starts anew
     m_WantsMap = false;
 }
 
 void CModeRules::BeginMap()
 {
-    if (std::exchange(m_HasEnded, false)) m_Script->Restart(); // each match is another one
+    if (std::exchange(m_HasEnded, false)) m_Script->Restart(); // each match starts the script anew
     m_IsMapOver = m_Script->MatchEndRequested = false;
     // The first period is a frame: the time in which the map was loaded does not count.
     m_LastRun = MwGetTime(EMwClock::Game) - CMwCmdBufferCore::s_Instance->ScaledTimer.ScaledStepMs();

@@ -9,32 +9,34 @@
 class CGameCtnApp;
 class CSystemFid;
 
-// A game that goes by the script of its mode, from its first map to its last, and between them: on this machine, or on
-// a server for all. Whoever runs it asks in each frame how it goes on.
+// Runs a game by the script of its mode, from the first map to the last, and between maps: on this machine alone, or on
+// a server for all players. The code that plays the game calls `Run` in each frame, and learns how the game goes on.
 class CModeRules {
 public:
     explicit CModeRules(CGameCtnApp& app);
     CModeRules(const CModeRules&) = delete;
     ~CModeRules();
 
-    // False: there is no script of that name. Whoever has broken it may mend it.
+    // Loads the script `name`. If it has errors, the player can correct them. Returns false if there is no such script,
+    // or if the errors remain.
     CMwRoutineOf<bool> Begin(CFastStringInt name);
     bool HasBegun() const { return bool(m_Script); }
     CGamePlaygroundScript& GetScript() const { return *m_Script; }
 
-    // Before a map is loaded. Scripts read the game time as a signed number: the match after 20 days begins at 0 again.
+    // To be called before a map is loaded. After 20 days, a new match begins with the game time at 0 again, because
+    // scripts read the time as a signed number.
     void RenewTime();
-    void BeginMap(); // which the script has asked for, or is about to
+    void BeginMap(); // the script has asked for the map, or is about to
     void EndMatch(); // the next BeginMap starts the script anew
     enum class ENext : u32 {
         GoOn,
         NextMap, // the script wants it
-        Over,    // it has ended
-        NoRules, // without asking for a map: the game has its own
+        Over,    // the script has ended
+        NoRules, // the script has ended without asking for a map: the game has its own rules
     };
     ENext Run();
-    bool IsMapOver() const { return m_IsMapOver; } // the script has let go of it
-    bool EndMap(); // for players who want another one. False: the script is still saying good-bye
+    bool IsMapOver() const { return m_IsMapOver; } // the script has let go of the map
+    bool EndMap(); // when players want another map. Returns false while the script may still end the match by itself
 
 private:
     void TakeServerSettings(const CFastStringInt& mode);
@@ -42,11 +44,11 @@ private:
     void LoadRuns();
 
     CGameCtnApp& m_App;
-    const CMwNodLink<CGameCtnNetwork> m_Session; // that goes by them. Tools reach them there
+    const CMwNodLink<CGameCtnNetwork> m_Session; // the session that goes by these rules. Tools reach them there
     CMwNodRef<CGamePlaygroundScript> m_Script;
-    std::optional<CScriptSettings> m_OfServer; // as long as somebody plays alone
-    u32 m_LastRun = 0;                         // ms, of the game
+    std::optional<CScriptSettings> m_OfServer; // the server's settings, while the player plays alone
+    u32 m_LastRun = 0;                         // in ms of game time
     bool m_WantsMap = false, m_IsMapOver = false, m_HasEnded = false;
-    std::optional<u32> m_EndTime;                           // ms: until then it may say good-bye
-    std::set<std::pair<const CSystemFid*, u32>> m_ReadRuns; // with their times
+    std::optional<u32> m_EndTime;                           // in ms: until then the script may end the match by itself
+    std::set<std::pair<const CSystemFid*, u32>> m_ReadRuns; // the replays that were read, with their times
 };

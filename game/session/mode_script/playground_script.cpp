@@ -102,7 +102,8 @@ SScriptCompilationParams CGamePlaygroundScript::GetCompileSettings() const
              .FindText = FindScriptText };
 }
 
-// By its record all players know what is played. Null: others rule the game.
+// Returns the record of the server, by which all players know what is played. Returns null if another machine rules the
+// game.
 static CGameCtnNetServerInfo* FindOwnServer(const CGameCtnNetwork* session)
 {
     const bool isOwn = session && session->ServerInfo && (!session->IsInNetworkGame || session->IsServer);
@@ -124,7 +125,7 @@ bool CGamePlaygroundScript::IsTeamMode() const
     return server && server->IsTeamMode;
 }
 
-// Guests know it before they see a page that asks for it.
+// The change is sent at once, so that guests know it before they see a page that asks for it.
 void CGamePlaygroundScript::SetTeamMode(const bool& isTeamMode)
 {
     CGameCtnNetServerInfo* const server = FindOwnServer(m_Session.Get());
@@ -153,7 +154,7 @@ bool CGamePlaygroundScript::SetScript(CPlugFileTextScript* script, CFastString* 
     XmlRpc->ForgetVariables();
     UpdateLists();
     for (const auto& player : Users) player->GetScriptTraits()->Local.Clear();
-    if (m_Session) m_Session->ForgetModeVariables(); // whoever comes back plays another one
+    if (m_Session) m_Session->ForgetModeVariables(); // players who come back play another mode
     Script = script;
     m_ModeName = script && script->Fid ? PathGetFileNameNoExt(script->Fid->FileName) : CFastStringInt();
     NameInServerInfo(m_Session.Get(), m_ModeName, m_Compiled);
@@ -184,11 +185,11 @@ void CGamePlaygroundScript::StartScript()
     m_Context = engine.CreateContext(*m_Compiled, this);
     m_Context->Name = m_ModeName.empty() ? u"Mode" : u"Mode:" + m_ModeName;
     m_IsRunning = true;
-    if (m_Ladder != ELadder::None) Ladder_CancelMatchRequest(); // of a script that has failed
+    if (m_Ladder != ELadder::None) Ladder_CancelMatchRequest(); // the match of a script that has failed
     Xml = new CXmlScriptManager;
     Http = new CNetScriptHttpManager;
     Http->Pace = m_Requests;
-    // Who runs a server has chosen its mode, and the services beside it. Others play modes of strangers.
+    // The owner of a server has chosen its mode, and the services beside it. Others play modes of strangers.
     Http->ReachesPrivateHosts = m_Session && m_Session->IsHosting;
     if (m_Session) SetUIServer(*m_Session, true);
 }
@@ -208,8 +209,9 @@ static CMwNodRef<CGamePlayerProfile> FindLocalProfile(const CGameCtnApp* app, co
     return {};
 }
 
-// Who runs the game keeps what is declared for those who play it: guests bring no files. Who sits here has it in his
-// own profile, whatever his seat is called and whomever he signs in as.
+// Returns the variables that modes have declared for a player and that are kept. The machine that runs the game keeps
+// them for all players, because guests bring no files. Players at this machine have them in their own profiles,
+// whatever their seats are called and whatever login they use.
 static CScriptTraitStorage* FindVariables(const CGameCtnApp* app, const CGamePlayerInfo& player)
 {
     constexpr const char* kFormerEnd = "_127.0.0.1"; // before the players had logins of their own
@@ -255,7 +257,7 @@ bool CGamePlaygroundScript::Script_RunScript(u32 nowMs, u32 periodMs)
         for (const auto& player : Users)
             player->GetScriptTraits()->Persistent = FindVariables(m_Session ? m_Session->App.Get() : nullptr, *player);
     engine->ExecuteContext(*m_Context, nowMs);
-    for (const auto& player : Users) player->GetScriptTraits()->Persistent = nullptr; // out of reach
+    for (const auto& player : Users) player->GetScriptTraits()->Persistent = nullptr; // only the script may use it
     AfterRun(nowMs, periodMs);
     XmlRpc->EndRun();
     Http->Update();
@@ -284,7 +286,7 @@ void CGamePlaygroundScript::OnRuntimeError()
     Restart();
 }
 
-// What it sees
+// What the script sees
 
 void CGamePlaygroundScript::UpdateLists()
 {
@@ -396,7 +398,7 @@ EMwParamResult CGamePlaygroundScript::Solo_SetNewRecord(CGamePlaygroundScore* sc
     if (medal > EMedal::Author) return Refuse("Medal invalid.");
     if (!score) return Refuse("score invalid.");
     SoloRecord = { score, medal };
-    if (Request == ERequest::None) Request = ERequest::SoloRecord; // the other one still holds
+    if (Request == ERequest::None) Request = ERequest::SoloRecord; // an earlier request still counts
     return kParamDone;
 }
 
@@ -433,7 +435,7 @@ EMwParamResult CGamePlaygroundScript::Synchro_BarrierReached(bool& isReached, u3
     return kParamDone;
 }
 
-// Who watches, or plays on, and yet does not answer.
+// After a while, players who watch or play on, and yet do not answer, are not waited for.
 bool CGamePlaygroundScript::IsExcused(const CGamePlayerInfo& player) const
 {
     return !m_Session || IsSyncState(player.State) || player.WishSpectator;

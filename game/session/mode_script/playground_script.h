@@ -39,8 +39,8 @@ protected:
     ~SGameModeServices() = default;
 };
 
-// Rules a game by a script: the one that its server runs, or that a player runs for himself. Each kind of game derives
-// its own, with what its scripts see of the players.
+// Rules a game by a script, on its server, or on the machine of a player who plays alone. Each kind of game derives its
+// own class, with what its scripts see of the players.
 class CGamePlaygroundScript : public CMwNod {
     MW_CLASS(CGamePlaygroundScript, CMwNod)
 
@@ -49,20 +49,22 @@ class CGamePlaygroundScript : public CMwNod {
 
     enum class EMedal : u32 { None, Finished, Bronze, Silver, Gold, Author }; // as scripts call it
 
-    // A running script ends; without a text none follows. False: the new one has errors, and the former one stays.
+    // Replaces the script; without a text there is none any more. Returns false if the new script has errors. The
+    // former one then stays, if the caller takes the `errors`.
     bool SetScript(CPlugFileTextScript* script, CFastString* errors);
-    // There is none then, until the player has mended it.
+    // If the file has errors, there is no script until the player has corrected them.
     bool SetScriptFromFile(CPlugFileTextScript* script) { return SetScript(script, nullptr); }
-    void Restart(); // it begins again, as it did at first
+    void Restart(); // the script begins again with the next run
     CPlugFileTextScript* GetScript() const;
     CScript* GetCompiledScript() const { return m_Compiled; }
     virtual SScriptCompilationParams GetCompileSettings() const;
-    void TakeServerSettings(); // which also count for the next script, as far as it has them
+    void TakeServerSettings(); // gives the script the values that were set for the server
 
-    // Each frame, by the main loop of the game. The first one starts the script; false when it is over.
+    // Called by the main loop of the game, in each frame. The first call starts the script. Returns false when it is
+    // over.
     bool Script_RunScript(u32 nowMs, u32 periodMs);
 
-    // What the script wants of the main loop, which does it and sets it back.
+    // What the script wants of the main loop, which does it and resets the request.
     enum class ERequest : u32 { None, LoadMap, UnloadMap, ScriptEnded, SoloRecord } Request = ERequest::None;
     struct SSoloRecord {
         CMwNodRef<CGamePlaygroundScore> Score;
@@ -75,7 +77,7 @@ class CGamePlaygroundScript : public CMwNod {
         bool IsChosen = false;
     } NextMap;                              // of a game on this machine: servers have a list of their own
     bool HasCompileError = false;           // until its editor has shown it
-    CFastStringInt GetRuntimeError() const; // that has ended the script; empty: none
+    CFastStringInt GetRuntimeError() const; // the error that has ended the script; empty if there is none
 
     CGamePlaygroundScriptXmlRpc& GetXmlRpc() const;
     void OnLadderAnswer();                                    // the match is open, or closed
@@ -85,7 +87,7 @@ class CGamePlaygroundScript : public CMwNod {
         if (LoadGhosts) std::exchange(LoadGhosts, {})();
         return m_Ghosts;
     }
-    std::function<void()> LoadGhosts; // when somebody asks for them: a map may have hundreds
+    std::function<void()> LoadGhosts; // called when ghosts are first asked for, because a map may have hundreds
 
     u32 Synchro_AddBarrier();
     EMwParamResult Synchro_BarrierReached(bool& isReached, u32 barrier);
@@ -132,25 +134,25 @@ private:
 
     CMwNodRef<CPlugFileTextScript> Script;
     CFastStringInt m_ModeName;
-    CScript* m_Compiled = nullptr;                // both are the engine's
-    CScriptExecutionContext* m_Context = nullptr; // also after its end: who looks for faults finds it
+    CScript* m_Compiled = nullptr;                // the script engine owns both
+    CScriptExecutionContext* m_Context = nullptr; // kept after its end, for those who look for errors
     bool m_IsRunning = false;
 
     u32 Now = 0, Period = 0;
     CFastString NeutralEmblemUrl;
-    CFastBuffer<CMwNodRef<CGamePlayerInfo>> Users; // these lists are those of the run
+    CFastBuffer<CMwNodRef<CGamePlayerInfo>> Users; // these lists are renewed for each run
     CFastBuffer<CMwNodRef<CGameTeamProfile>> Teams;
     CFastBuffer<CMwNodRef<CGameCtnChallengeInfo>> MapList;
     CMwNodRef<CGamePlaygroundScriptXmlRpc> XmlRpc;
     CMwNodRef<CXmlScriptManager> Xml;
     CMwNodRef<CNetScriptHttpManager> Http;
-    // It may ask whenever somebody finishes, for weeks, and a full server finishes at once.
+    // A script may send a request whenever a player finishes, for weeks, and on a full server many finish at once.
     const std::shared_ptr<CPace> m_Requests = std::make_shared<CPace>(250, 10);
 
     enum class ELadder : u32 { None, Requested, Open, Closing } m_Ladder = ELadder::None;
     std::vector<CMwNodRef<CGameCtnGhost>> m_Ghosts;
     u32 m_BarrierCount = 0, m_BarrierTime = 0;
-    std::optional<u32> m_ErrorTime; // of the last match that a fault in the script has ended
+    std::optional<u32> m_ErrorTime; // when an error in the script has last ended a match
 };
 
 template <>
@@ -161,4 +163,4 @@ inline constexpr SMwEnum EnumOf<CGamePlaygroundScript::EMedal> = {
 struct SGameModeHeader {
     CFastStringInt MapTypes, Description, Version;
 };
-SGameModeHeader ReadScriptHeader(const CScript* script); // null: nothing
+SGameModeHeader ReadScriptHeader(const CScript* script); // empty if there is no script

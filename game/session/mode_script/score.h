@@ -3,12 +3,12 @@
 #include "core/nod_link.h"
 #include "game/players/player_info.h"
 
-// What a mode's script counts for one player, and tells the ladder of him.
+// The score that a mode's script keeps for one player, also for the ladder.
 class CGamePlaygroundScore : public CMwNod {
     MW_CLASS(CGamePlaygroundScore, CMwNod)
 
     CMwNodLink<CGamePlayerInfo> User;
-    bool IsRegisteredForLadderMatch = false; // set by whoever has the match
+    bool IsRegisteredForLadderMatch = false; // set by game/session/tools/ladder_match.cpp
     s32 LadderRankSortValue = 0;             // the lowest wins; 0: not ranked
 
 private:

@@ -71,7 +71,7 @@ bool CGamePlaygroundScriptXmlRpc::SetSettings(xmlrpc_env* fault, xmlrpc_value* v
             else
                 slot.Word = value.Word;
             told.Set(name, type, slot);
-        } catch (const SScriptFailure& failure) { // there is no memory for it
+        } catch (const SScriptFailure& failure) { // there is no memory for the value
             return RpcSetFault(fault, failure.Text), false;
         }
     }

@@ -8,7 +8,7 @@
 
 class CGameNetwork;
 
-// What a tool has told a mode's script.
+// What a tool has told the script of a mode.
 class CGamePlaygroundScriptXmlRpcEvent : public CMwNod {
     MW_CLASS(CGamePlaygroundScriptXmlRpcEvent, CMwNod)
 
@@ -24,18 +24,19 @@ private:
 template <>
 inline constexpr SMwEnum EnumOf<CGamePlaygroundScriptXmlRpcEvent::EType> = { "EType", { "Unknown", "Callback" } };
 
-// Between a mode's script and the tools that control the server: events one way, callbacks the other, and variables
-// that both read and write. The script declares them for this object.
+// Connects the script of a mode with the tools that control the server. Tools send events, the script sends callbacks,
+// and both read and write the variables that the script declares for this object.
 class CGamePlaygroundScriptXmlRpc : public CMwNod {
     MW_CLASS(CGamePlaygroundScriptXmlRpc, CMwNod)
 
     explicit CGamePlaygroundScriptXmlRpc(CGameNetwork* session) : m_Session(session) {}
 
-    bool PushEvent(CFastStringInt param1, CFastStringInt param2); // for the next run; false: too many wait for it
+    bool PushEvent(CFastStringInt param1, CFastStringInt param2); // for the script's next run; false if too many wait
     void EndRun() { PendingEvents.clear(); }
-    void ForgetVariables() { m_Variables.Local.Clear(); } // those of another script
+    void ForgetVariables() { m_Variables.Local.Clear(); } // the next script has its own
 
-    // The caller releases the values. One that does not fit is a fault, and none is set.
+    // The caller releases the values that `GetSettings` returns. If one value does not fit, `SetSettings` reports a
+    // fault and sets none.
     xmlrpc_value* GetSettings(xmlrpc_env* fault) const;
     bool SetSettings(xmlrpc_env* fault, xmlrpc_value* values);
     SScriptTraitsSet* GetScriptTraits() override { return &m_Variables; }

@@ -40,12 +40,12 @@ u32 TeamOf(const CGameNetPlayerInfo& player) // 0: none
     return static_cast<const CGamePlayerInfo&>(player).PlaygroundTeamRequested;
 }
 
-// Whether a line that is not for everybody is for him.
+// Returns whether a line that is not for everybody is for `player`.
 bool IsFor(const SLine& line, const CGameNetPlayerInfo* sender, const CGameNetPlayerInfo& player)
 {
     constexpr u8 kNobody = SNetPlayerIdPool::kNone;
     if (line.Kind == SLine::Team) return sender && TeamOf(player) != 0 && TeamOf(player) == TeamOf(*sender);
-    if (line.Target == SLine::kEverybody) return IsWatching(player); // whomever
+    if (line.Target == SLine::kEverybody) return IsWatching(player); // for spectators, whomever they watch
     const u8 watched = player.SpectatorTargetId;
     if (IsWatching(player) && line.Kind == SLine::Spectators) return watched == kNobody || watched == line.Target;
     return player.GetPlayerId() == line.Target ||
@@ -81,7 +81,7 @@ CFastStringInt FormatLine(const SLine& line, const CGameNetPlayerInfo* sender)
     }
 }
 
-// Tools hear more than whoever hosts the game and plays.
+// Returns whether a line is shown here. On a server, tools get more lines than the player who hosts the game.
 bool IsForScreen(const CGameNetwork& session, const SLine& line, bool isIgnored)
 {
     if (line.Style == SLine::OfPlayer) return !isIgnored;
@@ -120,7 +120,7 @@ void AnswerCommand(CGameNetwork& session, const SLine& line)
     if (!answer.empty()) SendChatMessage(session, { .Text = answer, .Target = line.Sender, .Style = SLine::OfServer });
 }
 
-// Without a router the server passes on all that players write; that one decides otherwise.
+// Returns whether the server passes a line on. With a router, a tool decides about the lines that players write.
 bool IsPassedOn(const CGameNetwork& session, const SLine& line, const CGameNetPlayerInfo* sender, bool isForwarded)
 {
     if (!session.IsServer || line.IsLocal || IsCommand(line)) return false;
@@ -178,10 +178,10 @@ void ReceiveChat(CGameNetwork& session, CClassicArchive& archive, const SNetServ
     DoFields(archive, line.Sender, line.Target, line.Kind, line.Style, line.IsLocal, count, line.Text);
     line.IsLocal = false;
     if (client && !InfoOf(*client).Chat.Take(session.Server->GetNow())) return;
-    if (client) { // whatever he says of himself
+    if (client) { // the server knows the sender, whatever the message says
         line.Sender = InfoOf(*client).PlayerId;
         line.Style = SLine::OfPlayer;
-        if (!IsCommand(line)) // those go to tools alone, as they are
+        if (!IsCommand(line)) // commands are for tools alone, and stay as they are
             line.Text = line.Text.substr(0, kMostShown);
     }
     TakeLine(session, line, false);

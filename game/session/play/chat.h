@@ -6,10 +6,10 @@ class CClassicArchive;
 class CGameNetwork;
 struct SNetServerConnection;
 
-// What players and the server write to each other. All of it goes by the server, which passes it on to whom it is for.
+// A line that a player or the server writes. Lines go through the server, which passes them on to those they are for.
 struct SGameChatLine {
     enum EKind : u8 { Direct, SpectatorsOfPlayer, Spectators, Team };
-    enum EStyle : u8 { OfPlayer, OfServer = 16, OfServerGreen, OfServerRed }; // the latter without a name
+    enum EStyle : u8 { OfPlayer, OfServer = 16, OfServerGreen, OfServerRed }; // lines of the server have no name
     static constexpr u8 kEverybody = 255, kHere = 255;
 
     CFastStringInt Text;
@@ -18,7 +18,7 @@ struct SGameChatLine {
     bool IsLocal = false; // for this machine alone
 };
 
-// False: it cannot be sent. A line that a tool has forwarded only goes to players.
+// Returns false if the line cannot be sent. A line that a tool has forwarded only goes to players.
 bool SendChatMessage(CGameNetwork& session, SGameChatLine line, bool isForwarded = false);
 void ReceiveChat(CGameNetwork& session, CClassicArchive& archive, const SNetServerConnection* client);
 

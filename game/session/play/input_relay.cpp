@@ -20,7 +20,7 @@
 namespace {
 
 constexpr u32 kSendInterval = 1000, kMostAhead = 30000; // ms
-constexpr u32 kHeaderSize = 8;                          // of a message
+constexpr u32 kHeaderSize = 8;                          // the size of a message's header
 constexpr s32 kTimeOffset = 0x7FFF;
 
 u32 GameTime() { return CMwCmdBufferCore::s_Instance->GetGameTime(); }
@@ -31,7 +31,7 @@ CGameInputSource* SourceOf(const CGameNetPlayerInfo& player)
     return inGame ? inGame->GetInputSource() : nullptr;
 }
 
-// What waits to be sent.
+// The data that waits to be sent.
 struct SBacklog {
     explicit SBacklog(const CGameNetwork& session)
     {
@@ -44,7 +44,7 @@ struct SBacklog {
     }
     bool Exceeds(u64 rate) const { return Bytes > rate || OfGame * 1000 / Age > rate; }
 
-    u64 Bytes = 0, OfGame = 0; // without what players fetch
+    u64 Bytes = 0, OfGame = 0; // OfGame: without the files that players fetch
     u32 Age = 1;               // ms, of the oldest
 };
 
@@ -76,7 +76,7 @@ void CGameInputRelay::Start()
     if (m_Command) return;
     m_ServerClock = m_ClientClock = { .Last = GameTime() };
     m_NextReceiver = 0;
-    CGameNetFormPlaygroundSync::s_RecordSize = GetRecordSize(); // the first ones come before the first update
+    CGameNetFormPlaygroundSync::s_RecordSize = GetRecordSize(); // as records may come before the first update
     m_Command = &CMwCmdBufferCore::s_Instance->GetBuffer(kMomentInputRouting)
                      .AddFastCall(MwBind<&CGameInputRelay::Update>(*this));
     ApplyNetRates(m_Session);
@@ -130,7 +130,7 @@ bool CGameInputRelay::CaptureLocalRecord(u32 now)
     return true;
 }
 
-// The latest one of a player.
+// Adds the latest record of a player to a message.
 void CGameInputRelay::WriteRecord(CGameNetFormPlaygroundSync& form, u8 player) const
 {
     const SPlayer* const sender = m_Players[player].get();
@@ -186,7 +186,7 @@ void CGameInputRelay::RelayRecords(u32 now)
     const u64 budget = std::min(rate * period * periods / 1000, rate - backlog.Bytes);
     CaptureLocalRecord(now);
 
-    // Who cannot follow is sent away, and leaves the list.
+    // A copy, because players who cannot follow are sent away, and leave the list.
     const std::vector receivers(m_Session.PlayerInfos.begin(), m_Session.PlayerInfos.end());
     u64 sent = 0;
     for (size_t i = 0; i < receivers.size() && sent < budget; ++i) {
@@ -269,7 +269,7 @@ void CGameInputRelay::Receive(const CGameNetFormPlaygroundSync& form, u8 sender)
     if (!m_Command || (form.Time > now && form.Time - now > kMostAhead)) return;
     const size_t headerSize = CGameNetFormPlaygroundSync::kRecordHeader;
     const size_t size = CGameNetFormPlaygroundSync::s_RecordSize + headerSize;
-    if (form.Records.size() % size != 0) return; // of another title
+    if (form.Records.size() % size != 0) return; // the records are those of another title
     for (std::span<const u8> rest = form.Records; rest.size() >= size; rest = rest.subspan(size)) {
         if (rest[0] != sender && sender != CGameNetForm::kServer) continue;
         const CGameNetPlayerInfo* const player = FindPlayerInfoById(m_Session, rest[0]);
@@ -304,6 +304,6 @@ void CGameInputRelay::ApplyPendingRecords(u32 now)
             player->LastApplied = record.Time;
             ReplayRecord(*source, record.Time, record.Bytes);
         }
-        player->Trim(now, now + kMostAhead, m_Session.IsServer); // the latest is still to be passed on
+        player->Trim(now, now + kMostAhead, m_Session.IsServer); // the server still has to pass on the latest
     }
 }

@@ -14,9 +14,9 @@ class CGameNetPlayerInfo;
 class CGameNetwork;
 class CMwCmdFastCall;
 
-// Tells all machines of a session what the players do while a round runs. Each sends its own player's latest record to
-// the server; that passes them on to each player, those of players near him first, within what he can receive and the
-// server can send. Titles that record inputs derive their own.
+// Tells all machines of a session what the players do while a round runs. Each machine sends the latest record of its
+// own player to the server. The server passes the records on to each player, those of players nearby first, within what
+// the player can receive and the server can send. Titles that record inputs derive their own relay.
 class CGameInputRelay {
 public:
     explicit CGameInputRelay(CGameNetwork& session) : m_Session(session) {}
@@ -25,21 +25,21 @@ public:
 
     void Start();
     void Stop();
-    void Reset(); // of all players: around rounds
+    void Reset(); // forgets all players' records: around rounds
     void ForgetPlayer(u8 id);
     void Receive(const CGameNetFormPlaygroundSync& form, u8 sender);
 
-    // Whose records a player gets next.
+    // A player whose record a receiver gets next.
     struct SEntry {
         u8 Player;
         u32 Priority; // the largest first
-        u32 Band;     // of distance
+        u32 Band;     // the band of distance in which the player is
     };
     std::vector<SEntry> BuildSendList(const CGameNetPlayerInfo& receiver, u32 now);
 
 protected:
-    virtual u32 GetRecordSize() const { return 0; }  // in messages
-    virtual u32 GetCaptureSize() const { return 0; } // at most, of a new record
+    virtual u32 GetRecordSize() const { return 0; }  // the size of a record in messages
+    virtual u32 GetCaptureSize() const { return 0; } // the largest size of a new record
     virtual void SendLocalRecord(u32 now);
     virtual void RelayRecords(u32 now);
     virtual void ApplyRecord(CGameInputSource& source, u32 time, std::span<const u8> record);
@@ -52,16 +52,16 @@ private:
         std::vector<u8> Bytes = {};
     };
     struct SPlayer {
-        SRecord& GetRecord(u32 time); // a new one, unless there is one of that time
+        SRecord& GetRecord(u32 time); // a new one, unless there is one for that time
         void Trim(u32 past, u32 future, size_t kept);
 
         std::deque<SRecord> Records; // by time
         u32 LastApplied = 0;
-        u32 LastSend = 0, LastBytes = 0; // to him; of the local player: by him
+        u32 LastSend = 0, LastBytes = 0; // sent to this player; for the local player: sent by this machine
         struct SRelayed {
             u32 Time = 0, Carry = 0; // ms
         };
-        std::array<SRelayed, 256> Relayed; // to him, by whose records they were
+        std::array<SRelayed, 256> Relayed; // the records sent to this player, by their players' ids
     };
 
     void Update();

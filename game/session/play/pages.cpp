@@ -19,7 +19,7 @@
 
 namespace {
 
-// Which parts of the player's interface give way.
+// The parts of the player's interface that pages hide.
 struct SHiddenUI {
     u32 Flags = 0, ScoreTable = 0;
 };
@@ -29,9 +29,9 @@ struct SParsedPages {
     std::optional<SHiddenUI> Hidden;
 };
 
-constexpr size_t kLongestName = 128; // of all that an answer names
+constexpr size_t kLongestName = 128; // of the names in an answer
 
-// Both sides know a page by as much of its id as an answer holds.
+// Returns the id of a page, cut to what an answer can hold, so that both sides know the page by the same text.
 CFastString IdOf(const TiXmlElement& page)
 {
     const char* const id = page.Attribute("id");
@@ -138,7 +138,7 @@ void TakePageAnswer(CGameNetwork& session, const CGameNetFormPlayground& form)
     CGameNetPlayerInfo* const player = FindPlayerInfoById(session, form.Sender);
     const auto& answered = form.Answered;
     if (!player || answered.Instance == 0 || (!session.IsServer && session.PlayersUI->IsOnline())) return;
-    // Nor a layer of his interface, or of everybody's.
+    // The answer may also be to a layer of the player's interface, or of everybody's.
     const auto& layers = session.UIConfigMgr->GetUIAll().GetLayers();
     bool isPage =
         std::ranges::none_of(layers, [&](const auto& layer) { return layer->GetId().GetText() == answered.PageId; });
@@ -172,7 +172,7 @@ bool CGameShownPages::MayBegin() const
            std::ranges::none_of(m_Pages, [](const auto& page) { return page->Shown && page->Shown->IsUnread(); });
 }
 
-// To read them takes as long as to show them: they wait for their turn, too.
+// Reading pages takes as long as showing them, so they wait for their turn here, too.
 void CGameShownPages::ReadArrived()
 {
     const std::shared_ptr<CPageShare> share = m_Session.PlayersUI->PageShare;
@@ -247,7 +247,7 @@ void CGameShownPages::Answer(const SDrovalinkAction& action)
     const auto isClicked = [&](const auto& page) { return page && page->IsSeenAs(*action.Page); };
     const auto found = std::ranges::find_if(
         m_Pages, [&](const auto& page) { return isClicked(page->Shown) || isClicked(page->Former); });
-    const auto& layers = m_Session.UIConfigMgr->GetLocalPlayerConfig().GetLayers(); // of the mode
+    const auto& layers = m_Session.UIConfigMgr->GetLocalPlayerConfig().GetLayers(); // the pages of the game mode
     const auto layer = std::ranges::find_if(layers, [&](const auto& each) { return isClicked(each->LocalPage); });
     if (found == m_Pages.end() && layer == layers.end()) return;
     const CMwNodRef<CGameNetDrovalinkPage> page(found == m_Pages.end() ? nullptr : found->Get());
@@ -257,7 +257,7 @@ void CGameShownPages::Answer(const SDrovalinkAction& action)
         if (!entry->Name.empty() && entry->Name.size() <= kLongestName &&
             form.Answered.Entries.size() < SPlayerPageAnswer::kMaxEntries)
             form.Answered.Entries.push_back({ entry->Name, entry->Value });
-    if (page && page->HidesOnClick) { // not the next version, which nobody has seen
+    if (page && page->HidesOnClick) { // but not its next version, which the player has not seen
         if (page->Shown.Get() == action.Page)
             m_Pages.erase(found);
         else

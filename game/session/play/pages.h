@@ -16,20 +16,21 @@ class CXmlTree;
 class TiXmlElement;
 struct SDrovalinkAction;
 
-// Pages that a server lays over the game of its players, who may answer them. Each has a number, so that nobody answers
-// a later one.
+// Pages that a server lays over the game of its players, who may answer them. Each has a number, so that an answer does
+// not count for a later page.
 struct SGameSentPages {
     CFastString Xml;
     u32 TimeOut = 0; // ms; 0: none
     bool HidesOnClick = false;
 };
-// To players by their ids, or to all. False: why not, if there is a reason.
+// Sends pages to players by their ids, or to all. Returns false if that fails; `error` tells why, if there is a reason.
 bool SendDrovalinkPages(CGameNetwork& session, std::span<const u8> targets, const SGameSentPages& pages,
                         CFastString* error);
 bool HideDrovalinkPages(CGameNetwork& session, u8 target);
 void TakePageAnswer(CGameNetwork& session, const CGameNetFormPlayground& form);
 
-// One of them on the player's machine. Whoever shows it makes a page of its element, and keeps that here.
+// One of these pages on the player's machine. The code that shows it makes a page of `Element`, and keeps it as
+// `Shown`.
 class CGameNetDrovalinkPage : public CMwNod {
 public:
     ~CGameNetDrovalinkPage() override;
@@ -40,8 +41,8 @@ public:
     bool HidesOnClick = false;
     std::shared_ptr<const CXmlTree> Document;
     const TiXmlElement* Element = nullptr; // in the document
-    CMwNodRef<CGameDrovalinkPage> Shown;   // empty again whenever there is another element
-    CMwNodRef<CGameDrovalinkPage> Former;  // is on the screen until then
+    CMwNodRef<CGameDrovalinkPage> Shown;   // null again whenever there is another element
+    CMwNodRef<CGameDrovalinkPage> Former;  // stays on the screen until the new one is shown
 };
 
 class CGameShownPages {
@@ -53,7 +54,7 @@ public:
     void Update();                               // each frame
     void Answer(const SDrovalinkAction& action); // the player has clicked
     const std::vector<CMwNodRef<CGameNetDrovalinkPage>>& Get() const { return m_Pages; }
-    bool MayBegin() const; // the next one: they are shown one after the other, when their server has time left
+    bool MayBegin() const; // the next page: one after the other, while their server has time left
 
 private:
     struct SArrived {
@@ -67,7 +68,7 @@ private:
 
     CGameNetwork& m_Session;
     std::vector<CMwNodRef<CGameNetDrovalinkPage>> m_Pages;
-    std::deque<SArrived> m_Arrived; // and not read so far
-    // Of all of them: documents take many times their text.
+    std::deque<SArrived> m_Arrived; // those that were not read yet
+    // The limit for the texts of all pages, because documents take many times the memory of their text.
     const std::shared_ptr<CFileBudget> m_Texts = std::make_shared<CFileBudget>(0, 2 << 20);
 };

@@ -62,7 +62,7 @@ std::shared_ptr<SGameUIVariables> CGamePlayersUI::GetVariables(u8 playerId)
 void CGamePlayersUI::Update(u32 now)
 {
     Variables.Update(now);
-    PageShare->IsTimed = m_Session.IsInNetworkGame && !m_Session.IsHosting; // his own mode asks for their elements
+    PageShare->IsTimed = m_Session.IsInNetworkGame && !m_Session.IsHosting; // own modes need their pages at once
     Pages.Update();
 }
 
@@ -75,7 +75,7 @@ void SetUIServer(CGameNetwork& session, bool on)
         if (MemberOf(session, *player).Sync == SGameNetMember::Synchronised) session.UIConfigMgr->AddPlayer(*player);
 }
 
-// Whoever says so: his name is the one that is known here.
+// The message shows the name by which the friend is known here, whatever the sender says.
 void CGamePlayersUI::AnnounceFriend(const CFastString& login)
 {
     constexpr u32 kPause = 300'000; // ms

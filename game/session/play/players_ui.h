@@ -9,7 +9,7 @@
 class CGameNetFormPlayground;
 class CGameNetwork;
 
-// The session's part in what players see: it takes the screens that the server of a game has made to its players.
+// The session's part in what players see. It takes the interface that the server of a game has made to the players.
 class CGamePlayersUI final : public SGameUISession {
 public:
     explicit CGamePlayersUI(CGameNetwork& session) : Variables(session), Pages(session), m_Session(session) {}
@@ -22,18 +22,18 @@ public:
     std::shared_ptr<SGameUIVariables> GetVariables(u8 playerId) override;
     void Update(u32 now) override;
     void AnnounceFriend(const CFastString& login); // who has come online
-    CGameNetPlayerInfo* GetReader() const;         // who sees pages here: of those who share a screen, the first
+    CGameNetPlayerInfo* GetReader() const; // the player who sees pages here: the first of those who share a screen
 
     CGameNetScriptVarSync Variables;
     CGameShownPages Pages;
     const std::shared_ptr<CPageShare> PageShare = std::make_shared<CPageShare>(true); // of those pages and the mode's
-    u8 PageCount = 0; // of those that were sent, up to 255
+    u8 PageCount = 0; // the number of the pages that were sent last, 1 to 255
 
 private:
     CGameNetwork& m_Session;
     std::unordered_map<CFastString, u32> m_Announced; // friends, by login: when, ms
 };
 
-// A mode's script begins to rule what players see here, or ends.
+// To be called when the script of a mode begins to rule what players see here, or ends.
 void SetUIServer(CGameNetwork& session, bool on);
 void OnPlaygroundForm(CGameNetwork& session, CGameNetFormPlayground& form);

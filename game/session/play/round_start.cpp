@@ -21,7 +21,7 @@ CGameCtnNetServerInfo& ServerOf(const CGameCtnNetwork& session)
     return static_cast<CGameCtnNetServerInfo&>(*session.ServerInfo);
 }
 
-// Guests hear of it.
+// Sets the number and the start time of the next round. The host does this, and its guests are told.
 void AdvanceRound(const CGameCtnNetwork& session)
 {
     if (session.IsInNetworkGame && !session.IsHosting) return;
@@ -52,14 +52,15 @@ SArrivals FindArrivals(const CGameCtnNetwork& session)
         if (player.WishSpectator) continue;
         if (player.PlaygroundRoundNum >= server.PlaygroundRoundNum)
             arrivals.IsAnybodyHere = true;
-        else if (!player.ForcedSpectator && IsSyncState(player.State) && // who has arrived watches until it starts
+        else if (!player.ForcedSpectator && IsSyncState(player.State) && // those who have arrived watch until it starts
                  player.ChallengeSequenceNumber == server.ChallengeSequenceNumber)
             arrivals.IsAnybodyMissing = true;
     }
     return arrivals;
 }
 
-// Whoever aborts the start may go on with another game: there the player does not have to watch any more.
+// Makes the player watch until the round starts, or until the start is aborted: then another game may follow, in which
+// the player does not have to watch any more.
 struct SWaitingPlayer {
     explicit SWaitingPlayer(const CGameCtnNetwork& session)
         : Info(static_cast<CGamePlayerInfo*>(session.LocalPlayer.Get()))
@@ -75,7 +76,7 @@ struct SWaitingPlayer {
     bool WatchesOn = false;
 };
 
-// How long a server waits, from frame to frame.
+// How long a server waits for its players, from frame to frame.
 class CArrivalWait {
 public:
     bool IsOver(const CGameCtnNetwork& session)
@@ -93,7 +94,7 @@ private:
     std::optional<u32> m_FirstArrival;
 };
 
-// Guests see it by its own player, who watches until then like everybody.
+// Guests see this by the server's own player, who watches until the round begins, like all others.
 bool HasServerBegun(const CGameCtnNetwork& session, u32 round)
 {
     return std::ranges::any_of(session.PlayerInfos, [&](const auto& each) {
@@ -102,7 +103,7 @@ bool HasServerBegun(const CGameCtnNetwork& session, u32 round)
     });
 }
 
-// False: the connection is lost.
+// Returns false if the connection is lost.
 CMwRoutineOf<bool> WaitForPlayers(CGameCtnNetwork& session, CMwNodRef<CGamePlayerInfo> player)
 {
     const bool isOnline = session.PlayersUI->IsOnline();

@@ -5,9 +5,10 @@
 class CGameCtnNetwork;
 class CGameNetwork;
 
-// Before each round the player watches until the server begins it: once everybody is there, or has had his time. False:
-// the connection is lost, and he watches on.
+// Before each round the player watches until the server begins it: once all players are there, or have had enough time.
+// Returns false if the connection is lost; then the player watches on.
 CMwRoutineOf<bool> NetLoop_Synchronize(CGameCtnNetwork& session);
 
-// On the server, which may not have begun it yet. Its guests leave it then, and not before.
+// Returns whether the round is over on the server, which may not have begun it yet. Guests leave the round then, and
+// not before.
 bool IsRoundOver(const CGameNetwork& session);

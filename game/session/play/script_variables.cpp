@@ -15,7 +15,8 @@
 static constexpr u32 kInterval = 300; // ms
 static constexpr u32 kMostOfServer = 0x9FFFFF, kMostOfPlayer = 0x100000, kMostPacked = 0xFC00;
 
-// The script of a mode goes through what each player tells, and must neither end for it nor take long.
+// Returns whether the variables of a player can do no harm. The script of a mode goes through them, and must neither
+// fail because of them nor take long.
 static bool AreHarmless(const CScriptTraitStorage& ofPlayer)
 try {
     constexpr u64 kMostWeight = 2000, kLine = 32;
@@ -26,7 +27,7 @@ try {
     };
     for (const auto& variable : ofPlayer.GetVariables()) ForEachScriptValue(*variable.Type, variable.Value, weigh);
     return weight <= kMostWeight;
-} catch (const SScriptFailure&) { // what is no number
+} catch (const SScriptFailure&) { // a value that is no number
     return false;
 }
 
@@ -47,7 +48,7 @@ void CGameNetScriptVarSync::ForgetMode()
     }
 }
 
-// The server hears of it first: the next pages may say the same again.
+// Tells the server at once that the variables are gone, because the next pages may write the same values again.
 void CGameNetScriptVarSync::ForgetPages()
 {
     m_Server.Variables->Write.Clear();
@@ -64,7 +65,7 @@ void CGameNetScriptVarSync::Update(u32 now)
         channel.LastSend = now;
         Send(channel, target);
     };
-    // Who takes no more messages is sent away.
+    // A copy, because players who take no more messages are sent away.
     for (const auto& player : std::vector(m_Session.PlayerInfos.begin(), m_Session.PlayerInfos.end())) {
         const u8 id = player->GetPlayerId();
         const bool isHere = isOnline ? IsSyncState(player->State) : player == m_Session.PlayersUI->GetReader();

@@ -8,7 +8,7 @@ class CGameNetFormPlayground;
 class CGameNetwork;
 
 // The variables that the scripts of a server and of its players' interfaces write for each other. Each side sends what
-// became of its own since the last time.
+// has changed in its own variables since the last time.
 class CGameNetScriptVarSync {
 public:
     explicit CGameNetScriptVarSync(CGameNetwork& session) : m_Session(session) {}
@@ -20,9 +20,9 @@ public:
     void Update(u32 now); // ms; each frame
     void Receive(const CGameNetFormPlayground& form);
     void ForgetPlayer(u8 id) { m_Players.erase(id); }
-    void Reset();       // with every connection, and when it ends
-    void ForgetMode();  // whose script has ended
-    void ForgetPages(); // of the last mode, on the player's machine
+    void Reset();       // called for every connection, and when it ends
+    void ForgetMode();  // called when the mode's script has ended
+    void ForgetPages(); // forgets the pages of the last mode, on the player's machine
 
 private:
     struct SChannel {

@@ -18,7 +18,7 @@
 
 #include <algorithm>
 
-// What a server makes its players' maps wear and play
+// Mods and music that a server forces upon maps
 
 static void ArchivePack(CClassicArchive& archive, CMwNodRef<CSystemPackDesc>& pack, u32 kind)
 {
@@ -44,7 +44,7 @@ void ArchiveForcedMusic(CClassicArchive& archive, SGameCtnMapOverrides& override
     ArchivePack(archive, overrides.Music, CSystemConfig::UnknownType + 1);
 }
 
-// Also what the title wants: a guest may have another version of it.
+// Also sends what the title wants, because a guest may have another version of the title.
 void SendMapOverrides(CGameCtnNetwork& session, u8 player)
 {
     SGameCtnMapOverrides overrides;
@@ -58,7 +58,7 @@ void SendMapOverrides(CGameCtnNetwork& session, u8 player)
         archiveFields(archive, overrides);
         SendGameForm(session, form, player, true);
     };
-    const bool isChange = player == CGameNetForm::kToAll; // then also that there are none any more
+    const bool isChange = player == CGameNetForm::kToAll; // then also sent if there are none any more
     if (isChange || !overrides.Mods.empty()) send(CGameCtnNetForm::ForcedMods, ArchiveForcedMods);
     if (isChange || overrides.Music) send(CGameCtnNetForm::ForcedMusic, ArchiveForcedMusic);
 }

@@ -7,8 +7,8 @@ class CGameCtnNetForm;
 class CGameCtnNetwork;
 struct SGameCtnMapOverrides;
 
-// What players ask their server, and what it tells them, about maps, seats and teams. Messages that went the wrong way
-// have been refused before.
+// Handles messages about maps, seats and teams: what players ask their server, and what it tells them. Messages that
+// came the wrong way have been refused before.
 void TakeCtnForm(CGameCtnNetwork& session, CGameCtnNetForm& form);
 
 // The mods and the music that the server forces upon maps, if there are any.

@@ -120,7 +120,8 @@ FAction KeepMap(FSession session)
     co_return EInGameAction::None;
 }
 
-// It counts for the vote that he was asked about: the next one asks something else.
+// The player's answer to a vote. It only counts for the vote that the player was asked about, because the next one asks
+// something else.
 class CBallot : public CMwNod {
 public:
     explicit CBallot(FSession session) : m_Session(std::move(session)), m_Vote(m_Session->CallVote.Id) {}
@@ -145,7 +146,7 @@ FAction Vote(FSession session)
     co_return EInGameAction::None;
 }
 
-// Others decide, too.
+// Calls a vote, because the other players decide, too. If the vote is refused, the player is told why.
 CMwRoutine CallVoteAndTell(FSession session, CFastString command, std::optional<u32> map = {})
 {
     CRpcEnv fault;
@@ -181,7 +182,7 @@ FAction JumpToMap(FSession session)
     const char* const command = isOnlyNext ? "SetNextMapIndex" : "JumpToMapIndex";
     if (!session->IsHosting)
         co_await CallVoteAndTell(session, command, choice.Map);
-    else if (!session->RunVotedCommand(command, { std::to_string(choice.Map) })) // others have changed the list
+    else if (!session->RunVotedCommand(command, { std::to_string(choice.Map) })) // the list was changed meanwhile
         co_await TellInGame(Translated(u"Map not found."));
     co_return EInGameAction::None;
 }
@@ -210,7 +211,7 @@ FAction SwitchFavourite(FSession session)
     co_return EInGameAction::None;
 }
 
-// The menus carry out what he does there.
+// Shows the players until the dialog is closed. The menus carry out what the player does there.
 FAction ShowPlayers(FSession session)
 {
     const CMwNodRef<CGameCtnMenus> menus = session->App ? session->App->Menus : nullptr;

@@ -17,9 +17,9 @@ enum class EInGameAction : u32 {
     BalanceTeams,
 };
 
-// The menu over the round, until he has chosen. Without one he leaves.
+// Shows the menu over the round until the player has chosen. Returns `Leave` if there is no menu.
 CMwRoutineOf<EInGameAction> UseInGameMenu(CMwNodRef<CGameCtnNetwork> session);
 
-// Carries out what he has chosen there: an EInGameAnswer. Who does not answer a question for a minute has changed his
-// mind.
+// Carries out what the player has chosen there: an EInGameAnswer. Most questions are dropped if they are not answered
+// within a minute.
 CMwRoutineOf<EInGameAction> ProcessInGameAnswer(CMwNodRef<CGameCtnNetwork> session, u32 answer);

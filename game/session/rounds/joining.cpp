@@ -14,7 +14,7 @@
 
 #include <numeric>
 
-// Empty: he types none.
+// Returns nothing if the player has cancelled.
 static CMwRoutineOf<std::optional<CFastString>> AskJoinPassword()
 {
     const CMwNodRef<CGameDialogs> dialogs = GetDialogs();
@@ -24,7 +24,7 @@ static CMwRoutineOf<std::optional<CFastString>> AskJoinPassword()
     co_return ToUtf8(dialogs->String);
 }
 
-// Some servers are listed by their login alone. Who knows the password learns where they are.
+// Some servers are listed by their login alone. The master server tells their address to those who know the password.
 static constexpr u32 kHiddenAddress = 0xFFFFFFFF;
 
 static CMwRoutineOf<SGameMasterEnd> AskForAddress(CMwNodRef<CGameNetServerInfo> server, CFastString password)
@@ -60,7 +60,8 @@ static CMwRoutineOf<bool> FindHiddenServer(CMwNodRef<CGameNetServerInfo> server,
     }
 }
 
-// Its record, then the way there and back, several times. A server that loads a map answers when it has done so.
+// Gets the server's record, then measures the way there and back several times. A server that loads a map answers when
+// it has done so.
 static CMwRoutine MeasureServer(CMwNodRef<CGameCtnNetwork> session, CMwNodRef<CGameNetServerInfo> server,
                                 std::function<bool()> isAbandoned, std::function<void()> onBusy, u32 longestLoad)
 {
@@ -76,7 +77,7 @@ static CMwRoutine MeasureServer(CMwNodRef<CGameCtnNetwork> session, CMwNodRef<CG
         onBusy();
         co_await WaitUntil([&] { return isOver() || !browser.HasReachedServer(); }, longestLoad);
     }
-    // Who is back in his menus answers that he has no server, and still answers pings.
+    // A machine that is back in its menus answers that it has no server, and still answers pings.
     if (!server->QuickInfoReceived || server->RoundTrip == CGameNetServerInfo::kNoRoundTrip) co_return;
     const u32 start = now();
     for (u32 next = start; browser.RoundTrips.size() < kMostSamples && now() - start < kMeasured && !isAbandoned();) {
@@ -98,7 +99,7 @@ CMwRoutineOf<std::optional<SGameJoining>> ContactServer(CMwNodRef<CGameCtnNetwor
     };
     const CMwNodRef<CGameNetServerInfo> server = joining.Server;
     const CMwNodRef<CGameDialogs> dialogs = GetDialogs();
-    constexpr u32 kLongestLoad = 60000; // ms; a player waits as long as he likes
+    constexpr u32 kLongestLoad = 60000; // ms; if a player is here, there is no limit
     const bool isAlone = joining.IsOfTool || CurrentGame().IsServer;
     const bool isQuiet = joining.IsQuiet || CurrentGame().IsServer;
     if (!server || server->Address.Ip == 0) co_return std::nullopt;
@@ -136,10 +137,10 @@ CMwRoutineOf<std::optional<SGameJoining>> ContactServer(CMwNodRef<CGameCtnNetwor
                           : joining.Role == EGameRole::Spectator ? server->IsPrivateForSpectator()
                                                                  : true;
     if (!isLocked) joining.Password.clear();
-    // A dedicated server has said what it knows.
+    // On a dedicated server, nobody is there to type one.
     if (isLocked && joining.Password.empty() && !CurrentGame().IsServer) {
         const std::optional<CFastString> typed = co_await AskJoinPassword();
-        if (!typed) co_return std::nullopt; // he thinks better of it
+        if (!typed) co_return std::nullopt; // the player has cancelled
         joining.Password = *typed;
     }
     co_return joining;

@@ -14,11 +14,11 @@ struct SGameJoining {
     CMwNodRef<CGameNetServerInfo> Server = {};
     EGameRole Role = EGameRole::Player;
     CFastString Password = {};
-    bool IsQuiet = false;  // the player has said all of it before
-    bool IsOfTool = false; // nobody may sit here, who could cancel
-    // Null: there is nothing else to do meanwhile.
+    bool IsQuiet = false;  // the player has answered all questions before
+    bool IsOfTool = false; // there may be no player here who could cancel
+    // Returns whether something else is to be done, so that joining ends. Null: there is nothing else.
     std::function<bool()> IsWantedElsewhere = nullptr;
 };
-// Contacts a server, measures the way there, and asks the player as what he comes. Nothing when it does not answer, or
-// when he has changed his mind.
+// Contacts a server, measures the way there, and asks in which role the player wants to join. Returns nothing if the
+// server does not answer, or if the player has cancelled.
 CMwRoutineOf<std::optional<SGameJoining>> ContactServer(CMwNodRef<CGameCtnNetwork> session, SGameJoining joining);

@@ -63,7 +63,8 @@ void CGameMapContent::Forget()
     ForgetNames(0);
 }
 
-// Hosts and guests may name any number of files. Those that never came, and that nobody needs any more, are of no use.
+// Hosts and guests may name any number of files. Once there are `most` new names, those of files that have never come,
+// and that nobody needs any more, are removed.
 void CGameMapContent::ForgetNames(u32 most)
 {
     CSystemPackManager* const packs = m_Session.PackManager.Get();
@@ -74,9 +75,10 @@ void CGameMapContent::ForgetNames(u32 most)
     if (most == 0) m_FirstName.reset();
 }
 
-// Of a host
+// Functions of a host
 
-// A map of others may name any file, and archives from the web restore links.
+// Returns whether guests must not get a file because a link leads to it. Maps of strangers may name any file, and
+// archives from the web restore links.
 static bool IsKeptFromGuests(const CSystemPackDesc& content)
 {
     CSystemFid* const file = content.IsChecksumNamed ? nullptr : content.GetFid();
@@ -85,10 +87,11 @@ static bool IsKeptFromGuests(const CSystemPackDesc& content)
     return true;
 }
 
-// All by their checksums: a title, too, has versions. Whoever has the same fetches nothing.
+// Returns the files that a map needs, all by their checksums, because titles have versions, too. Guests who have the
+// same version fetch nothing.
 static std::vector<CGameMapContent::FPack> FindFilesOf(const CGameCtnNetwork& session, const CGameCtnChallenge& map)
 {
-    std::optional<CMapItems> items; // of others: they count here as they do for who plays alone
+    std::optional<CMapItems> items; // items of others count as they do for a player who plays alone
     if (session.App) items.emplace(*session.App, map);
     const SGameCtnMapOverrides* const overrides = session.GetMapOverrides();
     CGameCtnChallenge::SDependencies all = map.CollectDependencies(overrides ? *overrides : SGameCtnMapOverrides());
@@ -101,13 +104,13 @@ static std::vector<CGameMapContent::FPack> FindFilesOf(const CGameCtnNetwork& se
         const bool isOfGame = file->IsInContainer() && !CSystemEngine::s_Instance->IsUserContent(*file);
         if (content)
             all.Packs.emplace_back(content);
-        else if (session.PackManager && !isOfGame) // whose data is everywhere
+        else if (session.PackManager && !isOfGame) // the game's own files are everywhere
             all.Packs.emplace_back(&session.PackManager->GetPackDescForFid(*file));
     }
     return std::move(all.Packs);
 }
 
-// Of the archive that brings it.
+// Returns the pack that contains the decoration, or null if there is none.
 static CSystemPackDesc* FindDecorationPack(const CGameCtnNetwork& session, const SGameCtnIdentifier& decoration)
 {
     const CGameCtnCatalog* const catalog = CurrentGame().Catalog.Get();
@@ -180,12 +183,12 @@ void CGameMapContent::SendTo(u8 player)
     SendVehicles(player, false, true, m_Next.Vehicle != m_Current.Vehicle);
 }
 
-// Messages have an end.
+// Lists that do not fit into one message
 
 static constexpr u32 kMaxContentForm = 0xFFFF, kRestOfFiles = 8192;
 
 template <class Count, class T, class F>
-static size_t WriteWhatFits(CClassicBuffer& payload, std::span<const T> list, u32 end, F write) // gives how many
+static size_t WriteWhatFits(CClassicBuffer& payload, std::span<const T> list, u32 end, F write) // returns how many
 {
     CClassicBufferMemory all;
     Count count = 0;
@@ -202,8 +205,8 @@ static size_t WriteWhatFits(CClassicBuffer& payload, std::span<const T> list, u3
     return count;
 }
 
-// Large maps need several messages. They count once the last one is there: a guest may be waiting for the files just
-// now.
+// Large maps need several messages. The list only counts once the last one is there, because a guest may be waiting for
+// the files just now.
 static constexpr u8 kIsOnlyNext = 1, kGoesOn = 2, kIsNotAll = 4;
 
 void CGameMapContent::SendFiles(u8 player, bool isOnlyNext)
@@ -232,7 +235,8 @@ void CGameMapContent::SendFiles(u8 player, bool isOnlyNext)
     }
 }
 
-// Skins, each with all who wear it. Whoever misses what does not fit asks for it later.
+// Writes the skins, each with all players who wear it. What does not fit is left out: those who miss it ask for it
+// later.
 void CGameMapContent::WriteSkins(CClassicBuffer& payload, const SGameCtnIdentifier& vehicle) const
 {
     struct SGroup {
@@ -287,19 +291,20 @@ void CGameMapContent::SendVehicles(u8 player, bool isOnlyNext, bool withCurrent,
     SendGameForm(m_Session, form, player, true);
 }
 
-// What the others hear
+// On the other machines
 
 void CGameMapContent::OnFiles(CClassicArchive& archive)
 {
     constexpr size_t kMostParts = 1000;
     std::vector<u8> bytes = archive.ReadBlock(archive.Buffer->GetSize() - archive.Buffer->GetPosition());
     if (bytes.empty()) return;
-    if (!(bytes[0] & (kGoesOn | kIsOnlyNext))) m_Unread.clear(); // it replaces the last one
+    if (!(bytes[0] & (kGoesOn | kIsOnlyNext))) m_Unread.clear(); // a new list replaces the last one
     if (m_Unread.size() < kMostParts)
         m_Unread.push_back({ std::move(bytes), m_Session.ServerInfo->ChallengeSequenceNumber });
 }
 
-// Each name is looked up on the disk, and a host may tell any number of them.
+// Reading takes only a part of each frame, because each name is looked up on the disk, and a host may tell any number
+// of names.
 void CGameMapContent::ReadFiles()
 {
     const u64 start = GetPerfTicks();
@@ -329,7 +334,7 @@ void CGameMapContent::ReadFiles(CClassicArchive& archive, u32 round)
     if (!(marks & kGoesOn))
         m_Arriving = {};
     else if (!m_IsListArriving)
-        return; // he has come in the middle
+        return; // this guest has come in the middle of a list
     m_IsListArriving = marks & kIsNotAll;
     for (std::vector<FPack>* files : { &m_Arriving.Current, &m_Arriving.Next }) {
         u16 count = 0;
@@ -380,7 +385,8 @@ static bool IsMissingItem(const CMwNodRef<CSystemPackDesc>& file)
     return !file->GetFid() && CMapItems::IsPart(*file);
 }
 
-// What does not come, for it is switched off or nobody has it, is not waited for.
+// Returns whether no item is waited for any more. Items that cannot come, because they are switched off or because
+// nobody has them, do not count.
 bool CGameMapContent::HaveItemsCome()
 {
     bool isAwaited = !m_AreNeedsKnown || m_IsListArriving || !m_Unread.empty();
@@ -389,7 +395,7 @@ bool CGameMapContent::HaveItemsCome()
     return !isAwaited;
 }
 
-// Changes whenever something comes.
+// Returns a number that changes whenever something comes.
 u64 CGameMapContent::MeasureItems() const
 {
     u64 sum = 0;
@@ -417,10 +423,10 @@ CMwRoutineOf<bool> CGameMapContent::FetchItems()
     const CMwId uid = m_Session.GetCtnServerInfo().MapUid;
     const auto isOver = [&] { return !IsPlaying(m_Session) || m_Session.GetCtnServerInfo().MapUid != uid; };
     const auto isDone = [&] { return HaveItemsCome() || isOver(); };
-    // Older hosts tell the map's name first.
+    // Older hosts tell the map's name before its files.
     const auto areFilesKnown = [&] { return m_FilesRound == m_Session.ServerInfo->ChallengeSequenceNumber; };
     if (!co_await WaitForServer(m_Session, [&] { return areFilesKnown() || isOver(); })) co_return false;
-    if (!co_await WaitUntil(isDone, kQuietTime)) { // he waits as long as something comes, or he likes
+    if (!co_await WaitUntil(isDone, kQuietTime)) { // the player waits as long as something comes, or cancels
         const CMwNodRef<CGameDialogs> dialogs = GetDialogs();
         const CShownDialog shown(*dialogs, dialogs->DoWaitMessage({ .Message = Translated(u"Please wait..."),
                                                                     .Abort = Translated(u"Cancel") }));
@@ -487,7 +493,7 @@ CGameMapContent::FNeeds CGameMapContent::FindNeeds() const
 void CGameMapContent::UpdateDownloads()
 {
     constexpr u32 kMostNames = 20000;
-    constexpr u32 kRenewal = 10000; // ms: when much is fetched, the last ones are dropped
+    constexpr u32 kRenewal = 10000; // ms: requests are renewed, because the last ones are dropped when much is fetched
     ReadFiles();
     ForgetNames(kMostNames);
     const u32 now = CMwCmdBufferCore::s_Instance->Timer.NowMs;
@@ -495,7 +501,7 @@ void CGameMapContent::UpdateDownloads()
     m_UpdateTime = now;
     const FNeeds former = std::exchange(m_Needs, FindNeeds());
     CGameNetFileTransfer& transfer = *m_Session.FileTransfer;
-    // Something on stage may miss it, too.
+    // Allows the priority of a running download to fall, unless something on stage misses the file, too.
     const auto release = [&](const CSystemPackDesc& pack) {
         CNetFileTransferDownload* const running = transfer.FindDownload(pack);
         if (running && !m_Session.PackManager->HasPendingRequest(pack)) running->PriorityFlags = 0;
@@ -507,7 +513,7 @@ void CGameMapContent::UpdateDownloads()
     }
     for (const auto& [key, need] : m_Needs)
         if (need.Pack->IsReady())
-            need.Pack->MarkUsed(); // else it may have to make room for what comes
+            need.Pack->MarkUsed(); // otherwise it may have to make room for new files
         else
             transfer.RequestDownload(*need.Pack, need.Priority);
 }

@@ -16,35 +16,38 @@ class CSystemFid;
 class CSystemPackDesc;
 struct SGameMapFile;
 
-// What maps need besides themselves, and what the players wear on their vehicles. The host of a game finds it out and
-// tells the others. Each machine fetches what it lacks: first that of the current map, then that of the next one.
+// The files that maps need besides themselves, and the skins that the players' vehicles wear. The host of a game finds
+// them out and tells the others. Each machine fetches what it lacks: first for the current map, then for the next one.
 class CGameMapContent {
 public:
     explicit CGameMapContent(CGameCtnNetwork& session);
     ~CGameMapContent();
 
-    // Of a host. Those of a large title's files take long the first time: nobody is held up meanwhile.
+    // For hosts. The checksums of a large title's files take long the first time, so they are computed over many
+    // frames.
     CMwRoutine TakeChecksums();
     void Prepare(bool isOnlyNext);
     void SendTo(u8 player);
     void Forget();
     std::vector<SGameCtnIdentifier> GetVehicles() const; // of both maps, each once
 
-    // What a host says.
+    // Called with the messages of a host.
     void OnFiles(CClassicArchive& archive);
     void OnVehicles(CClassicArchive& archive);
-    void OnDecoration(CClassicArchive& archive); // of an older game, which has learned its checksum from a guest
+    void OnDecoration(CClassicArchive& archive); // only from older hosts, which have learned the checksum from a guest
 
-    // Of a guest, before he plays the map: its own blocks and items come first, and stand in for his until it ends.
-    CMwRoutineOf<bool> FetchItems(); // false: he does not want to wait
+    // For guests, before the map is played: fetches the map's own blocks and items. They stand in for the guest's own
+    // until the map ends.
+    CMwRoutineOf<bool> FetchItems(); // false if the player does not want to wait
     void ReleaseItems() { m_Told.reset(); }
     const std::vector<CMwNodRef<CSystemPackDesc>>* GetTold() const { return m_Told ? &*m_Told : nullptr; }
-    SGameMapFile ReadMap(std::vector<u8> bytes) const; // which names files as the host has them
+    SGameMapFile ReadMap(std::vector<u8> bytes) const; // the map names files as the host has them
 
-    // Of a content that others ask for: 0 for the current map, 1 for the next one, 2 for nothing that stops a game.
+    // Returns how urgent content is that other machines ask for: 0 if the current map needs it, 1 if the next one does,
+    // else 2.
     u32 GetUrgency(const SSha256& checksum) const;
 
-    // Fetches things in another order once something has changed: each frame.
+    // To be called in each frame. Once something has changed, files are fetched in another order.
     void OnNeedsChanged() { m_AreNeedsKnown = false; }
     void UpdateDownloads();
     using FPack = CMwNodRef<CSystemPackDesc>;
@@ -82,26 +85,26 @@ private:
     u64 MeasureItems() const;
 
     CGameCtnNetwork& m_Session;
-    std::optional<std::vector<FPack>> m_Told; // of the map that is played
-    std::optional<u32> m_FilesRound;          // the number of the one whose files the host has told
+    std::optional<std::vector<FPack>> m_Told; // the files of the map that is played
+    std::optional<u32> m_FilesRound;          // the number of the map whose files the host has told
     SMapNeeds m_Current;
     SNextMap m_Next;
     struct SLists {
         std::vector<FPack> Current, Next;
-    } m_Arriving; // what the host has told of them so far
+    } m_Arriving; // the parts of a list that have come so far
     bool m_IsListArriving = false;
     struct SUnread {
         std::vector<u8> Bytes;
-        u32 Round; // in which it came
+        u32 Round; // the round in which the bytes came
     };
     std::deque<SUnread> m_Unread;   // parts of the host's last list
-    std::optional<u32> m_FirstName; // what the pack manager had known when the game began
-    u32 m_LastName = 0;             // and when they were last looked through
+    std::optional<u32> m_FirstName; // how much the pack manager had known when the game began
+    u32 m_LastName = 0;             // and when it was last looked through
     struct SReadMap {
         CMwNodRef<CSystemFid> File;
         u64 Time = 0;
         SNextMap Needs;
-    } m_LastRead; // maps take long to load
+    } m_LastRead; // kept, because maps take long to load
     bool m_AreNeedsKnown = true;
     u32 m_UpdateTime = 0; // ms
     FNeeds m_Needs;       // as they were last applied

@@ -80,11 +80,11 @@ void CGameMapExchange::Forget()
     Bytes.clear();
 }
 
-// Where it is kept.
+// Saving the map
 
 static bool WriteMapFile(CSystemFid* file, std::span<const u8> bytes) { return file && file->WriteContent(bytes); }
 
-// Players find it there when they come to that map again.
+// Saves the map in the cache, where players find it when they come to that map again.
 bool CGameMapExchange::SaveInCache()
 {
     CSystemPackManager* const packs = m_Session.PackManager.Get();
@@ -103,7 +103,7 @@ bool CGameMapExchange::SaveInCache()
 CGameMapExchange::ESave CGameMapExchange::SaveAmongDownloads()
 {
     if (!Map || Bytes.empty() || Uid != Map->Identifier.Id) return ESave::Failed;
-    const auto isHere = [&](const auto& entry) { // those of a title stay when its files go with it
+    const auto isHere = [&](const auto& entry) { // maps of a title stay in the list when their files are gone
         const auto& map = static_cast<const CGameCtnChallengeInfo&>(*entry);
         return map.MapIdent.Id == Uid && map.GetFid() && !map.IsFileGone();
     };
@@ -133,7 +133,7 @@ CGameMapExchange::ESave CGameMapExchange::SaveAmongDownloads()
     return isListed ? ESave::Saved : ESave::Failed;
 }
 
-// How it travels.
+// Sending the map
 
 void CGameMapExchange::Request(CMwId uid)
 {
@@ -151,7 +151,7 @@ void CGameMapExchange::OnRequest(CClassicArchive& archive, u8 player)
     if (const SNetServerConnectionRef client = m_Session.Server->FindPlayer(player)) InfoOf(*client).WantedMap = uid;
 }
 
-// Who asks again while a map is on its way to him wants the latest one alone.
+// If a player asks several times while a map is being sent, only the last request is answered.
 void CGameMapExchange::AnswerRequests()
 {
     if (!m_Session.IsServer) return;
@@ -184,7 +184,7 @@ void CGameMapExchange::OnAnswer(CClassicArchive& archive)
     DoFields(archive, uid);
     if (!m_Requested.IsAssigned() || Answer != EAnswer::None) return; // nobody waits for it any more
     if (uid != m_Requested) {
-        if (!uid.IsAssigned()) Answer = EAnswer::Refused; // else it is one that he wanted before
+        if (!uid.IsAssigned()) Answer = EAnswer::Refused; // else it is a map that was asked for before
         return;
     }
     u32 size = 0;

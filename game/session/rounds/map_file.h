@@ -19,21 +19,21 @@ std::vector<u8> ReadContent(const CSystemFid& file); // empty when it cannot be 
 SGameMapFile ReadMapFile(CSystemFid* file, u32 maxSize);
 SGameMapFile ReadMapFile(std::vector<u8> bytes);
 
-// By which players and their server see that they have the same file. Only the game itself can compute it.
+// Returns a number by which players and their server see that they have the same file.
 u32 ComputeMapCheck(std::span<const u8> file, std::string_view uid);
 
-// The file of the map that is played. Who lacks it, or has another one, gets that of the server.
+// The file of the map that is played. Players who lack it, or who have another one, get that of the server.
 class CGameMapExchange {
 public:
     explicit CGameMapExchange(CGameCtnNetwork& session) : m_Session(session) {}
 
-    void Take(SGameMapFile file, CMwId uid); // it will be played
+    void Take(SGameMapFile file, CMwId uid); // of the map that will be played
     void Forget();
     enum class ESave { Failed, IsKnown, Saved };
     bool SaveInCache();
     ESave SaveAmongDownloads();
 
-    // Of a player
+    // On a player's machine
     enum class EAnswer { None, Received, Refused };
     void Request(CMwId uid);
     void EndRequest() { m_Requested = {}; }
@@ -41,13 +41,13 @@ public:
     EAnswer Answer = EAnswer::None;
     std::vector<u8> Received;
 
-    // Of a server
+    // On a server
     void OnRequest(CClassicArchive& archive, u8 player);
     void AnswerRequests(); // each frame
 
     CMwId Uid; // unassigned: there is none yet
     std::vector<u8> Bytes;
-    CMwNodRef<CSystemFid> File;       // which the host has them from
+    CMwNodRef<CSystemFid> File;       // the file from which the host has read the bytes
     CMwNodRef<CGameCtnChallenge> Map; // until the next one
     u32 Check = 0;
     SSha256 Checksum = {};

@@ -46,12 +46,13 @@ void CGameMapList::SetNext(u32 index)
     NextTime = GetMapListNow();
 }
 
-// Its owner may have put a new version over it. False: it is as it was.
+// Reads the map again if its file has changed, because its owner may have put a new version over it. Returns false if
+// it is as it was.
 static bool ReadAnew(CGameCtnChallengeInfo& map)
 {
     CSystemFid* const file = map.GetFid();
     if (!file || map.IsAsInFile() || map.IsFileGone()) return false;
-    MapInfoCache().GetOrCreateForFid(*file); // which most maps are from
+    MapInfoCache().GetOrCreateForFid(*file); // most maps of the list are from this cache
     if (!map.IsAsInFile()) map.ReadFromFid(*file);
     return true;
 }

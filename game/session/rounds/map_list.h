@@ -10,17 +10,17 @@ class CGameMapList final : public CGameServerMaps {
 public:
     explicit CGameMapList(CGameCtnNetwork& session) : m_Session(session) {}
 
-    void Set(std::vector<SMap> maps); // others; the first one comes next
+    void Set(std::vector<SMap> maps); // replaces the list; the first map comes next
     const std::vector<SMap>& Get() const { return m_Maps; }
     s32 Find(CMwId uid) const; // its place, or -1
 
     u32 GetNext() const { return m_Next; } // may be the place behind the last one
     const SMap* GetNextMap() const;        // null without maps
     void SetNext(u32 index);
-    CMwNodRef<CGameCtnChallengeInfo> TakeNext(); // that players can be sent; null: there is none
-    void Reset();                                // as in the menus
+    CMwNodRef<CGameCtnChallengeInfo> TakeNext(); // the next map that can be sent to players; null if there is none
+    void Reset();                                // empties the list, as it is in the menus
 
-    // Tells whoever watches the server, once it has been quiet for a moment.
+    // Tells the session's listener what has changed, once nothing more has changed for a moment.
     void TellChanges();
 
     std::vector<SMap> GetServerMaps() const override { return m_Maps; }
@@ -28,7 +28,7 @@ public:
     void UpdatePackMask(CGameCtnNetServerInfo& server) override;
     bool HasPlayground() const override;
 
-    u32 NextTime = 0; // when the next one changed; 0: not yet
+    u32 NextTime = 0; // when the next map was last changed; 0: not yet
 
 private:
     CGameCtnNetwork& m_Session;

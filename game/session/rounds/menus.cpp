@@ -31,7 +31,7 @@ struct SMenusResult {
     FServer Server = {};
 };
 
-// What was asked for beforehand
+// Servers that were asked for beforehand
 
 FServer FindServerByAddress(CGameCtnNetwork& session, const SSockAddr& address)
 {
@@ -84,7 +84,7 @@ CMwRoutineOf<FServer> SearchServer(FSession session, SGameServerRequest command)
             reader.ErrorText.empty() ? session->MasterServer->GetErrorText(reader.ErrorCode) : reader.ErrorText;
         text = FormatArgs(Translated(isForBest ? u"No server available:\n%1" : u"Cannot join server:\n%1"), { reason });
     }
-    GetDialogs()->DoMessage(text, u"Cancel"); // nobody waits for him
+    GetDialogs()->DoMessage(text, u"Cancel"); // nothing waits for the answer
     co_return FServer();
 }
 
@@ -106,20 +106,22 @@ CMwRoutineOf<SMenusResult> ApplyCommand(FSession session, SGameServerRequest com
 
 // What the player chooses
 
-// He has to sign in again.
+// Returns whether the player has to sign in again.
 bool IsSignedOut(const CGameCtnNetwork& session)
 {
     const CGameMasterServer* const server = session.MasterServer.Get();
     return server && server->IsPlayingOnline && !server->IsConnected;
 }
 
-// By a link or a tool, too: the main menu leads there.
+// Returns whether the player has to go back to the main menu: to sign in again, or because a link or a tool leads
+// elsewhere.
 bool IsWantedElsewhere(const CGameCtnNetwork& session)
 {
     return IsSignedOut(session) || (session.App && HasPendingWork(*session.App));
 }
 
-// While he waits for a server, what goes on beside the game waits, too. A tool may ask for the same again.
+// The same while the player waits for a server: what does not lead away from the game waits, too. A tool may ask for
+// the same `command` again.
 bool IsWantedElsewhere(const CGameCtnNetwork& session, const std::optional<SGameServerRequest>& command)
 {
     if (IsSignedOut(session) || !session.App) return IsSignedOut(session);
@@ -189,7 +191,7 @@ CMwRoutineOf<SMenusResult> ChooseInLan(FSession session)
     co_return SMenusResult();
 }
 
-// Whoever asks for a server asks the application.
+// Takes over a request for a server. Such requests are made to the application.
 void TakeRequestOfApplication(CGameCtnNetwork& session)
 {
     if (session.Command || !session.App || session.App->ServerRequest.Kind == SGameServerRequest::None) return;
@@ -203,7 +205,7 @@ CMwRoutineOf<CGameNetwork::SMenuChoice> CGameCtnNetwork::MainLoop_Menus()
     const FSession held = Hold(this);
     TakeRequestOfApplication(*this);
     ResetForMenus();
-    bool searchesAnew = true; // else whoever has not joined goes on where he was
+    bool searchesAnew = true; // only at first: a player who has not joined goes on in the same list
     while (Command || !CurrentGame().IsServer) {
         const std::optional<SGameServerRequest> command = std::exchange(Command, {});
         const bool isOfTool = command && command->IsOfTool;

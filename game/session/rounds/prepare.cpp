@@ -37,7 +37,7 @@ static void LogOfServer(CGameCtnNetwork& session, const CFastStringInt& text)
     LogServerLine(session, {}, ToUtf8(text));
 }
 
-// Empty: it can be played here.
+// Returns why the map cannot be played here. Empty if it can.
 static CFastStringInt CheckRoundMap(const CGameCtnNetwork& session, const CGameCtnChallenge& map, CMwId uid)
 {
     if (map.Identifier.Id.IsAssigned() && map.Identifier.Id.GetText() != uid.GetText()) return u"File corrupted?";
@@ -61,7 +61,7 @@ static CFastStringInt LoadMapToHost(CGameCtnNetwork& session, const CGameCtnChal
     CFastStringInt error = file.Map ? CheckRoundMap(session, *file.Map, uid) : file.Error;
     if (error.empty() && session.App && !file.Map->HasScene(GetMapOverrides(*session.App)))
         error = u"Its mood is missing or damaged.";
-    // The host may have put it on the list and then saved it half-finished.
+    // The host may have put the map on the list and then saved it half-finished.
     if (error.empty() && info.Kind == EMapKind::InProgress) error = u"It is not validated.";
     if (error.empty()) {
         session.MapFile->Take(std::move(file), uid);
@@ -77,14 +77,15 @@ static void AnnounceMap(CGameCtnNetwork& session)
     server.MapUid = session.MapFile->Uid;
     server.MapCheck = session.MapFile->Check;
     server.MapChecksum = session.MapFile->Checksum;
-    server.PlaygroundRoundNumToPlay = server.PlaygroundRoundNum + 1; // until it begins
+    server.PlaygroundRoundNumToPlay = server.PlaygroundRoundNum + 1; // equal again when the round begins
     session.MapContent->Prepare(false);
     session.IsRoundRunning = true;
     server.UpgradeInfoLevel(EServerInfoUpdate::State);
     SendServerInfo(session);
 }
 
-// The next one may be half copied into its folder just now: nobody has to go for that.
+// Loads the former map again, because the next one may be half copied into its folder at the moment: no player has to
+// leave for that. Returns false if there is no former map, or it cannot be read.
 static bool GoOnWithFormerMap(CGameCtnNetwork& session)
 {
     CGameMapExchange& former = *session.MapFile;
@@ -99,12 +100,12 @@ static bool GoOnWithFormerMap(CGameCtnNetwork& session)
 
 CMwRoutineOf<bool> HostNextMap(CGameCtnNetwork& session)
 {
-    constexpr u32 kHeadStart = 1000; // ms, for the players
+    constexpr u32 kHeadStart = 1000; // ms, in which the players begin to load the map
     CFastStringInt error;
     for (size_t failures = 0; failures < std::max<size_t>(session.Maps->Get().size(), 1); ++failures) {
         if (failures != 0) co_await NextFrame();
         const CMwNodRef<CGameCtnChallengeInfo> map = session.Maps->TakeNext();
-        session.RoundMustEnd = false; // whoever wanted another one has it
+        session.RoundMustEnd = false; // a request for another map is fulfilled by this one
         if (!map) {
             session.ErrorText = Translated(u"No maps in the playlist match the server settings.");
             LogOfServer(session, u"...ERROR: No maps in the playlist match the server settings.");
@@ -124,9 +125,9 @@ CMwRoutineOf<bool> HostNextMap(CGameCtnNetwork& session)
     co_return IsPlaying(session);
 }
 
-// The others
+// Players who do not host
 
-// Its bytes are the server's, whatever it is called.
+// Returns whether `bytes` are the map file of the server. The name of the file does not matter.
 static bool IsFileOfServer(const CGameCtnNetwork& session, std::span<const u8> bytes, CMwId uid)
 {
     return ComputeMapCheck(bytes, uid.GetText()) == session.GetCtnServerInfo().MapCheck;
@@ -146,7 +147,7 @@ static std::vector<u8> FindMapHere(const CGameCtnNetwork& session, CMwId uid)
     return {};
 }
 
-// False: the player has given up, or the line is gone.
+// Returns false if the player has given up, or the connection is lost.
 static CMwRoutineOf<bool> AskForMap(CGameCtnNetwork& session, CMwId uid)
 {
     struct SAsking {
@@ -171,9 +172,10 @@ CMwRoutineOf<bool> FetchMapOfServer(CGameCtnNetwork& session)
         const bool isHere = !bytes.empty();
         if (!isHere) {
             if (!co_await AskForMap(session, uid)) co_return false;
-            if (server.MapUid != uid) continue; // the server has taken another one
+            if (server.MapUid != uid) continue; // the server has gone on to another map
             bytes = std::move(session.MapFile->Received);
-            if (!IsFileOfServer(session, bytes, uid)) co_return fail(u"File corrupted?"); // or refused
+            // The bytes are also wrong if the server has refused to send the map.
+            if (!IsFileOfServer(session, bytes, uid)) co_return fail(u"File corrupted?");
         }
         if (!co_await session.MapContent->FetchItems() || !IsPlaying(session)) co_return false;
         if (server.MapUid != uid) continue;
@@ -181,7 +183,7 @@ CMwRoutineOf<bool> FetchMapOfServer(CGameCtnNetwork& session)
         if (!file.Map) co_return fail(file.Error);
         const CFastStringInt error = CheckRoundMap(session, *file.Map, uid);
         if (!error.empty()) {
-            // What the next map needs is told before its name.
+            // The server may be going on to another map: what that one needs is announced before its uid.
             if (co_await WaitUntil([&] { return server.MapUid != uid; }, kNameDelay)) continue;
             co_return fail(error);
         }
@@ -194,8 +196,8 @@ CMwRoutineOf<bool> FetchMapOfServer(CGameCtnNetwork& session)
 
 // The steps of the main loop
 
-// Fetches the lists of content whose signature no longer counts. Without them the game goes on, and asks again before
-// the next one.
+// Fetches the lists of content whose signature no longer counts. The game goes on without the lists that do not come,
+// and they are asked for again before the next game.
 static CMwRoutine PrepareForPlayingOnInternet(const CGameNetwork& session, CMwNodRef<CGameMasterServer> server,
                                               CMwNodRef<CGameDownloads> downloads)
 {
@@ -246,7 +248,8 @@ CMwRoutineOf<CGameNetwork::ENext> CGameCtnNetwork::MainLoop_RoundPrepare(bool)
 {
     constexpr u32 kReadingTime = 3000; // ms
     ErrorText.clear();
-    if (App && !CurrentGame().IsServer) App->UpdatePacksAvailabilityAndUse(true); // nobody wears all those looks now
+    // Between two rounds nobody wears the skins of the last one, so they can be released.
+    if (App && !CurrentGame().IsServer) App->UpdatePacksAvailabilityAndUse(true);
     if (IsServer) GetCtnServerInfo().ApplyPendingChanges();
     if (IsServer) GetCtnServerInfo().ApplyNextMaxCounts();
     const bool isLoaded = IsHosting ? co_await HostNextMap(*this) : co_await FetchMapOfServer(*this);
@@ -260,7 +263,7 @@ CMwRoutineOf<CGameNetwork::ENext> CGameCtnNetwork::MainLoop_RoundPrepare(bool)
     if (!App) CurrentGame().Map = MapFile->Map.Get();
     co_await StartRoundPlayground();
     if (!ErrorText.empty()) co_return ENext::Leave;
-    const bool isWriting = !Chat.Draft.empty(); // then his keys are for the line, which goes on
+    const bool isWriting = !Chat.Draft.empty(); // the player's keys then belong to the chat line
     if (App && !CurrentGame().IsServer && !isWriting) co_await App->InputRouting->WaitUntilKeyPressed(kReadingTime);
     co_return ENext::GoOn;
 }

@@ -4,7 +4,8 @@
 
 class CGameCtnNetwork;
 
-// Before each round. The host takes the next map of his list, and tells the players which it is; each of them finds the
-// same file, or gets it from the host. False: the game is over, and the session's error text may say why.
+// These run before each round. The host takes the next map of its list and tells the players which it is. The players'
+// machines find the same file, or get it from the host. Both return false if the game is over; the session's error text
+// may say why.
 CMwRoutineOf<bool> HostNextMap(CGameCtnNetwork& session);
 CMwRoutineOf<bool> FetchMapOfServer(CGameCtnNetwork& session);

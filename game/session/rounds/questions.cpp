@@ -21,7 +21,7 @@ static std::vector<CGameNetFormCallVote::SMap> ListMaps(const CGameCtnNetwork& s
     return maps;
 }
 
-// Nothing when there is no answer in time.
+// Returns nothing if no answer comes in time.
 template <class T>
 static CMwRoutineOf<std::optional<T>> AskServer(CMwNodRef<CGameCtnNetwork> session, CGameNetFormCallVote::EKind kind,
                                                 std::optional<T> SGameServerAnswers::*answer,
@@ -73,7 +73,7 @@ void TakeQuestionOrAnswer(CGameCtnNetwork& session, CGameNetFormCallVote& form)
     SGameServerAnswers& answers = *session.ServerAnswers;
     const auto answer = [&](CGameNetFormCallVote::EKind kind) {
         const SNetServerConnectionRef client = session.Server->FindPlayer(form.Sender);
-        if (!client || !InfoOf(*client).LongAnswer.expired()) return; // he has asked already
+        if (!client || !InfoOf(*client).LongAnswer.expired()) return; // an earlier answer is still on its way
         CGameNetFormCallVote told(kind);
         if (kind == CGameNetFormCallVote::Maps)
             told.MapList = ListMaps(session);

@@ -6,8 +6,8 @@
 
 class CGameCtnNetwork;
 
-// What a player wants to know of the server that he plays on. One question of each kind waits at a time, and each for
-// ten seconds.
+// What the local player has asked the server, and its answers. There is room for one question of each kind, which waits
+// for up to ten seconds.
 struct SGameServerAnswers {
     std::optional<std::vector<CGameNetFormCallVote::SMap>> Maps;
     std::optional<CScriptSettings> Settings;

@@ -45,7 +45,7 @@ static void SetRole(const CGameCtnNetwork& session, const CGameNetPlayerInfo& pl
     if (const SNetServerConnectionRef client = FindConnection(session, player)) InfoOf(*client).Role = role;
 }
 
-// He may play from now on, unless there is a reason against it.
+// Lets a player play from now on, or returns why not.
 static ESeatRefusal GiveSeat(CGameCtnNetwork& session, CGamePlayerInfo& player, const SMd5& proof)
 {
     const CGameCtnNetServerInfo& server = session.GetCtnServerInfo();
@@ -62,9 +62,9 @@ static ESeatRefusal GiveSeat(CGameCtnNetwork& session, CGamePlayerInfo& player, 
         if (result == CNetGuesses::Wrong) return ESeatRefusal::WrongPassword;
     }
     player.HasSeat = true;
-    player.WishSpectator = false; // as he will say himself
+    player.WishSpectator = false; // the player's own machine will say the same
     SetRole(session, player, EGameRole::Player);
-    AssignTeam(session, player.GetPlayerId()); // until now he counted for none
+    AssignTeam(session, player.GetPlayerId()); // a player without a seat has counted for no team
     session.UpdatePlayerCounts();
     if (session.MasterServer) session.MasterServer->RequestLiveUpdate(false, false);
     return ESeatRefusal::None;
@@ -132,7 +132,8 @@ static u32 GetTeam(const CGameNetPlayerInfo& player)
     return static_cast<const CGamePlayerInfo&>(player).PlaygroundTeamRequested;
 }
 
-// While a map is loaded, and in its first moments, nobody has said yet that he plays.
+// Lists the players who do not want to watch, because nobody has reported yet that they play while a map is loaded and
+// in its first moments.
 static std::vector<CMwNodRef<CGameNetPlayerInfo>> ListTeamPlayers(const CGameCtnNetwork& session)
 {
     std::vector players(session.PlayerInfos.begin(), session.PlayerInfos.end());
@@ -150,7 +151,7 @@ void AssignTeam(CGameCtnNetwork& session, u8 player)
     };
     const u32 team = former != session.FormerTeams.end() ? former->second : count(2) < count(1) ? 2 : 1;
     SetTeam(session, player, team);
-    if (info) info->PlaygroundTeamRequested = team; // as he will say himself
+    if (info) info->PlaygroundTeamRequested = team; // the player's own machine will say the same
 }
 
 void BalanceTeams(CGameCtnNetwork& session)
@@ -177,7 +178,7 @@ void SGameSeatRequest::OnAnswer(CClassicArchive& archive)
 
 static constexpr u32 kSeatPatience = 60000; // ms
 
-// Empty: he has changed his mind.
+// Returns the password, or no value if the player cancels or does not answer in time.
 static CMwRoutineOf<std::optional<CFastString>> AskSeatPassword(CMwNodRef<CGameCtnNetwork> session)
 {
     const CMwNodRef<CGameDialogs> dialogs = CurrentGame().Dialogs.Get();

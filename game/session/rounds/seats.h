@@ -12,7 +12,7 @@ class CGamePlayerInfo;
 
 // Who plays, who watches, who is a referee, and in which team somebody is. Players ask, and their server decides.
 
-// The local player's question whether he may change between playing and watching.
+// The local player's request to change between playing and watching.
 struct SGameSeatRequest {
     struct SAnswer {
         bool IsAccepted;
@@ -24,7 +24,7 @@ struct SGameSeatRequest {
     std::optional<SAnswer> Answer = {};
 };
 CMwRoutine SwitchSeat(CMwNodRef<CGameCtnNetwork> session);
-// Players of other machines are theirs to change. Who has played once keeps his seat while he watches.
+// Ignores players of other machines, who decide themselves. A player who has played keeps the seat while watching.
 void SetWishSpectator(CGameCtnNetwork& session, CGameNetPlayerInfo& player, bool watches);
 
 // On a server
@@ -33,5 +33,5 @@ void OnRefereeRequest(CGameCtnNetwork& session, CClassicArchive& archive, u8 pla
 void SetReferee(CGameCtnNetwork& session, CGameNetPlayerInfo& player, bool isReferee);
 
 void SetTeam(CGameCtnNetwork& session, u8 player, u32 team); // 1 or 2
-void AssignTeam(CGameCtnNetwork& session, u8 player);        // the smaller one
-void BalanceTeams(CGameCtnNetwork& session);                 // by rank
+void AssignTeam(CGameCtnNetwork& session, u8 player);        // the smaller team, or the player's former one
+void BalanceTeams(CGameCtnNetwork& session);                 // by ladder rank

@@ -16,12 +16,13 @@ public:
     virtual void ShowInternetPage(bool searchesAnew) = 0;
     virtual void ShowLanPage() = 0;
     virtual void SetSearching(bool isSearching) = 0; // in the local network
-    virtual void OnServersChanged() = 0;             // or the players of this one
-    virtual EMenuResult TakeResult() = 0;            // what the player has chosen; none: not yet
+    virtual void OnServersChanged() = 0;             // also when the players of this server change
+    virtual EMenuResult TakeResult() = 0;            // the player's choice; none: not yet
 
     virtual CMwNodRef<CGameNetServerInfo> GetSelectedServer() = 0; // null: none
     virtual CMwRoutineOf<EMenuResult> ShowServerInfoCard() = 0;
-    // Who only wanted to watch is not asked to play. Empty: he has changed his mind.
+    // Asks how the player wants to join. Playing is not offered if `wanted` is to watch. Returns no value if the player
+    // cancels.
     virtual CMwRoutineOf<std::optional<EGameRole>> AskHowToJoin(CMwNodRef<CGameNetServerInfo> server, EGameRole wanted,
                                                                 bool isOnInternet) = 0;
     virtual void ShowLoadingPage(bool isShown) = 0;
@@ -33,12 +34,13 @@ protected:
 // What is on the screen while a round runs.
 class SGameNetPlayground {
 public:
-    virtual void ShowLine(const CFastStringInt& text) = 0;              // somebody comes or goes
-    virtual void ShowVote(const CFastStringInt& line, bool isOver) = 0; // an empty line: there is none
+    virtual void ShowLine(const CFastStringInt& text) = 0;              // such as: a player has come
+    virtual void ShowVote(const CFastStringInt& line, bool isOver) = 0; // an empty line: there is no vote
     virtual void FollowPlayer(u8 id, u16 camera) = 0;                   // 255: nobody
     virtual u8 GetFollowedPlayer() const = 0;
     virtual CMwNodRef<CGameCtnReplayRecord> MakeReplay(bool ofPreviousRace) = 0; // null: there is none
-    virtual bool TakeMenuRequest() { return false; }                             // of the player, once
+    // Returns true once after the player has asked for the menu.
+    virtual bool TakeMenuRequest() { return false; }
 
 protected:
     ~SGameNetPlayground() = default;

@@ -12,7 +12,7 @@
 #include <algorithm>
 #include <charconv>
 
-// His own answer, or the key for it.
+// One answer with its count and its key. The local player's own answer is coloured and has no key.
 static CFastStringInt FormatBallots(const SGameCallVote& vote, bool isYes)
 {
     const CFastStringInt count = Translated(isYes ? u"Yes" : u"No") + Widen(Format("=%u", isYes ? vote.Yes : vote.No));

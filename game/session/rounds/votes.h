@@ -4,9 +4,10 @@
 
 class CGameCtnNetwork;
 
-// The vote as the local player sees it: the question, how many have answered, and how he can.
+// The vote as the local player sees it: the question, how many have answered Yes and No, and the keys for an answer.
 CFastStringInt FormatVoteLine(const CGameCtnNetwork& session);
 
-// What players vote on, or the host decides by himself: "RestartMap", "NextMap", "AutoTeamBalance", "JumpToMapIndex"
-// and "SetNextMapIndex". False: it is none of these, or there is no such map.
+// Runs what players have voted for, or what the host has decided alone: "RestartMap", "NextMap", "AutoTeamBalance",
+// "JumpToMapIndex" or "SetNextMapIndex"; some have an older name, too. Returns false for any other name, and if there
+// is no such map.
 bool RunRoundCommand(CGameCtnNetwork& session, const CFastString& name, const std::vector<CFastString>& parameters);

@@ -82,11 +82,13 @@ void CGameBills::Update()
     for (size_t i = 0; i < m_Bills.size(); ++i)
         if (SGameNetBill& bill = m_Bills[i]; bill.Request && !bill.Request->IsRunning)
             OnAnswer(bill, *std::exchange(bill.Request, nullptr));
-    constexpr u32 kPause = 10000, kMostRefusals = 3, kGrudge = 300'000; // ms, for his menu, and for the race
+    // In ms. After a refusal the player has `kPause` to reach the menu. After `kMostRefusals` in a row no bill disturbs
+    // the race for `kGrudge`.
+    constexpr u32 kPause = 10000, kMostRefusals = 3, kGrudge = 300'000;
     const u32 sinceRefusal = MwGetTime(EMwClock::Computer) - m_RefusalTime;
-    if (sinceRefusal >= kGrudge) m_RefusalCount = 0; // he may have ordered something since
+    if (sinceRefusal >= kGrudge) m_RefusalCount = 0; // the player may have ordered something since
     const bool isPause = m_RefusalCount != 0 && sinceRefusal < kPause;
-    while (m_RefusalCount >= kMostRefusals && !m_Incoming.empty()) { // he is asked no more
+    while (m_RefusalCount >= kMostRefusals && !m_Incoming.empty()) { // refused without asking the player
         Answer(m_Incoming.front(), false);
         m_Incoming.pop_front();
     }
@@ -139,7 +141,7 @@ void CGameBills::TakeAnswer(CClassicArchive& archive, const CFastString& payer)
     if (!Find(id) || !EqualsNoCase(m_Bills[id - 1].Payer, payer)) return;
     SGameNetBill& bill = m_Bills[id - 1];
     const bool isAsked = bill.TransactionId != 0 && !bill.Request && bill.State <= SGameNetBill::Issued;
-    if (!isAsked) return; // he has answered
+    if (!isAsked) return; // the payer is not asked, or has answered
     isPaid ? CheckPayment(bill) : SetState(bill, SGameNetBill::Refused);
 }
 
@@ -148,7 +150,7 @@ void CGameBills::OnPayerLeft(const CGameNetPlayerInfo& player)
     for (size_t i = 0; i < m_Bills.size(); ++i) {
         SGameNetBill& bill = m_Bills[i];
         if (!EqualsNoCase(bill.Payer, player.GetLogin())) continue;
-        if (bill.State == SGameNetBill::Issued) CheckPayment(bill); // he may have paid before
+        if (bill.State == SGameNetBill::Issued) CheckPayment(bill); // the payer may have paid before leaving
         if (bill.State != SGameNetBill::CreatingTransaction) continue;
         if (bill.Request) bill.Request->Cancel();
         bill.Request = nullptr;
@@ -164,7 +166,7 @@ void CGameBills::Clear()
     m_Bills.clear();
 }
 
-// Where the payer plays
+// On the payer's machine
 
 void CGameBills::TakeBill(CClassicArchive& archive)
 {
@@ -192,7 +194,8 @@ struct CRefusal : CMwNod {
 };
 } // namespace
 
-// Whether he has paid is for the master server to say, whatever became of the request here.
+// Asks the player to pay. A player who agrees is reported as having paid even if the payment has failed here, because
+// the server asks the master server whether it was made.
 CMwRoutine CGameBills::AskToPay(SGameNetBill bill)
 {
     const std::u16string_view text = CClassicI18n::s_Instance.Translate(u"Pay $0f0%1$z Quenzars to %2?\n%3");
@@ -201,7 +204,7 @@ CMwRoutine CGameBills::AskToPay(SGameNetBill bill)
     const CMwNodRef<CGameDialogs> dialogs = CurrentGame().Dialogs.Get();
     const CMwNodRef<CRefusal> refusal = new CRefusal;
     bool isAccepted = false;
-    while (!isAccepted && !refusal->IsSet) { // a map that begins takes the question down, which is no answer
+    while (!isAccepted && !refusal->IsSet) { // a new map closes the question, which is no answer
         while (dialogs->IsDialogShown()) co_await NextFrame();
         isAccepted = co_await AskConsent(dialogs, { .Message = question, .OnNo = { *refusal, &CRefusal::Set } });
     }

@@ -22,24 +22,25 @@ struct SGameNetBill {
     s32 Cost = 0;
     EState State = New;
     CFastString StateName = {};
-    u32 TransactionId = 0;            // of the master server, once it has one
-    CMwNodRef<CRequest> Request = {}; // on its way
+    u32 TransactionId = 0;            // given by the master server; 0 until then
+    CMwNodRef<CRequest> Request = {}; // null: the master server is not being asked
 };
 
-// On a server its bills, one after the other; on all machines those that the local player is asked to pay.
+// The bills of a server, and on every machine those that the local player is asked to pay, one after the other.
 class CGameBills {
 public:
     explicit CGameBills(CGameNetwork& session) : m_Session(session) {}
 
-    CFastString Create(SGameNetBill bill, u32* id); // why not; empty: it is on its way
+    // Returns why the bill could not be created. Empty if the master server is being asked to.
+    CFastString Create(SGameNetBill bill, u32* id);
     const SGameNetBill* Find(u32 id) const { return 0 < id && id <= m_Bills.size() ? &m_Bills[id - 1] : nullptr; }
     void Update(); // each frame
 
     void OnPayerLeft(const CGameNetPlayerInfo& player);
     void OnServerLost();
-    void Clear(); // while the master server can still be told
+    void Clear(); // call it while the master server can still be told
 
-    // Bills come from the server, and answers to it.
+    // The server sends bills to the payers' machines, which send back answers.
     void TakeBill(CClassicArchive& archive);
     void TakeAnswer(CClassicArchive& archive, const CFastString& payer);
 
@@ -53,7 +54,8 @@ private:
     void Answer(const SGameNetBill& bill, bool isAccepted);
 
     CGameNetwork& m_Session;
-    std::deque<SGameNetBill> m_Bills, m_Incoming; // more may come while the listener hears of one
-    CMwRoutine m_Question;                        // about the first incoming one
-    u32 m_RefusalCount = 0, m_RefusalTime = 0;    // ms, of the last one; in a row, on this server
+    std::deque<SGameNetBill> m_Bills, m_Incoming; // more may come while the listener is told of one
+    CMwRoutine m_Question;                        // asks the local player to pay a bill
+    // Bills that the local player has refused in a row on this server, and when the last one was refused, in ms.
+    u32 m_RefusalCount = 0, m_RefusalTime = 0;
 };

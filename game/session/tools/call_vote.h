@@ -9,8 +9,8 @@
 struct SGameCallVote {
     bool IsOpen = false;
     u16 Id = 0;
-    CFastString Method, Parameter, Caller; // a tool has no login
-    CFastStringInt CallerName, Text;       // as players see it
+    CFastString Method, Parameter, Caller; // Caller: a login, empty for a tool
+    CFastStringInt CallerName, Text;       // as players see them
     static constexpr u32 kNoEnd = 1;
     u32 EndTime = kNoEnd; // ms
     enum EVoters : u8 { ActivePlayers, AnyPlayer, Everybody } Voters = AnyPlayer;
@@ -18,7 +18,7 @@ struct SGameCallVote {
     std::optional<bool> OwnBallot;
     u32 OwnBallotTime = 0;
 
-    // Where it was called
+    // Only set on the server
     CFastString Request; // XML
     u32 RequestLevel = 0;
     float Ratio = 0;
@@ -34,6 +34,6 @@ struct SGameVoteRules {
     std::vector<SRatio> Ratios;
     float DefaultRatio = 0.5f;
     u32 TimeOut = 60000;                                // ms; 0: no votes at all
-    std::unordered_map<CFastString, u32> FormerCallers; // by login: when the latest vote of each player was over, ms
+    std::unordered_map<CFastString, u32> FormerCallers; // by login: when the last vote of each player has failed, ms
     u16 LastId = 0;
 };

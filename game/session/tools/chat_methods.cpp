@@ -27,7 +27,8 @@ template <u8 Style, class Who> CFastString SendTo(CGameNetwork& session, const C
     return error;
 }
 
-// The text of the first language that begins the player's, as "en" does "en-GB"; else the last one.
+// A text in one language. `Choose` returns the first one whose language begins the player's, as "en" does "en-GB"; else
+// the last one.
 struct STranslation {
     CFastString Language;
     CFastStringInt Text;
@@ -79,7 +80,7 @@ xmlrpc_value* GetLines(CGameNetwork& session, const SToolCall& call)
 
 // Routing
 
-// Whoever routes the chat may leave without a word.
+// Ends the manual routing when the connection of its tool is closed, because the tool may leave without ending it.
 void WatchRouter(CGameNetwork& session)
 {
     CNetIPC* const tools = session.App ? session.App->RemoteControl->GetListener() : nullptr;

@@ -24,10 +24,10 @@ using FPack = CMwNodRef<CSystemPackDesc>;
 
 // Mods and music
 
-// Messages to players hold no longer ones, and so many mods.
+// Messages to players can hold no longer texts, and no more mods.
 constexpr size_t kLongestUrl = 512, kLongestEnvironment = 128, kMostMods = 16;
 
-// The owner's tools may name what lies in his own network.
+// Lets a pack come from an address in the owner's own network, because the owner's tools have named it.
 CSystemPackDesc* OfOwner(CSystemPackDesc* pack)
 {
     if (pack) pack->IsUrlOfNeighbour = true;
@@ -43,7 +43,7 @@ CFastString SetOverrides(CGameCtnNetwork& session, SGameCtnMapOverrides override
 {
     if (!session.App) return "Internal server error.";
     session.ForcedContent = std::make_shared<SGameCtnMapOverrides>(std::move(overrides));
-    if (!session.IsHosting) return {}; // it counts from the next start on
+    if (!session.IsHosting) return {}; // the next game that is hosted uses them
     session.MapContent->OnNeedsChanged();
     SendMapOverrides(session, CGameNetForm::kToAll);
     return {};
@@ -87,7 +87,8 @@ xmlrpc_value* GetForcedMods(CGameCtnNetwork& session, const SToolCall& call)
     return mods ? BuildRpcValue(call, "{s:b,s:V}", "Override", overrides.AreModsForced, "Mods", mods.get()) : nullptr;
 }
 
-// Players get the file: none but a sound, and nothing of what the program knows about its user.
+// Finds music by its url or the name of a file. Players get the file, so it must be a sound, and none of the files in
+// which the program keeps what it knows about its user.
 CSystemPackDesc* ResolveForcedMusic(CFastString text)
 {
     CSystemPackManager& packs = *CSystemPackManager::s_Instance;
@@ -176,7 +177,7 @@ xmlrpc_value* SetForcedSkins(CGameCtnNetwork& session, const SToolCall& call, xm
     if (!isRead) return nullptr;
     PlayerServices.SkinRemaps = std::move(skins.Remaps);
     PlayerServices.OtherSkins = std::move(skins.Others);
-    session.MapContent->OnNeedsChanged(); // which fetches them
+    session.MapContent->OnNeedsChanged(); // fetches the skins
     return AnswerTool(call, {});
 }
 

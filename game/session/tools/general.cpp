@@ -21,7 +21,7 @@
 
 #include <algorithm>
 
-// 1024 bits a second, as tools count them
+// Tools count rates in units of 1024 bits a second.
 static constexpr u32 kBytesPerUnit = 128;
 
 static xmlrpc_value* GetStatus(CGameNetwork& session, const SToolCall& call)
@@ -83,7 +83,7 @@ static CFastString Echo(CGameNetwork& session, const CFastString& first, const C
     return {};
 }
 
-// Null: nobody has that login.
+// Returns null if nobody has that login.
 static bool* FindBuddySwitch(CGameNetwork& session, const CFastString& login)
 {
     if (login.empty()) return &session.Members->TellsOfBuddies;

@@ -6,6 +6,6 @@ class CGameNetFormBuddy;
 
 std::span<const SToolMethod> GetGeneralMethods(); // the server itself
 
-// Whether players hear of friends who come online. An empty login means all players.
+// Sets whether a player is told of friends who come online. An empty login means all players.
 CFastString SetBuddyNotification(CGameNetwork& session, const CFastString& login, bool isEnabled);
 void ForwardBuddyNotification(CGameNetwork& session, const CGameNetFormBuddy& form);

@@ -25,7 +25,7 @@ using FValues = SKeptSettings::FValues;
 
 namespace {
 
-// Of the mode for which they were set.
+// The settings of a mode's script, and the mode for which they were set.
 struct SModeSettings {
     void Archive(CClassicArchive& archive)
     {
@@ -43,7 +43,7 @@ template <class F> std::vector<u8> WriteValue(F archiveValue)
     archiveValue(archive);
     return std::move(bytes.Bytes);
 }
-template <class F> bool ReadValue(const std::vector<u8>& value, F archiveValue) // false: it is damaged
+template <class F> bool ReadValue(const std::vector<u8>& value, F archiveValue) // false: the value is damaged
 {
     CClassicBufferMemory bytes(value);
     CClassicArchive archive(bytes, CClassicArchive::Reads);
@@ -60,7 +60,7 @@ SModeSettings ReadModeSettings(const std::vector<u8>& value)
     return settings;
 }
 
-// Each mode has its own.
+// The settings of each mode have a name of their own.
 constexpr const char* kModeSettings = "SetModeScriptSettings";
 CFastString NameModeSettings(const CFastStringInt& mode)
 {
@@ -68,7 +68,7 @@ CFastString NameModeSettings(const CFastStringInt& mode)
 }
 bool AreModeSettings(const CFastString& method) { return method.starts_with(kModeSettings); }
 
-// The owner's tools may name what lies in his own network.
+// Lets content come from an address in the owner's own network, because the owner's tools have named it.
 void MarkAsOwners(const CMwNodRef<CSystemPackDesc>& content, u32 kind)
 {
     if (!content) return;
@@ -129,7 +129,7 @@ void ArchiveRatios(CClassicArchive& archive, CGameCtnNetwork& session)
     for (SGameVoteRules::SRatio& each : ratios) DoFields(archive, each.Method, each.Ratio);
 }
 
-// What is no option of GetServerOptions.
+// Settings that are no options of GetServerOptions.
 constexpr const char* kTeams = "SetTeamInfo";
 constexpr struct {
     const char* Method;
@@ -156,7 +156,8 @@ constexpr struct {
 SServerOptions CollectOptions(const CGameCtnNetwork& session)
 {
     SServerOptions options = FillServerOptions(session);
-    options.IsP2PUpload = session.Settings.AllowsUpload; // also while a full disk has ended all transfers
+    // The owner's choice counts, also while a full disk has ended all transfers.
+    options.IsP2PUpload = session.Settings.AllowsUpload;
     options.IsP2PDownload = session.Settings.AllowsDownload;
     return options;
 }
@@ -168,7 +169,7 @@ FValues CollectSettings(CGameCtnNetwork& session)
     for (const SServerOption& option : ListServerOptions()) all[option.Method] = WriteServerOption(option, options);
     for (const auto& other : kOtherSettings)
         all[other.Method] = WriteValue([&](CClassicArchive& archive) { other.Archive(archive, session); });
-    const bool playsAlone = session.ModeScript && !session.IsInNetworkGame; // by settings of his own
+    const bool playsAlone = session.ModeScript && !session.IsInNetworkGame; // then the settings are not the server's
     if (!playsAlone) {
         SModeSettings settings{ session.SettingsMode, session.GetCtnServerInfo().ScriptSettings };
         all[NameModeSettings(settings.Mode)] = WriteValue([&](CClassicArchive& archive) { settings.Archive(archive); });
@@ -178,14 +179,14 @@ FValues CollectSettings(CGameCtnNetwork& session)
 
 constexpr const char* kUnreadable = "It could not be read.";
 
-// Empty, or why not.
+// Returns why a setting cannot be applied. Empty if nothing is wrong with it: those of other modes wait.
 CFastString ApplySetting(CGameCtnNetwork& session, const CFastString& method, const std::vector<u8>& value)
 {
     if (AreModeSettings(method)) {
         SModeSettings settings;
         if (!ReadValue(value, [&](CClassicArchive& archive) { settings.Archive(archive); })) return kUnreadable;
         if (settings.Mode == session.SettingsMode)
-            session.GetCtnServerInfo().ScriptSettings = std::move(settings.List); // others have theirs when they begin
+            session.GetCtnServerInfo().ScriptSettings = std::move(settings.List); // others get theirs when they begin
         return {};
     }
     for (const auto& other : kOtherSettings)
@@ -194,19 +195,20 @@ CFastString ApplySetting(CGameCtnNetwork& session, const CFastString& method, co
                                                                                                         : kUnreadable;
     const auto options = ListServerOptions();
     const auto option = std::ranges::find(options, method, &SServerOption::Method);
-    if (option == options.end()) return {}; // or of another version
+    if (option == options.end()) return {}; // a setting of another version
     SServerOptions all = CollectOptions(session);
     if (!ReadValue(value, [&](CClassicArchive& archive) { option->Archive(archive, all); })) return kUnreadable;
     CGameCtnNetServerInfo& server = session.GetCtnServerInfo();
-    server.NextLadderMode = CGameCtnNetServerInfo::ELadderMode(all.LadderMode.Next); // also offline
-    // 0 places: guests alone, whose list may be loaded later.
+    // ApplyNextLadderMode does nothing offline.
+    server.NextLadderMode = CGameCtnNetServerInfo::ELadderMode(all.LadderMode.Next);
+    // 0 places are for guests alone. They are refused while the guest list is empty, but it may be loaded later.
     const bool isForGuests = method == "SetMaxPlayers" && all.MaxPlayers.Next == 0;
     if (isForGuests) server.NextMaxPlayerCount = 0;
     return isForGuests ? CFastString() : option->Apply(session, all);
 }
 
-// Players may have voted for some settings of a mode before its owner has set another one: the file gets the owner's,
-// and those of the players last until the server stops.
+// Returns the settings of a mode for the file: those from before the votes, with what the owner has changed now.
+// Settings that players have voted for only last until the server stops.
 std::vector<u8> WithoutVoted(const std::vector<u8>& beforeVotes, const std::vector<u8>& former,
                              const std::vector<u8>& now)
 {
@@ -243,7 +245,7 @@ CServerSettingsKeeper::CServerSettingsKeeper(CGameCtnNetwork* session, EWord who
 
 CServerSettingsKeeper::~CServerSettingsKeeper()
 {
-    if (!m_Session || !m_Session->ServerInfo || !m_Session->FileTransfer) return; // it has ended
+    if (!m_Session || !m_Session->ServerInfo || !m_Session->FileTransfer) return; // the session has ended
     SKeptSettings& kept = *m_Session->Kept;
     FValues said;
     for (auto& [method, value] : CollectSettings(*m_Session)) {
@@ -293,7 +295,7 @@ void EndPassingSettings(CGameCtnNetwork& session)
     for (const auto& [method, value] : std::exchange(session.Kept->Lasting, {}))
         if (const auto passing = now.find(method); passing != now.end() && passing->second != value)
             ApplySetting(session, method, value);
-    const auto teams = ofOwner.find(kTeams); // the last server had others
+    const auto teams = ofOwner.find(kTeams); // the last server may have had others
     if (teams != ofOwner.end()) ApplySetting(session, kTeams, teams->second);
 }
 
@@ -304,14 +306,14 @@ void BeginModeSettings(CGameCtnNetwork& session, const CFastStringInt& mode)
     CScriptSettings& settings = session.GetCtnServerInfo().ScriptSettings;
     settings.clear();
     const FValues& ofOwner = session.Kept->OfOwner;
-    for (const CFastStringInt& name : { ofTitle, mode }) // older programs did not tell the title
+    for (const CFastStringInt& name : { ofTitle, mode }) // older versions did not write the title
         if (const auto kept = ofOwner.find(NameModeSettings(name)); kept != ofOwner.end()) {
             settings = ReadModeSettings(kept->second).List;
             return;
         }
 }
 
-// A server whose password nobody can read is closed rather than open.
+// Sets a random password if the saved one cannot be read, because a server must rather be closed than open to all.
 static void ProtectServer(CGameCtnNetwork& session, const CFastString& method)
 {
     std::array<u8, 8> bytes;
@@ -326,12 +328,12 @@ void LoadServerSettings(CGameCtnNetwork& session)
     for (const auto& [method, value] : ReadSettingsFile()) {
         constexpr const char* kOfLine[] = { "EnableP2PUpload", "EnableP2PDownload", "SetConnectionRates" };
         const bool isOfLine = std::ranges::find(kOfLine, method) != std::end(kOfLine);
-        if (!CurrentGame().IsServer && isOfLine) continue; // players have settings of their own for it
+        if (!CurrentGame().IsServer && isOfLine) continue; // players have their own settings for the connection
         const CFastString refusal = value ? ApplySetting(session, method, *value) : kUnreadable;
         if (!refusal.empty()) {
             Log("A setting of the server is not as it was: " + method + ": " + refusal);
             if (std::ranges::find(kClosingSettings, method) != kClosingSettings.end()) ProtectServer(session, method);
-        } else if (method == kModeSettings) // older programs did not tell the mode
+        } else if (method == kModeSettings) // older versions did not write the mode into the name
             session.Kept->OfOwner[NameModeSettings(ReadModeSettings(*value).Mode)] = *value;
         else
             session.Kept->OfOwner[method] = *value;

@@ -8,19 +8,23 @@
 
 class CGameCtnNetwork;
 
-// What the owner of a server has set is there again at the next start of the program, however this one ends. The file
-// holds single settings under the names of the methods that set them: another program of the same folder, or another
-// version, changes those that it means.
+// Settings that the owner of a server has made are there again at the next start of the program, however this run ends.
+// The file holds each setting under the name of the method that sets it, so that another program that uses the same
+// folder, or another version, changes only the settings that it means.
 struct SKeptSettings {
-    using FValues = std::map<CFastString, std::vector<u8>>; // as files have them
+    // The values as they stand in the file, by the methods that set them.
+    using FValues = std::map<CFastString, std::vector<u8>>;
 
-    FValues OfOwner;             // what his tools have said last
-    FValues Lasting;             // comes back when the server stops, whose players have voted, or a page is left
-    FValues Unsaved;             // the disk was full
-    bool ArePlacesTyped = false; // in the menus: the player's profile has them
+    FValues OfOwner; // what the owner's tools have set last
+    // Former values of settings that have changed for a while only: players have voted for others, or others were typed
+    // in the menus for one server, or not accepted there. EndPassingSettings restores them.
+    FValues Lasting;
+    FValues Unsaved;             // not in the file yet, because it could not be written
+    bool ArePlacesTyped = false; // the player has typed the places in the menus, and the profile keeps them
 };
 
-// Whatever is set while it lives, somebody has set.
+// Notices which settings change while it lives. Those of the owner are kept in the file, those of voters only until the
+// server stops.
 class CServerSettingsKeeper {
 public:
     enum EWord { Owners, Voters };
@@ -28,7 +32,8 @@ public:
     CServerSettingsKeeper(const CServerSettingsKeeper&) = delete;
     ~CServerSettingsKeeper();
 
-    const char* Said = nullptr; // the setting that was named: it may have been like that before
+    // The method that was called. Its setting counts as set even if the value is the same as before.
+    const char* Said = nullptr;
 
 private:
     const CMwNodLink<CGameCtnNetwork> m_Session;
@@ -37,8 +42,11 @@ private:
 };
 
 bool IsSetByTools(const CGameCtnNetwork& session, const char* method);
-void BeginTypedSettings(CGameCtnNetwork& session); // for a new server; passwords are for one alone
+// Call it when the menus begin to ask for the settings of a new server. Clears the passwords that no tool has set,
+// because each is for one server alone.
+void BeginTypedSettings(CGameCtnNetwork& session);
 void AcceptTypedSettings(CGameCtnNetwork& session);
 void EndPassingSettings(CGameCtnNetwork& session);
-void BeginModeSettings(CGameCtnNetwork& session, const CFastStringInt& mode); // those that its owner has given it
+// Restores what the owner has set for `mode`.
+void BeginModeSettings(CGameCtnNetwork& session, const CFastStringInt& mode);
 void LoadServerSettings(CGameCtnNetwork& session);

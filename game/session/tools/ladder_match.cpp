@@ -28,7 +28,7 @@ void CGameLadderMatch::Close()
     m_Removed.clear();
 }
 
-// Null: nobody is asked.
+// Does nothing if `request` is null.
 static CMwRoutine TellMasterServer(CMwNodRef<CGameMasterServerRequest> request)
 {
     if (request) co_await AskMasterServer(request);
@@ -73,10 +73,10 @@ std::vector<CGameMasterServer::SMatchResult> RankLadderScores(CGameLadderMatch::
         return std::pair(score->LadderRankSortValue == 0, score->LadderRankSortValue);
     });
     std::vector<CGameMasterServer::SMatchResult> results;
-    s32 former = 0; // nobody's
+    s32 former = 0; // no ranked player has this value
     for (u32 rank = 0; const auto& score : scores) {
         const CGamePlayerInfo* const player = score->User.Get();
-        if (!player) continue; // he has left
+        if (!player) continue; // the player has left
         const s32 value = score->LadderRankSortValue;
         if (std::exchange(former, value) != value) ++rank;
         results.push_back({ player->GetLogin(), player->GetPlayerId(), value == 0 ? 0 : rank,
@@ -95,7 +95,7 @@ CMwRoutine CGameLadderMatch::SendResults()
                                                                            m_Session.MapFile->Uid, results));
 }
 
-// What the server's players have won
+// Results that the server sends to its players
 
 void TakeLadderResults(CGameCtnNetwork& session, const CGameNetFormPlayground& form)
 {
@@ -128,7 +128,7 @@ void ComputeLadderLevels(CGameCtnNetwork& session)
     u32 count = 0;
     for (const auto& each : session.PlayingPlayers) {
         const SPlayerLadderInfo& ladder = static_cast<const CGamePlayerInfo&>(*each).Ladder;
-        if (ladder.LadderRank == 0) continue; // it is not known yet
+        if (ladder.LadderRank == 0) continue; // the player's rank is not known yet
         const float points = ladder.LadderRank == SPlayerLadderInfo::kUnknown ? 0 : ladder.LadderScore;
         lowest = std::min(lowest, points);
         highest = std::max(highest, points);

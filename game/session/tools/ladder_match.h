@@ -8,16 +8,18 @@ class CGamePlayerInfo;
 class CGamePlaygroundScore;
 
 // The match of a hosted game whose results count for the ladder: the master server gets them, ranked, and hears who has
-// driven. Elsewhere than on the Internet, and where the server counts nothing, there is none.
+// taken part. There is no match outside of the Internet, or if the master server or the server's ladder mode does not
+// allow it.
 class CGameLadderMatch {
 public:
     using FScores = std::vector<CMwNodRef<CGamePlaygroundScore>>;
     explicit CGameLadderMatch(CGameCtnNetwork& session) : m_Session(session) {}
 
-    // At once, in the place of the former one. The master server hears of it by the routine; so of the results.
+    // Opens a match at once, in place of the former one. The returned routine tells the master server; so does that of
+    // SendResults.
     CMwRoutine Open();
     void Add(CGamePlaygroundScore& score);
-    void Remove(const CGamePlayerInfo& player); // for good: he was sent away
+    void Remove(const CGamePlayerInfo& player); // for good, because the player was sent away
     CMwRoutine SendResults();
     void Close();
 
@@ -28,7 +30,7 @@ private:
     FScores m_Scores, m_Removed;
 };
 
-// The lowest value wins, equal ones share a rank, and who has none comes last.
+// Ranks players by LadderRankSortValue: the lowest wins, equal ones share a rank, and players without one come last.
 std::vector<CGameMasterServer::SMatchResult> RankLadderScores(CGameLadderMatch::FScores scores);
-void TakeLadderResults(CGameCtnNetwork& session, const CGameNetFormPlayground& form); // of the server
-void ComputeLadderLevels(CGameCtnNetwork& session); // of who plays here, for those who look for a server
+void TakeLadderResults(CGameCtnNetwork& session, const CGameNetFormPlayground& form); // from the server
+void ComputeLadderLevels(CGameCtnNetwork& session); // of the players who do not watch, for the list of servers

@@ -10,11 +10,12 @@
 
 class CGameNetwork;
 
-// A method that tools may call is a plain function of the session. Its parameters say what a call has to bring; those
-// at the end may be optional. It answers why it has refused, and nothing when its work is done; one that has more to
-// tell, or to ask, takes the call behind the session, and makes the value itself.
+// Each method that tools may call is a plain function whose first parameter is the session. The others are the
+// parameters of the call; the last ones may be std::optional. The function returns why it has refused, or an empty text
+// when its work is done. A function that returns anything else, or needs to know its caller, takes an SToolCall behind
+// the session and builds the answer itself.
 //
-// The functions of one matter share a file. Behind them stands their table, and methods.cpp lists the tables.
+// Functions for one subject share a file. Their table stands behind them, and methods.cpp lists the tables.
 
 struct SToolCall {
     operator xmlrpc_env*() const { return Fault; }
@@ -23,11 +24,12 @@ struct SToolCall {
 };
 using FToolHandler = xmlrpc_value*(CGameNetwork& session, const SToolCall& call, xmlrpc_value* values);
 
-// Those of servers refuse while another one is played on; some do without any record of one.
+// `kServersOnly` methods refuse while the player is on another server. `kWithoutServer` methods also work while the
+// session has no record of a server.
 enum EToolScope { kAnySession, kServersOnly, kWithoutServer };
 enum EToolVersions : u32 { kFirstVersion = 1, kLaterVersions = 6, kEveryVersion = 255 };
 struct SToolMethod {
-    u16 Place; // in the list of all methods, as tools are shown it
+    u16 Place; // where tools see the method in the list of all methods
     const char *Name, *Signature;
     ERpcLevel Level;
     EToolScope Scope;
@@ -42,7 +44,7 @@ inline xmlrpc_value* AnswerTool(xmlrpc_env* fault, const CFastString& refusal)
     return RpcSetFault(fault, refusal), nullptr;
 }
 
-// An array of what is made of each element.
+// Builds an array of what `make` returns for each element.
 template <class T, class F> xmlrpc_value* BuildToolList(const SToolCall& call, const T& all, const F& make)
 {
     CRpcValue list(xmlrpc_array_new(call));
@@ -55,7 +57,7 @@ template <class T, class F> xmlrpc_value* BuildToolList(const SToolCall& call, c
     return list.release();
 }
 
-// Lists may be long. A tool asks for so many elements at most, from a place on.
+// The part of a long list that a tool asks for: at most `Max` elements, from the index `Start` on.
 struct SToolPage {
     s32 Max, Start;
 };
@@ -69,7 +71,7 @@ xmlrpc_value* BuildToolList(const SToolCall& call, const std::vector<T>& all, co
         make);
 }
 
-// What a parameter of a function takes from a call
+// How the parameters of a function are read from a call
 
 template <class T, class Stored, char Letter> struct SToolNumber {
     static constexpr char kLetter = Letter;
@@ -120,7 +122,7 @@ struct SToolStruct {
 template <> struct SToolParameter<SToolStruct> : SToolValue<SToolStruct, 'S'> {
 };
 template <> struct SToolParameter<SToolPage> {
-    static constexpr const char* kLetter = "ii*"; // what comes behind is ignored
+    static constexpr const char* kLetter = "ii*"; // further values are ignored
     auto Places() { return std::tuple(&Max, &Start); }
     SToolPage Get() const { return { Max, Start }; }
     xmlrpc_int32 Max = 0, Start = 0;
@@ -136,7 +138,8 @@ template <class T> bool IsToolParameterRead(SToolParameter<std::optional<T>>& pa
     return parameter.IsThere = isThere;
 }
 
-// Without parameters whatever comes is ignored. False: they are others, which is the fault of the call.
+// Reads the parameters of a call. Returns false and sets `fault` if the call has others. A function without parameters
+// ignores whatever the call has.
 template <class... T> bool ReadToolParameters(xmlrpc_env* fault, xmlrpc_value* values, std::tuple<T...>& parameters)
 {
     if constexpr (sizeof...(T) != 0) {
@@ -164,7 +167,8 @@ template <class... T, class F> xmlrpc_value* RunToolMethod(const SToolCall& call
     return std::apply([&](auto&... each) { return method(each.Get()...); }, parameters);
 }
 
-// Members of a struct, of which others are ignored: all of these, or none and a fault.
+// A member of a struct. ReadToolMembers reads all of `members`, or none and sets `fault` if one is missing or wrong. It
+// ignores other members of the struct.
 template <class T> struct SToolMember {
     const char* Name;
     T* Value;
@@ -186,7 +190,7 @@ template <class... T> bool ReadToolMembers(xmlrpc_env* fault, xmlrpc_value* valu
     return std::apply(decompose, read);
 }
 
-// The elements of a list, each a struct that is read by itself. False: one of them is at fault.
+// Calls `read` for each element of a list, until one causes a fault. Returns false if one has.
 template <class F> bool ForEachToolElement(const SToolCall& call, xmlrpc_value* list, const F& read)
 {
     const int count = xmlrpc_array_size(call, list);
@@ -199,7 +203,7 @@ template <class F> bool ForEachToolElement(const SToolCall& call, xmlrpc_value* 
     return !call.Fault->fault_occurred;
 }
 
-// The session of the moment is one of the kind that the function takes.
+// Makes an FToolHandler of a function. The session can be cast, because it is of the class that the function takes.
 template <auto Method> struct SToolMethodOf;
 template <class Session, class... T, CFastString (*Method)(Session&, T...)> struct SToolMethodOf<Method> {
     static xmlrpc_value* Run(CGameNetwork& session, const SToolCall& call, xmlrpc_value* values)

@@ -26,7 +26,7 @@ static xmlrpc_value* CallMethod(const SToolMethod& method, const SToolCall& call
     CGameNetwork* const session = s_Session.Get();
     const bool hasServer = session && session->FileTransfer && session->ServerInfo && session->LocalPlayer;
     if (!hasServer && !(session && method.Scope == kWithoutServer)) return AnswerTool(call, "Internal server error.");
-    // From joining on: what he sets would be lost.
+    // The player counts as being elsewhere from joining on, because settings that are made from then on would be lost.
     const bool isElsewhere = (session->Visit || IsPlaying(*session)) && !session->IsServer;
     if (method.Scope == kServersOnly && isElsewhere) return AnswerTool(call, "Not a server.");
     const bool maySet = method.Level <= kRpcAdmin && !isElsewhere && hasServer;
@@ -68,6 +68,6 @@ void OpenToTools(CGameNetwork& session)
             return CallMethod(*method, { fault, caller }, values);
         };
         if (!RpcRegisterMethod(method->Name, call, method->Versions, method->Signature, method->Help))
-            return; // a former session has brought them
+            return; // a former session has registered them
     }
 }

@@ -2,6 +2,6 @@
 
 class CGameNetwork;
 
-// The methods by which tools beside the game control its session: one table for all sessions of the program. Calls go
-// to the newest one; without any they fail.
+// Lets tools beside the game control `session`. All sessions of the program share one table of methods: calls go to the
+// newest session, and fail if there is none.
 void OpenToTools(CGameNetwork& session);

@@ -25,14 +25,14 @@ CFastString SetModeScriptText(CGameCtnNetwork& session, const CFastString& text)
 {
     if (!session.ModeScript) return kNoMode;
     if (session.App && session.App->IsModeScriptAvailable())
-        return "The script cannot be modified."; // it is the game's
+        return "The script cannot be modified."; // the script belongs to the local game
     const CMwNodRef<CPlugFileTextScript> script(new CPlugFileTextScript);
     script->Text = text;
     CFastString errors;
     return session.ModeScript->SetScript(script.Get(), &errors) ? "" : "Script error: " + errors;
 }
 
-// Empty: there is one.
+// Returns why there is no script. Empty if there is one.
 CFastString FindMissingScript(const CGameCtnNetwork& session)
 {
     if (!session.ModeScript) return kNoMode;
@@ -71,7 +71,7 @@ xmlrpc_value* SetModeScriptSettings(CGameCtnNetwork& session, const SToolCall& c
     return AnswerTool(call, {});
 }
 
-// What it has to say to tools, and they to it
+// What the script and tools tell each other
 
 xmlrpc_value* GetVariables(CGameCtnNetwork& session, const SToolCall& call)
 {

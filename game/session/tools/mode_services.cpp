@@ -7,7 +7,7 @@
 #include "game/session/ctn_network.h"
 #include "game/session/rounds/seats.h"
 
-// Whatever the master server says, the game goes on.
+// Sends a request to the master server, and tells the mode when it is over. The game goes on whatever the answer is.
 void CGameModeServices::Run(CMwRoutine request)
 {
     m_Request.Start([](CGameCtnNetwork& session, CMwRoutine request) -> CMwRoutine {
@@ -44,7 +44,7 @@ static CMwRoutine EditMapScript(CMwNodRef<CGameCtnApp> app, CMwNodRef<CGameCtnCh
     host->Init(*map);
 }
 
-// Without a mode that is a script, that of the map.
+// Edits the script of the map if the mode is no script.
 void CGameModeServices::EditModeScript()
 {
     CGameCtnApp* const app = m_Session.App.Get();

@@ -4,7 +4,7 @@
 #include "game/session/mode_script/playground_script.h"
 #include "game/session/tools/ladder_match.h"
 
-// What the script of a hosted game can ask for beside the game itself.
+// What the script of a hosted game can ask of the session, beside the game itself.
 class CGameModeServices final : public SGameModeServices {
 public:
     explicit CGameModeServices(CGameCtnNetwork& session) : Ladder(session), m_Session(session) {}
@@ -14,7 +14,7 @@ public:
     void CloseLadderMatch() override { Run(Ladder.SendResults()); }
     void CancelLadderMatch() override;
     void BalanceTeams() override;
-    void EditModeScript() override; // by the player, while the game goes on
+    void EditModeScript() override; // lets the player edit it while the game goes on
 
     CGameLadderMatch Ladder;
 

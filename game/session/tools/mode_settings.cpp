@@ -62,7 +62,7 @@ SModeScriptAnswer LoadModeScriptInfo(CGameCtnApp& app, const CFastStringInt& nam
     SModeScriptAnswer answer{ DescribeModeScript(script) };
     engine.DestroyScript(script);
 
-    const CFastStringInt ofTitle = GetScriptSearchFolders(app, {}).OfTitle; // as maps have it
+    const CFastStringInt ofTitle = GetScriptSearchFolders(app, {}).OfTitle; // maps name types like this
     std::vector<CFastStringInt> types;
     for (const CFastStringInt& type : answer.Info.MapTypes) {
         types.push_back(type);

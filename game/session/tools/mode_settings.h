@@ -7,20 +7,21 @@ class CGameCtnApp;
 class CGameCtnNetwork;
 class CScript;
 
-// What players and tools may change about the script that rules a game, while it runs.
+// Settings of the script that rules a game, which players and tools may change while it runs.
 CScriptSettings CollectModeScriptSettings(const CGameCtnNetwork& session);               // as they are now
-void SetServerScriptSettings(CGameCtnNetwork& session, const CScriptSettings& settings); // that a host has changed
-CMwRoutineOf<CFastString> CallVoteApplyScriptSettings(CMwNodRef<CGameCtnNetwork> session,
-                                                      CScriptSettings settings); // of his players; empty: it is open
+void SetServerScriptSettings(CGameCtnNetwork& session, const CScriptSettings& settings); // that the host has changed
+// Asks the players of the server to vote on other settings. Returns why there is no vote; empty: it is open.
+CMwRoutineOf<CFastString> CallVoteApplyScriptSettings(CMwNodRef<CGameCtnNetwork> session, CScriptSettings settings);
 
-// What a mode says of itself.
+// What a mode's script says about itself.
 struct SModeScriptInfo {
-    std::vector<CFastStringInt> MapTypes; // that it can be played on
+    std::vector<CFastStringInt> MapTypes; // the types of maps on which the mode can be played
     CFastStringInt Description, Version;
     CScriptSettings Settings;
 };
-SModeScriptInfo DescribeModeScript(const CScript* script); // null: nothing
-// By its name, without running it: types of maps count in the title, too. Not even compiled without a name.
+SModeScriptInfo DescribeModeScript(const CScript* script); // null: an empty description
+// LoadModeScriptInfo compiles the mode `name` without running it. It lists each type of maps twice: as the mode names
+// it, and with the folder of the title, as maps name it. Without a name it does nothing.
 struct SModeScriptAnswer {
     SModeScriptInfo Info = {};
     CFastString Error = {};

@@ -5,17 +5,18 @@
 class CGameNetPlayerInfo;
 class CGameNetwork;
 
-// Players, as tools name them. Null: nobody.
+// Find a player by the id or the login that a tool names. Return null if there is none.
 CGameNetPlayerInfo* FindNamedPlayer(const CGameNetwork& session, s32 id);
 CGameNetPlayerInfo* FindNamedPlayer(const CGameNetwork& session, const CFastString& login);
 
-bool IsManagedByServer(const CGameNetwork& session, const CGameNetPlayerInfo& player); // not by a relay
+bool IsManagedByServer(const CGameNetwork& session, const CGameNetPlayerInfo& player); // false for players of a relay
 
-// Several logins, parted by commas, semicolons or blanks. What is wrong with some of them does not keep the others from
-// being found.
+// Finds several players by logins that are parted by commas, semicolons or blanks. `error` tells what is wrong with
+// some of the logins; the players of the others are found nevertheless.
 std::vector<CGameNetPlayerInfo*> FindNamedPlayers(const CGameNetwork& session, const CFastString& logins,
                                                   bool mustBeManaged, CFastString* error);
 
-// Their ids, by one or by logins, for messages to them: who takes no more is sent away. Players of a relay are its own.
+// Return the ids of players for messages to them, because pointers could become invalid: a player who takes no more
+// messages is sent away. Players of a relay are left out, because the relay manages them.
 std::vector<u8> FindAddressees(const CGameNetwork& session, s32 id, CFastString* error);
 std::vector<u8> FindAddressees(const CGameNetwork& session, const CFastString& logins, CFastString* error);

@@ -83,7 +83,7 @@ template <class Who> xmlrpc_value* HidePagesOf(CGameNetwork& session, const SToo
     return AnswerSent(call, isSent, error);
 }
 
-// To the page that he has answered last, unless it was sent anew since.
+// Returns the answer to the page that the player has answered last. Null if that page was sent anew since.
 const SPlayerPageAnswer* FindCurrentAnswer(CGameNetPlayerInfo& player)
 {
     const CFastString& page = player.PageAnswers.Current;

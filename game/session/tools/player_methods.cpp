@@ -13,13 +13,13 @@ namespace {
 constexpr const char *kNoLogin = "No login specified.", *kUnknownLogin = "Login unknown.",
                      *kUnknownId = "PlayerUId unknown.";
 
-// Who hosts the game, which may be on another machine, or will.
+// Returns whether `player` is the host of the game, or the local player, who may host the next one.
 bool IsOfServer(const CGameNetwork& session, const CGameNetPlayerInfo& player)
 {
     return &player == session.LocalPlayer.Get() || player.GetPlayerId() == 0;
 }
 
-// The server is 0 also before it hosts a game.
+// The id 0 means the server, also before it hosts a game.
 CGameNetPlayerInfo* FindId(const CGameNetwork& session, s32 id)
 {
     CGameNetPlayerInfo* const player = FindNamedPlayer(session, id);
@@ -28,7 +28,7 @@ CGameNetPlayerInfo* FindId(const CGameNetwork& session, s32 id)
 
 bool IsEmpty(const CFastString& login) { return NormalizeLogin(login, false).empty(); }
 
-// Who has to go
+// Kicks and bans
 
 using FMessage = std::optional<CFastStringInt>;
 
@@ -90,7 +90,7 @@ struct SLoginList {
     CGameLoginList& (*Get)(SGameServerLists& lists);
     const char *NotServer, *IsListed, *IsNotListed;
     bool MustBeHere = false;
-    CGameLoginFile SGameServerLists::*File = nullptr; // that every change goes into, however the program ends
+    CGameLoginFile SGameServerLists::*File = nullptr; // every change is saved in it, however the program ends
 };
 constexpr SLoginList kBlack{ [](SGameServerLists& lists) -> CGameLoginList& { return lists.Black; },
                              "Can't black list server.",
@@ -123,7 +123,7 @@ template <const SLoginList& List> CFastString AddLogin(CGameNetwork& session, co
     return List.Get(*session.Lists).Add(login) ? Keep<List>(session) : List.IsListed;
 }
 
-// Somebody else may have come first by his login.
+// Frees the login for the guest, because another player may have come by it first.
 CFastString AddGuest(CGameNetwork& session, const CFastString& login)
 {
     if (session.Server) session.Server->KnownLogins.ForgetAddress(login);

@@ -2,7 +2,8 @@
 
 #include "game/session/tools/method.h"
 
-std::span<const SToolMethod> GetPlayerMethods(); // who has to go, may not come, comes as a guest or is not heard
+std::span<const SToolMethod> GetPlayerMethods(); // who is kicked, banned, black-listed, a guest or ignored
 
-// Why "Kick" or "Ban" of this player will fail, on all machines; empty for him whom it sends away, and other methods.
+// Returns why the method "Kick" or "Ban" will fail for this player. Empty if it will not, and for other methods. Works
+// on all machines.
 CFastString FindObstacleToDismissal(const CGameNetwork& session, const CFastString& method, const CFastString& login);

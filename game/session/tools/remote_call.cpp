@@ -55,7 +55,7 @@ CFastString TextOf(const xmlrpc_value* value)
     }
 }
 
-// Null: the game has no list of maps.
+// Returns null if the game has no list of maps.
 const CGameServerMaps* FindMaps(const CGameNetwork& session)
 {
     const CGameNetServerInfo* const server = session.ServerInfo.Get();
@@ -94,7 +94,7 @@ std::optional<SRemoteCallText> DescribeRemoteCall(const CGameNetwork& session, c
         const CFastString text = TextOf(value);
         const bool isNumber = xmlrpc_value_type(value) == XMLRPC_TYPE_INT;
         CFastString& parameter = call.Parameters.emplace_back(text);
-        if (isNumber) std::erase(parameter, ' '); // which is for readers
+        if (isNumber) std::erase(parameter, ' '); // blanks between thousands are for readers
         const bool namesMap = i == 0 && isNumber && IsVoteOnMap(call.Method);
         CFastString shown = text;
         if (const CGameServerMaps* const maps = namesMap ? FindMaps(session) : nullptr) {

@@ -6,11 +6,11 @@
 
 class CGameNetwork;
 
-// What a remote call asks for, in words for those who decide on it.
+// What a remote call asks for, in words for the players who vote on it.
 struct SRemoteCallText {
     CFastString Method;
     std::vector<CFastString> Parameters;
     CFastString Shown;       // the parameters, with the names of maps for their numbers
-    bool NamesNoMap = false; // there is none of that number
+    bool NamesNoMap = false; // no map has the number that was given
 };
 std::optional<SRemoteCallText> DescribeRemoteCall(const CGameNetwork& session, const CFastString& request);

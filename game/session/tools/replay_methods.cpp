@@ -22,7 +22,7 @@ namespace {
 
 constexpr const char *kNothingToSave = "No replay to save", *kNotSupported = "Not Supported.";
 
-// A server goes by its settings, a player by his own.
+// A player goes by the setting in the profile. A server goes by its own setting first.
 bool ShouldAutoSaveReplays(const CGameCtnNetwork& session)
 {
     const CSystemConfig* const config = session.App ? session.App->Config.Get() : nullptr;
@@ -72,7 +72,7 @@ CFastString SaveCurrentReplay(CGameCtnNetwork& session, const CFastStringInt& as
     return {};
 }
 
-// No kind of game collects the best runs, nor what validates them.
+// No kind of game collects the best races, or the data that validates them, so there is nothing to save.
 CFastString SaveBestGhostsReplay(CGameCtnNetwork&, const CFastString& login, const CFastString& /*name*/)
 {
     return login.empty() ? kNothingToSave : kNotSupported;

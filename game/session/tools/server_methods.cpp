@@ -31,7 +31,7 @@ xmlrpc_value* IsRelayServer(CGameCtnNetwork& session, const SToolCall& call)
 template <s32 Kind> xmlrpc_value* TellFolder(CGameNetwork&, const SToolCall& call)
 {
     const CSystemFids* const folder = UserFolders().GetFolder(SSystemStdFolders::kOfUser, Kind);
-    // Tools open it themselves.
+    // Tools get the path that the operating system knows, because they open the folder themselves.
     return folder ? BuildRpcValue(call, "s", HostPath(folder->GetFullDirName())) : AnswerTool(call, "No directory");
 }
 
@@ -71,7 +71,7 @@ xmlrpc_value* GetWarmUp(CGameCtnNetwork& session, const SToolCall& call)
     return xmlrpc_bool_new(call, session.GetCtnServerInfo().IsWarmUp);
 }
 
-// A player sees the seed of his server, and not its settings.
+// A player only knows the present seed of another server, not its settings.
 xmlrpc_value* GetUseChangingValidationSeed(CGameCtnNetwork& session, const SToolCall& call)
 {
     const CGameCtnNetServerInfo& server = session.GetCtnServerInfo();

@@ -4,11 +4,11 @@
 
 class CGameCtnNetwork;
 
-// What a tool may ask and set of a server of games on maps.
+// Methods by which tools ask and control a server whose games are played on maps.
 std::span<const SToolMethod> GetServerMethods();        // one setting each
 std::span<const SToolMethod> GetServerOptionMethods();  // all settings together
-std::span<const SToolMethod> GetForcedContentMethods(); // what maps and players wear and play
+std::span<const SToolMethod> GetForcedContentMethods(); // mods, music and skins that a server forces on players
 std::span<const SToolMethod> GetReplayMethods();
 std::span<const SToolMethod> GetModeScriptMethods(); // of the script that rules the game
 
-void AutoSaveReplay(CGameCtnNetwork& session); // of the round that ends, where that is wanted
+void AutoSaveReplay(CGameCtnNetwork& session); // saves the replay of the round that ends, if the settings want it

@@ -5,7 +5,7 @@
 
 namespace {
 
-// 0 for the oldest tools, 1 for those after them, 2 for all others.
+// `version` is 0 for the oldest tools, 1 for those after them, and 2 for all others.
 xmlrpc_value* BuildServerOptionsStruct(const SToolCall& call, u32 version, const SServerOptions& options)
 {
     CRpcValue all(xmlrpc_struct_new(call));
@@ -56,7 +56,7 @@ xmlrpc_value* GetServerOptions(CGameNetwork& session, const SToolCall& call, xml
     return BuildServerOptionsStruct(call, std::min(u32(version), 2u), options);
 }
 
-// What tools may leave out stays as it is.
+// Reads members that tools may leave out. If one of them is missing, the values of all of them stay as they are.
 template <class... T> void ReadOptionalMembers(xmlrpc_value* values, const SToolMember<T>&... members)
 {
     CRpcEnv ignored;
@@ -97,7 +97,7 @@ xmlrpc_value* SetServerOptions(CGameCtnNetwork& session, const SToolCall& call, 
     const SServerOptions present = FillServerOptions(session);
     SServerOptions options = present;
     if (!ReadServerOptionsStruct(call, wanted.Members, options)) return nullptr;
-    // Some letters are told as others: what comes back as it was told has not changed.
+    // Tools get some letters replaced by others. So a text that comes back as tools have got it has not been changed.
     const auto keep = [&](auto text) {
         if (ToRpcPart(options.*text) == ToRpcPart(present.*text)) options.*text = present.*text;
     };

@@ -13,7 +13,7 @@
 using FInfo = CGameCtnNetServerInfo;
 static constexpr const char* kRelays = "AllowSpectatorRelays is activated.";
 
-// Whoever looks for servers sees the change.
+// Tells the master server, so that players who look for servers see the change.
 static CFastString Publish(CGameCtnNetwork& session)
 {
     if (session.MasterServer) session.MasterServer->RequestLiveUpdate(false, false);
@@ -191,7 +191,7 @@ SServerOptions FillServerOptions(const CGameCtnNetwork& session)
              .ClientInputsMaxLatency = info.ClientInputsMaxLatency };
 }
 
-// In their order: the first refusal ends it.
+// ApplyServerOptions applies the options in this order, up to the first refusal.
 #define OPTION(method, member, apply, ...)                                                                             \
     {                                                                                                                  \
         method,                                                                                                        \

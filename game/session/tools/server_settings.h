@@ -6,8 +6,8 @@
 class CClassicArchive;
 class CGameCtnNetwork;
 
-// What the host of a game sets for it. The answer is why not; then nothing has changed. What is called "next" counts
-// from the next map on.
+// Settings that the host of a game makes. Each function returns why it has refused, and then nothing has changed.
+// "Next" settings count from the next map on.
 CFastString ApplyServerName(CGameCtnNetwork& session, const CFastStringInt& name);
 CFastString ApplyServerComment(CGameCtnNetwork& session, const CFastStringInt& comment);
 CFastString ApplyHideServer(CGameCtnNetwork& session, s32 hides); // 1: from all, 2: from some
@@ -23,11 +23,11 @@ CFastString ApplyNextLadderMode(CGameCtnNetwork& session, s32 mode);
 CFastString ApplyNextVehicleNetQuality(CGameCtnNetwork& session, s32 quality);
 CFastString ApplyRefereeMode(CGameCtnNetwork& session, s32 mode);
 CFastString ApplyNextUseChangingValidationSeed(CGameCtnNetwork& session, bool isOn);
-CFastString ApplyClientInputsMaxLatency(CGameCtnNetwork& session, s32 ms); // 0: by itself
+CFastString ApplyClientInputsMaxLatency(CGameCtnNetwork& session, s32 ms); // 0: chosen automatically
 CFastString ApplyAutoSaveReplays(CGameCtnNetwork& session, bool isOn);
 CFastString ApplyAutoSaveValidationReplays(CGameCtnNetwork& session, bool isOn);
 
-// All of them together, as tools read them and give them back.
+// All settings together, as tools read them and give them back.
 struct SServerOptions {
     CFastStringInt Name, Comment;
     CFastString Password, PasswordForSpectator, RefereePassword;
@@ -46,16 +46,20 @@ struct SServerOptions {
 };
 SServerOptions FillServerOptions(const CGameCtnNetwork& session);
 
-// Each of them, as it is set, kept and forbidden. A new one also has a member and a function above, a place in
-// FillServerOptions, two methods in server_methods.cpp, and its part in Get and SetServerOptions: server_options.cpp.
+// How one option is set and saved, and who may change it. A new option also needs a member and a function above, a
+// place in FillServerOptions, two methods in server_methods.cpp, and its part in GetServerOptions and SetServerOptions:
+// server_options.cpp.
 struct SServerOption {
-    const char* Method; // that sets it alone; files know it by this name
+    const char* Method; // sets this option alone, and names it in files
     CFastString (*Apply)(CGameCtnNetwork& session, const SServerOptions& options);
     void (*Archive)(CClassicArchive& archive, SServerOptions& options);
-    const char* OfSuperAdmin = nullptr; // how others are told that it is his
+    // Null if every admin may change the option. Otherwise only the SuperAdmin may, and others are refused with this
+    // name for it.
+    const char* OfSuperAdmin = nullptr;
 };
 std::span<const SServerOption> ListServerOptions();
 std::vector<u8> WriteServerOption(const SServerOption& option, SServerOptions options);
 
-// What is to change, one after the other: those before a refusal have changed. Some are for the SuperAdmin alone.
+// Applies the options that differ from the present ones, one after the other, until one is refused. Returns why: those
+// before it have changed. Some options are for the SuperAdmin alone.
 CFastString ApplyServerOptions(CGameCtnNetwork& session, const SServerOptions& options, bool asSuperAdmin);

@@ -56,7 +56,7 @@ SStoredSettings ReadLines()
         else
             isWhole &= line.empty();
     }
-    if (!isWhole) // they may have been there
+    if (!isWhole) // lines may be lost: a missing password then counts as damaged
         for (const char* const method : kClosingSettings) stored.Lines.try_emplace(method);
     return stored;
 }

@@ -9,12 +9,15 @@ inline constexpr const char* kPasswordSettings[] = { "SetServerPassword", "SetSe
                                                      "SetRefereePassword" };
 inline constexpr std::span kClosingSettings(kPasswordSettings, 2); // without them everybody may join
 
-// These a player types in the menus, and his profile has them. What his tools have set goes before it, until he types
-// something else: that is not for a server beside his game.
+// Settings that a player types in the menus, and that the profile keeps. What the player's tools have set counts more,
+// until the player types something else. The file marks what these tools have set, because it is not for a dedicated
+// server that uses the same folder.
 inline constexpr const char* kTypedSettings[] = { "SetServerName",    "SetServerComment", "SetMaxPlayers",
                                                   "SetMaxSpectators", "AllowMapDownload", "SetLadderMode" };
 
-// The file has a line for each setting. Others may read it, but not the passwords.
-std::map<CFastString, std::optional<std::vector<u8>>> ReadSettingsFile(); // null: it is damaged
-// What others have set meanwhile stays. Tools may say the same in each round: then nothing is written.
+// The file has a line for each setting. The values are enciphered, because others may read the file, but not the
+// passwords.
+std::map<CFastString, std::optional<std::vector<u8>>> ReadSettingsFile(); // null: the value is damaged
+// Settings that other programs have saved meanwhile stay in the file. Nothing is written if nothing has changed,
+// because tools may set the same in each round. Returns false if the settings could not be saved.
 bool SaveInSettingsFile(const SKeptSettings::FValues& settings, const std::vector<CFastString>& dropped = {});

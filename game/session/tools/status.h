@@ -10,4 +10,4 @@ struct SGameServerStatus {
     const char* Name = "Unknown";
 };
 SGameServerStatus GetServerStatus(const CGameNetwork& session);
-void ReportStatusChange(CGameNetwork& session); // to the listener, once for each
+void ReportStatusChange(CGameNetwork& session); // tells the listener when the status has changed

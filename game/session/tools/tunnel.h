@@ -8,33 +8,34 @@ class CGameNetPlayerInfo;
 
 std::span<const SToolMethod> GetTunnelMethods();
 
-// A program beside the game that talks to its like on other computers. It is attached by whoever runs both.
+// The connection to a program beside the game, which talks to programs of its kind on other computers. It is attached
+// by the code that runs both.
 class CGameMessagePipe {
 public:
     static constexpr u32 kMaxSize = 4096;
 
     virtual bool Put(std::span<const u8> message) = 0; // false: it is full, or nobody listens
-    virtual bool Take(std::vector<u8>* message) = 0;   // the next one of the other side
+    virtual bool Take(std::vector<u8>* message) = 0;   // gets the next message of the program; false: there is none
 
 protected:
     ~CGameMessagePipe() = default;
 };
 
-// Carries messages of such programs, and of tools, between the server and its players: so many at once, then some more
-// after a while.
+// Carries messages of such programs, and of tools, between the server and its players. A budget limits their number: so
+// many at once, then some more after a while.
 class CGameTunnel {
 public:
     explicit CGameTunnel(CGameNetwork& session);
 
-    void Reset();                                             // for another role
-    CFastString Send(const std::vector<u8>& data, u8 target); // why not; empty: it is on its way
+    void Reset();                                             // when the session gets another role
+    CFastString Send(const std::vector<u8>& data, u8 target); // returns why not; empty: it is on its way
     void Receive(const std::vector<u8>& data, u8 sender);
 
     CGameMessagePipe* Pipe = nullptr;
 
 private:
     struct SPace {
-        u32 Most, Period, Refill; // ms
+        u32 Most, Period, Refill; // messages at once; ms between refills; messages in each refill
     };
     static constexpr SPace kOfServer{ 50, 500, 4 }, kOfPlayer{ 5, 5000, 1 };
     const SPace& GetPace() const;
@@ -42,7 +43,7 @@ private:
     void FlushQueue();
 
     CGameNetwork& m_Session;
-    std::deque<std::vector<u8>> m_Waiting; // for room in the pipe
+    std::deque<std::vector<u8>> m_Waiting; // messages that wait for room in the pipe
     u32 m_NextRefill = 0;
-    u32 m_Budget = kOfPlayer.Most; // messages
+    u32 m_Budget = kOfPlayer.Most; // messages that can still be sent
 };

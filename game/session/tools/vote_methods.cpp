@@ -6,7 +6,7 @@
 
 #include <algorithm>
 
-// A tool's vote does what the tool may do itself.
+// If the vote passes, the call is made with the rights of the tool that has asked for the vote.
 static xmlrpc_value* CallVote(CGameNetwork& session, const SToolCall& call, const CFastString& request)
 {
     return AnswerTool(call, StartCallVote(session, { .Request = request, .Level = call.Caller.Level }));
@@ -22,7 +22,7 @@ static xmlrpc_value* CallVoteEx(CGameNetwork& session, const SToolCall& call, co
                                                      .Voters = voters }));
 }
 
-// Null: it is no player of this game, but a tool.
+// Returns the login of the player who calls. Null if the caller is a tool.
 static const CFastString* FindCallingPlayer(const CGameNetwork& session, const SRpcUser& caller)
 {
     if (!caller.Login.empty() || !caller.Password.empty()) return nullptr;
@@ -34,7 +34,7 @@ static const CFastString* FindCallingPlayer(const CGameNetwork& session, const S
     return found == players.end() ? nullptr : &InfoOf(**found).Login;
 }
 
-// Whoever he says he is.
+// Ignores the login in the call, because the caller could name anybody.
 static xmlrpc_value* InternalCallVote(CGameNetwork& session, const SToolCall& call, const CFastString& /*login*/,
                                       const CFastString& request)
 {

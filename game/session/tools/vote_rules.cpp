@@ -40,7 +40,7 @@ const SVotedCall* FindVotedCall(const CFastString& method, const CFastString& pa
     return found == std::end(kVotedCalls) ? nullptr : found;
 }
 
-// Some calls have a former name, too.
+// Some methods also have an older name.
 CFastString GetPresentName(const CFastString& method)
 {
     if (method == "ChallengeRestart" || method == "RestartChallenge") return "RestartMap";

@@ -7,21 +7,21 @@
 
 // On what players may vote, and how many of them have to agree.
 
-// As players read it. Nothing when it names somebody who is not there.
+// Describes a vote as players read it. Returns nothing if the vote names a player who is not there.
 std::optional<CFastStringInt> DescribeCallVote(const CGameNetwork& session, const CFastString& method,
                                                const CFastString& parameter);
-bool IsVoteOnMap(const CFastString& method); // its parameter is the number of one
-// Tools may ask for a vote on anything.
+bool IsVoteOnMap(const CFastString& method); // its parameter is the index of a map
+// Only players are limited: tools may ask for a vote on anything.
 bool MayPlayersAskFor(const CGameNetwork& session, const CFastString& method, const CFastString& parameter);
 
-bool IsVoteRatio(float ratio); // also the one for no votes
+bool IsVoteRatio(float ratio); // also true for the ratio that means no votes
 float GetCallVoteRatioFor(const CGameNetwork& session, const CFastString& method);
 
-// Players have decided on the open vote, or the owner has. Until then its caller may call it again: a new map cuts it
-// off.
+// Makes the caller of the open vote wait before calling another one. Call it when players have rejected the vote, or
+// the owner of the server has cancelled it. A vote that a new map cuts off may be called again at once.
 void EndTurnToVote(CGameNetwork& session);
 
-// The answer is why not; then nothing has changed.
-CFastString SetCallVoteRatio(CGameNetwork& session, double ratio); // of calls without one of their own
-CFastString SetCallVoteRatios(CGameNetwork& session, std::vector<SGameVoteRules::SRatio> ratios); // "*": likewise
+// These functions return why they have refused. Then nothing has changed.
+CFastString SetCallVoteRatio(CGameNetwork& session, double ratio); // for calls without a ratio of their own
+CFastString SetCallVoteRatios(CGameNetwork& session, std::vector<SGameVoteRules::SRatio> ratios); // "*": all others
 CFastString SetCallVoteTimeOut(CGameNetwork& session, s32 timeOut);                               // ms; 0: no votes

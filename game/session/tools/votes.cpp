@@ -31,7 +31,7 @@ static void ReportVote(const CGameNetwork& session, const char* state)
 
 // On the server
 
-// Others have their turn, too, where nobody else wants what he asks for.
+// Returns whether `caller` still has to wait after a vote that has failed, so that others have their turn, too.
 static bool HasJustCalled(SGameVoteRules& rules, const CFastString& caller)
 {
     constexpr u32 kPause = 120'000; // ms: as long as two votes take
@@ -88,10 +88,10 @@ CFastString StartCallVote(CGameNetwork& session, const SNewCallVote& asked)
     return {};
 }
 
-// What the online game does itself is no remote method.
+// The online game does some of the calls itself: these are no remote methods.
 static void MakeVotedCall(CGameNetwork& session)
 {
-    const SGameCallVote vote = session.CallVote; // the call may end it
+    const SGameCallVote vote = session.CallVote; // the call may end the vote
     const std::optional<SRemoteCallText> call = DescribeRemoteCall(session, vote.Request);
     if (call && session.RunVotedCommand(call->Method, call->Parameters)) return;
     SRpcUser caller{ .Level = vote.RequestLevel, .Origin = kVotedCallOrigin };
@@ -111,7 +111,7 @@ static void EndCallVote(CGameNetwork& session, bool hasPassed)
     SendGameFormToAll(session, form);
 }
 
-// Until a round starts all its players have to watch.
+// Returns whether the player only watches until the round starts, as all its players have to.
 static bool WaitsForStart(const CGameNetPlayerInfo& player)
 {
     return player.ForcedSpectator && player.HasSeat && !player.WishSpectator;
@@ -120,7 +120,7 @@ static bool WaitsForStart(const CGameNetPlayerInfo& player)
 void UpdateCallVote(CGameNetwork& session)
 {
     SGameCallVote& vote = session.CallVote;
-    const bool isOwn = !vote.Request.empty(); // a relay passes on those of its server
+    const bool isOwn = !vote.Request.empty(); // a relay passes on the votes of its server
     if (!vote.IsOpen || !session.IsServer || !isOwn) return;
     const std::pair told(vote.Yes, vote.No);
     vote.Yes = vote.No = 0;
@@ -197,7 +197,7 @@ static void ShowVote(CGameNetwork& session, const CGameNetFormCallVote& form)
     const std::optional<CFastStringInt> text = DescribeCallVote(session, form.Command, form.Parameter);
     if (!text) return CancelCallVote(session);
     SGameCallVote& vote = session.CallVote;
-    if (vote.Request.empty()) vote = {}; // called elsewhere
+    if (vote.Request.empty()) vote = {}; // another machine has opened the vote
     vote.IsOpen = true;
     vote.Id = form.VoteId;
     vote.Method = form.Command;

@@ -11,14 +11,14 @@ class CGameNetPlayerInfo;
 // opens a vote, counts the ballots and makes the call; all others show it. vote_rules.h tells on what they may vote.
 
 std::span<const SToolMethod> GetVoteMethods();
-inline constexpr const char* kVotedCallOrigin = "a vote"; // whose word it is
+inline constexpr const char* kVotedCallOrigin = "a vote"; // marks remote calls that a vote has decided on
 
-// On the server. The answer is why not; empty: the vote is open.
+// On the server. StartCallVote returns why there is no vote. Empty: the vote is open.
 struct SNewCallVote {
     CFastString Request;   // XML
     CFastString Caller;    // the player who asks for it; empty: a tool
     u32 Level = kRpcAdmin; // with whose rights the call is made
-    float Ratio = -1;      // that of the rules
+    float Ratio = -1;      // -1: that of the rules
     u32 TimeOut = 0;       // ms; 0: that of the rules, 1: none
     s32 Voters = 1;        // SGameCallVote::EVoters
 };
@@ -30,11 +30,12 @@ void CancelCallVote(CGameNetwork& session);
 // On all machines
 void TakeCallVoteForm(CGameNetwork& session, const CGameNetFormCallVote& form);
 bool CanPlayerVote(const CGameNetwork& session, const CGameNetPlayerInfo& player);
-bool CanLocalPlayerVote(const CGameNetwork& session); // once in a while
+bool CanLocalPlayerVote(const CGameNetwork& session); // false for ten seconds after each ballot
 void CastLocalVote(CGameNetwork& session, bool isYes);
 CFastStringInt GetCallVoteQuestion(const CGameNetwork& session);
 
-// The local player asks for a vote, also on a server of others. The answer is why not; empty: the vote is open.
+// These ask for a vote in the name of the local player, also on a server of others. They return why there is none.
+// Empty: the vote is open.
 CMwRoutineOf<CFastString> CallVoteOn(CMwNodRef<CGameNetwork> session, CFastString method, CRpcValue parameters);
 CMwRoutineOf<CFastString> CallVoteKick(CMwNodRef<CGameNetwork> session, CFastString login);
 CMwRoutineOf<CFastString> CallVoteBan(CMwNodRef<CGameNetwork> session, CFastString login);

@@ -18,7 +18,7 @@ namespace {
 
 using enum SDrovaCode::EStatus;
 
-// What an action is made of. The first fault counts.
+// Reads the parts of an action. `Status` keeps the first fault.
 class CActionReader {
 public:
     CActionReader(const TiXmlElement& element, CSystemFids& downloadFolder, bool choosesFolder)
@@ -66,7 +66,8 @@ public:
         action.LightMapUrl = Text("lightmap_url");
         action.LightMapFile = FindWebFile(action.LightMapUrl, ".LightMap.zip", {});
     }
-    // Below one of these folders of the user, with one of these endings.
+    // Reads the path of a file, which has to lie below one of `folders` and to have one of `endings`. An empty list
+    // allows all.
     CFastStringInt ReadFilePath(std::initializer_list<std::u16string_view> folders,
                                 std::initializer_list<std::string_view> endings)
     {
@@ -122,7 +123,8 @@ private:
     const bool m_ChoosesFolder;
 };
 
-// The whole address becomes one name. Hosts take 255 characters: of a longer one the rest is a digest.
+// Finds the file for an address. The whole address becomes one name. Operating systems take 255 characters, so the rest
+// of a longer name is replaced by a digest.
 CSystemFid* CActionReader::FindWebFile(const CFastString& text, std::string_view ending, std::string_view otherEnding)
 {
     constexpr size_t kLongest = 200, kKept = 100;
@@ -146,7 +148,7 @@ CSystemFid* CActionReader::FindWebFile(const CFastString& text, std::string_view
 
 using FActions = std::vector<SDrovaCodeAction>;
 
-// Actions of the documents: each fills the one that is given, but for the pack of maps.
+// The elements of a document that become one action each. ReadMapPack reads packs of maps, which become several.
 struct SActionRow {
     const char* Name;
     SDrovaCodeAction::EKind Kind;

@@ -32,9 +32,9 @@ struct SDrovaCodeAction {
     EKind Kind;
     CFastStringInt Name, Message, Link;
     CFastStringInt FileName;                  // of a skin to get
-    CMwNodRef<CSystemFid> File, LightMapFile; // where the addresses lead, or what is to be replaced
+    CMwNodRef<CSystemFid> File, LightMapFile; // where the files from the two urls are saved
     CFastString Url, LightMapUrl;
-    SWebLimits Limits = {}; // for both
+    SWebLimits Limits = {}; // for both urls
     CFastString Uid, Login, Password, EMail, Ip;
     CFastStringInt Folder;
     struct SOfficialServer {
@@ -46,7 +46,7 @@ struct SDrovaCodeAction {
 struct SDrovaCode {
     std::vector<SDrovaCodeAction> Actions;
     bool HasSeveralMaps = false, HasInstallActions = false;
-    bool NoConfirmation = false; // that all is done
+    bool NoConfirmation = false; // no message at the end that all is done
 
     enum EStatus : s32 {
         Good = 0,
@@ -60,5 +60,6 @@ struct SDrovaCode {
     s32 Status = Good;
 };
 
-// Files from the web go below the folder. Only the page that follows the log-in chooses where maps are installed.
+// Files for which the code names no path go below `downloadFolder`. With `choosesFolder` the code may choose where its
+// maps are installed, which is only for the page that follows the log-in.
 SDrovaCode ParseDrovaCode(const TiXmlDocument& document, CSystemFids& downloadFolder, bool choosesFolder);

@@ -63,7 +63,7 @@ static CMwRoutine AskAboutResource(CGameWebRequest* request, const char* name,
 
 static CFastStringInt GroupedInt(u32 number) { return WidenLatin1(Grouped(number)); }
 
-// "    Page (10) - Picture (5)", as many as fit into a line.
+// Lists the parts of a price, as in "    Page (10) - Picture (5)", as many as fit into a line.
 static CFastStringInt ShowCostDetails(const CGameDrovaNetResource& resource)
 {
     constexpr size_t kLine = 50;
@@ -81,7 +81,7 @@ static CFastStringInt ShowCostDetails(const CGameDrovaNetResource& resource)
     return lines;
 }
 
-// Nobody pays on a server, and nobody without an account.
+// Asks the player to pay. Declines the request on a server, and if there is no account.
 static CMwRoutine PayForResource(CGameWebResources* web, CGameWebRequest* request,
                                  CMwNodRef<CGameDrovaNetResource> resource)
 {
@@ -101,7 +101,8 @@ static CMwRoutine PayForResource(CGameWebResources* web, CGameWebRequest* reques
     request->ShowWait();
 }
 
-// What was paid comes back when nothing is given for it, unless the server has told meanwhile what he has.
+// Takes the price off the balance that this machine knows. Undo gives it back if nothing came for it, unless the master
+// server has told the true balance meanwhile.
 class CPayment {
 public:
     explicit CPayment(u32 cost) : m_Cost(cost)
@@ -128,7 +129,7 @@ CMwRoutineOf<CMwNodRef<CGameDrovaNetResource>> ResolveDrovalinkName(CGameWebReso
     CMwNodRef<CGameDrovaNetResource> resource = web->FindResourceByKey(name);
     const bool isKnown = resource && resource->InfoValidUntil >= request->Start;
     if (!resource) resource = new CGameDrovaNetResource(name);
-    // A free code may be installed once for each time that the server says so.
+    // The master server is asked again for a free code, because each of its answers allows one installation.
     if (!isKnown || (resource->Content.Kind == EDrovaNetKind::DrovaCode && resource->Cost == 0))
         co_await AskAboutResource(request, "GetDrovalinkInfos", resource, ReadInfos);
     if (request->IsPageOnly && (!resource->AccessAllowed || resource->Cost != 0)) request->Decline();

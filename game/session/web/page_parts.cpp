@@ -6,7 +6,7 @@
 #include "system/engine.h"
 #include "system/paths.h"
 
-// What a page or a code becomes once its document is here.
+// The steps of a request for which the document has to be here: a page is completed, a code is run.
 
 static void CollectIncludes(TiXmlElement& parent, std::vector<TiXmlElement*>& includes)
 {
@@ -25,7 +25,7 @@ static CMwRoutine FetchInclude(CGameWebResources* web, CGameWebRequest* request,
                                CMwNodRef<CGameDrovaNetResource> include)
 {
     CGameDrovaNetResource::SContent& content = include->Content;
-    if (include == page) co_return request->Fail(kNoPage); // it would never end
+    if (include == page) co_return request->Fail(kNoPage); // a page that includes itself would never end
     if (content.Document && content.ExpiryTime >= request->Start) co_return;
     request->Reload(*include);
     content.ExpiryTime = page->Content.ExpiryTime;
@@ -34,7 +34,7 @@ static CMwRoutine FetchInclude(CGameWebResources* web, CGameWebRequest* request,
 
 CMwRoutine CompletePage(CGameWebResources* web, CGameWebRequest* request, CMwNodRef<CGameDrovaNetResource> page)
 {
-    // Another request may complete the same page meanwhile: each has a document of its own.
+    // Another request may complete the same page meanwhile, so each has a document of its own.
     const auto document = std::make_shared<CXmlTree>(*page->Content.Document);
     TiXmlElement& root = *document->RootElement();
     const TiXmlElement* const type = root.FirstChildElement("type");

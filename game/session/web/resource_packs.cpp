@@ -63,7 +63,7 @@ void CGameWebResources::InstallDrovalinkResourcePacks(bool withUserFolder)
     }
 }
 
-// An address that is known stays what it is.
+// Lets pages use a file by its address. Does nothing if the address is known already.
 void CGameWebResources::RegisterFile(CSystemFid& fid, const CSystemFids& root)
 {
     CFastStringInt path;
@@ -87,7 +87,7 @@ void CGameWebResources::RegisterFile(CSystemFid& fid, const CSystemFids& root)
     if (!file || !document->LoadFromBuffer(*file) || !document->RootElement()) return;
     const CMwNodRef<CGameDrovaNetResource> resource = new CGameDrovaNetResource(key, url);
     resource->Content.Document = document;
-    resource->Content.ExpiryTime = 0xFFFFFFFF; // nobody would load it again
+    resource->Content.ExpiryTime = 0xFFFFFFFF; // never, because nobody would load it again
     resource->Content.Kind = DrovaNetResourceKindFromName(document->RootElement()->ValueStr());
     AddResource(resource);
 }

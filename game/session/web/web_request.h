@@ -3,18 +3,18 @@
 #include "game/menus/dialog_answers.h"
 #include "game/session/web/web_resources.h"
 
-// One request for a document, from the address to all that it includes. Unless it succeeds, what was here before is
-// here again.
+// A request for a document, from its address to all that the document includes. Unless the request succeeds, all
+// documents that it has touched become what they were before.
 class CGameWebRequest {
 public:
     CGameWebRequest(CGameWebResources& web, const SGameDrovalinkHost::SRequest& request);
     CGameWebRequest(const CGameWebRequest&) = delete;
     ~CGameWebRequest() { Restore(); }
 
-    void ShowWait(); // with a button that cancels it
+    void ShowWait(); // with a button that cancels the request
     void HideWait() { m_Wait.reset(); }
     bool IsCancelled() const { return m_IsDeclined || m_Web.GetCancelCount() != m_CancelCount; }
-    void Decline() { m_IsDeclined = true; } // the player does not want it, or may not have it
+    void Decline() { m_IsDeclined = true; } // the player does not want the document, or may not have it
 
     void Fail(s32 error, CFastStringInt text = {}); // the first fault counts
     s32 GetError() const { return m_Error; }
@@ -28,8 +28,8 @@ public:
 
     const ENetHttpContext Context;
     const bool IsPageOnly;
-    SWebLimits Limits;                     // of whoever names the next address
-    const CMwNodRef<CGameDialogs> Dialogs; // null: the player sees nothing of it
+    SWebLimits Limits;                     // depend on who has named the next address
+    const CMwNodRef<CGameDialogs> Dialogs; // null: the player sees nothing of the request
     const u32 Start;                       // ms
     std::optional<CFastString> Post;
 
@@ -43,11 +43,12 @@ private:
     std::vector<CMwNodRef<CGameDrovaNetResource>> m_Touched;
 };
 
-// What a document names is fetched by the limits of its author: the host that it comes from.
+// Return the limits for an address that a document names. They depend on the author of the document: the host that it
+// comes from.
 SWebLimits GetLimitsOf(const CFastString& author, const CFastString& url);
 SWebLimits GetLimitsOf(const CGameDrovaNetResource& document, const CFastString& url);
-u32 GetExpiryTime(u32 seconds);           // of what is valid for so long from now on
-bool IsWebAddress(std::string_view text); // also of this computer
+u32 GetExpiryTime(u32 seconds);           // in ms: when something expires that is valid for so long from now on
+bool IsWebAddress(std::string_view text); // http, https, and files of this computer
 constexpr s32 kNoPage = -100000;          // not a document that the game knows
 
 // The steps of a request. Each awaits the next one, and ends early when the request is over.

@@ -31,7 +31,7 @@ CGameWebResources::~CGameWebResources()
     for (const auto& [url, desc] : m_PackDescs) desc->SetFid(nullptr); // their files go with the archives
 }
 
-// What is known.
+// Known documents and data.
 
 static CFastString FoldUrl(const CFastString& url) { return ToUtf8(FoldCase(FromUtf8(url))); }
 
@@ -65,7 +65,7 @@ void CGameWebResources::ForgetAccount()
     m_PageStart.reset();
 }
 
-// They would be fetched again anyway.
+// Forgets data that is not in use, and documents that are out of date: they would be fetched again anyway.
 void CGameWebResources::ForgetUnused()
 {
     std::erase_if(m_SystemData, [](const auto& each) { return each.second->GetRefCount() == 1; });
@@ -86,7 +86,7 @@ void CGameWebResources::AddSystemData(CSystemData& data) { m_SystemData[data.Url
 
 void CGameWebResources::CancelPageDownloads() { Downloads->PauseByTag(1000, 2000); }
 
-// Page times.
+// How long the player reads each site.
 
 void CGameWebResources::StartPageTime(const CFastStringInt& home)
 {
@@ -113,7 +113,7 @@ void CGameWebResources::EndPageTime()
     m_TimedPage = kNoPageTime;
 }
 
-// A request.
+// Requests for documents.
 
 u32 GetExpiryTime(u32 seconds)
 {
@@ -130,8 +130,9 @@ SWebLimits GetLimitsOf(const CFastString& author, const CFastString& url)
     return GetStrangerLimits(IsPrivateHost(author), !author.empty() && EqualsNoCase(author, ParseHttpUrl(url).Server));
 }
 
-// The films of maps name pages, and those name others. Where the player goes himself, nobody leads him back into his
-// own network.
+// Returns the limits for the first address. In a game, maps name pages, and those name others, so the limits are those
+// for strangers. Elsewhere they depend on the author who has named the address. Without an author the player has chosen
+// it: it may be anywhere, but no public host may lead from there into the player's own network.
 static SWebLimits GetFirstLimits(const CGameWebResources& web, const SGameDrovalinkHost::SRequest& request)
 {
     const CGameNetwork* const session = web.Downloads->App.Network.Get();
@@ -151,7 +152,7 @@ void CGameWebRequest::ShowWait()
     if (Dialogs) m_Wait.emplace(*Dialogs, Dialogs->DoThrobber({ m_Web, &CGameWebResources::CancelRequests }));
 }
 
-// Those of documents. The master server knows all others.
+// Returns the text for a fault of a document. Null for all other errors, which CGameMasterServer knows.
 static const char16_t* FindFault(s32 error)
 {
     constexpr std::pair<s32, const char16_t*> kFaults[] = {
@@ -218,7 +219,7 @@ static bool StartsWithOneOf(std::string_view text, std::initializer_list<std::st
 }
 bool IsWebAddress(std::string_view text) { return StartsWithOneOf(text, { "http://", "https://", "file://" }); }
 
-// Of the player a server learns only what the master server told it to ask for.
+// Adds data about the player to the address of a document, but only what the master server has told the game to add.
 static CFastString GetRequestAddress(const CGameDrovaNetResource::SContent& content, const CGameMasterServer& server)
 {
     const SUrl url = UrlSplit(content.Url);
@@ -264,7 +265,7 @@ CMwRoutine DownloadDrovaNetResource(CGameWebResources* web, CGameWebRequest* req
     content.IsFromOtherHost = answer.IsFromOtherHost;
 }
 
-// Leaves it without a document when that has to be fetched.
+// Removes the document of a resource if it has to be fetched again.
 static CMwRoutine CheckDocument(CGameWebResources* web, CGameWebRequest* request,
                                 CMwNodRef<CGameDrovaNetResource> resource)
 {
@@ -285,7 +286,7 @@ static CMwRoutine CheckDocument(CGameWebResources* web, CGameWebRequest* request
 static CMwRoutine OpenResource(CGameWebResources* web, CGameWebRequest* request,
                                CMwNodRef<CGameDrovaNetResource> resource)
 {
-    if (!resource->HasSnapshot() || !resource->Content.Document) // else the master server has just given it
+    if (!resource->HasSnapshot() || !resource->Content.Document) // else the master server has just given the document
         co_await CheckDocument(web, request, resource);
     if (!request->IsOver() && !resource->Content.Document) co_await DownloadDrovaNetResource(web, request, resource);
     if (request->IsOver()) co_return;
@@ -317,7 +318,7 @@ CMwRoutineOf<SGameDrovalinkHost::SDocument> CGameWebResources::GetDrovaNetResour
             if (!IsWebAddress(address)) address.insert(0, "http://");
             resource = FindResourceByUrl(address);
             if (!resource) resource = new CGameDrovaNetResource(FromUtf8(address), address);
-            resource->InstallAllowed = false; // that was for its name
+            resource->InstallAllowed = false; // the permission was for the resource's short name
         }
         if (!request.IsOver()) co_await OpenResource(this, &request, resource);
         if (request.IsOver() || resource->Content.Kind != EDrovaNetKind::Redirect) break;

@@ -9,8 +9,8 @@
 
 struct SGamePageTime;
 
-// The documents that the player has looked at: pages, and codes that tell the game what to do. Each stays for as long
-// as it says, and is asked for again after that. The online game owns it.
+// The documents that the player has looked at: pages, and codes that tell the game what to do. Each document is kept
+// for as long as it says, and asked for again after that. The online game owns this object.
 class CGameWebResources : public CMwNod, public SGameDrovalinkWeb {
 public:
     explicit CGameWebResources(CMwNodRef<CGameDownloads> downloads);
@@ -18,7 +18,9 @@ public:
 
     CMwRoutineOf<SDocument> GetDrovaNetResource(SRequest request) override;
     void CancelRequests() { ++m_CancelCount; } // all that have begun by now
-    void ForgetAccount();                      // they may be his letters: addresses are those of everybody
+    // Forgets all documents when the player signs out: they may be private letters, and the next player would find them
+    // under the same addresses.
+    void ForgetAccount();
     void CancelPageDownloads() override;
 
     CSystemData* FindSystemData(const CFastString& url) override;
@@ -34,10 +36,11 @@ public:
     CGameDrovaNetResource* FindResourceByKey(const CFastStringInt& key) const;
     CGameDrovaNetResource* FindResourceByUrl(const CFastString& url) const override;
 
-    // Files of this game that pages may show: registers what lies below "Media\Drovalinks\", once.
+    // Installs the archives of files for pages, and registers the files that lie below "loadscreens" and "resources" in
+    // "Media\Drovalinks\". Known ones are skipped.
     void InstallDrovalinkResourcePacks(bool withUserFolder) override;
 
-    // Set by whoever carries out what codes ask for.
+    // Set by the code that carries out the actions.
     std::function<CMwRoutine(SDrovaCode code, bool isInstallAllowed)> ProcessDrovaCodeActionsList;
     bool ChoosesMapFolder = false; // while the page that follows the log-in is opened
 
@@ -50,12 +53,12 @@ private:
     void RegisterFile(CSystemFid& fid, const CSystemFids& root);
 
     u32 m_CancelCount = 0;
-    // By name and by address, without regard to case. An address may have changed since.
+    // Documents by name and by address, without regard to case. A document may have got another address since.
     std::unordered_map<CFastStringInt, CMwNodRef<CGameDrovaNetResource>> m_ByKey;
     std::unordered_map<CFastString, CMwNodRef<CGameDrovaNetResource>> m_ByUrl;
     std::unordered_map<CFastString, CMwNodRef<CSystemData>> m_SystemData; // by address
-    size_t m_TimedPage = kNoPageTime; // the one that is read
-    std::optional<u32> m_PageStart;   // ms
+    size_t m_TimedPage = kNoPageTime;                                     // the site that the player reads
+    std::optional<u32> m_PageStart;                                       // ms
     static constexpr size_t kNoPageTime = ~size_t(0);
 
     // Files for pages: the archives that are installed, and each file by its address.

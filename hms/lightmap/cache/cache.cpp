@@ -168,7 +168,7 @@ bool CHmsLightMapCache::Fill(const SHmsLightMapCacheKey& key, const CHmsLightMap
     return IsOnlyIndirectDir0;
 }
 
-// Each comparison answers with its first difference, or with no text.
+// Each comparison returns the first difference that it finds, or an empty text.
 namespace {
 
 CFastString TextOf(EHmsLightMapQuality quality)
@@ -229,7 +229,7 @@ CFastString CompareParameters(const CHmsLightMapCache& cache, const CHmsLightMap
     return {};
 }
 
-// What an allocator has not worked out yet is 0, and agrees with anything.
+// Values that the allocator has not worked out yet are 0, and agree with anything.
 CFastString CompareGrid(const SHmsLightMapCacheMap& map, const CHmsLightMapAlloc& grid)
 {
     const auto [outsideX, outsideY] = grid.OutsideBlockCount;

@@ -7,7 +7,7 @@
 
 class CHmsLightMapAllocT3;
 
-// What light maps were computed for, and are found again by.
+// What a light map was computed for. Stored light maps are found by this key.
 struct SHmsLightMapCacheKey {
     u64 ChallengeJointId = 0; // the map
     CMwId IdCollection, IdDecoration;
@@ -24,14 +24,14 @@ struct SHmsLightMapCacheMap {
     u32 OutsideBlockCountX = 0, OutsideBlockCountY = 0;
 };
 
-// Stored beside computed light maps: all that they depend on, to tell later whether they still serve.
+// Stored beside computed light maps: all that they depend on, to tell later whether they are still valid.
 class CHmsLightMapCache : public CMwNod {
     MW_CLASS(CHmsLightMapCache, CMwNod)
 
     // Records the inputs of a computation. Returns IsOnlyIndirectDir0.
     bool Fill(const SHmsLightMapCacheKey& key, const CHmsLightMapParam& param, EHmsLightMapQuality quality,
               std::span<const SHmsLightMapReceiver> blocks);
-    // The solid time is when the newest solid of the scene was written. The error names the first difference.
+    // `solidTime` is when the newest solid of the scene was written. `error` gets the first difference.
     bool IsValid(const SHmsLightMapCacheKey& key, EHmsLightMapQuality quality, u64 solidTime,
                  const CHmsLightMapParam* param, CFastString* error = nullptr) const;
     bool IsValidIgnoringBump(SHmsLightMapCacheKey key, EHmsLightMapQuality quality, u64 solidTime,
@@ -50,7 +50,7 @@ class CHmsLightMapCache : public CMwNod {
     u32 MapSize = 2048;
     SHmsLightMapMapping Mapping;
 
-    // As in the parameters and their mood.
+    // Copied from the parameters and their mood.
     bool AmbDirOccAsRedGreen = false, IsOnlyIndirectDir0 = false, IsSpriteLDirInAlpha = false;
     u32 LAmbQ = 32, LDirQ = 25, LPntQ = 25;
     float LAmbOccPower = 2, LDirOccPower = 2;

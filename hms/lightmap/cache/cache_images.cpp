@@ -36,7 +36,7 @@ SRealTexel GetFiniteTexel(const CPlugFileImg& image, u32 x, u32 y)
     return texel;
 }
 
-// Of the image's first rows and columns.
+// Converts the first `width` columns and `height` rows of an image. Light as bright as `white` gets the highest value.
 CMwNodRef<CPlugFileImg> RealsToSrgb(const CPlugFileImg& reals, u32 width, u32 height, float white)
 {
     // The curve itself ends a hair below 1.
@@ -83,8 +83,8 @@ STexelRect GetTexelsOfBlock(const CPlugFileImg& image, const SHmsLightMapMapping
              along(1, image.Layout().Height, mapping.Atlas.Height) };
 }
 
-// Blocks lie side by side and share texels at their borders alone. Files may claim thousands that cover the whole
-// image, and so hours of work.
+// Returns whether the blocks can lie side by side, sharing texels only at their borders. Files may claim thousands of
+// blocks that cover the whole image, which would take hours of work.
 bool AreSideBySide(const CPlugFileImg& image, const SHmsLightMapMapping& mapping)
 {
     constexpr u64 kMostPerTexel = 64;

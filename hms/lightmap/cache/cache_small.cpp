@@ -31,7 +31,7 @@ bool Encode(CFastBuffer<u8>& bytes, EImageCodec codec, const CPlugFileImg* image
     return !bytes.empty();
 }
 
-// Null for an image of another size than the cache says: whoever made the file may claim anything.
+// Returns null for an image of another size than the cache says, because a file may claim anything.
 CMwNodRef<CPlugFileImg> DecodeSized(EImageCodec codec, std::span<const u8> bytes, SHmsAtlasSize size)
 {
     const CMwNodRef<CPlugFileImg> image = DecodeImage(codec, bytes);
@@ -121,7 +121,7 @@ void SHmsLightMapCacheSmall::Clear()
 void SHmsLightMapCacheSmall::SetCache(CHmsLightMapCache* cache)
 {
     if (!cache) return Clear();
-    // The full light maps keep theirs, which has another key and no maxima of blocks.
+    // The full light maps keep their own description, which has another key and no maxima of blocks.
     const CMwNodRef<CHmsLightMapCache> copy = new CHmsLightMapCache;
     copy->CopyFromByArchive(*cache);
     Cache = copy;

@@ -13,13 +13,14 @@ struct SHmsLightMapCacheSmall {
     void Archive(CClassicArchive& archive);
 
     void Clear();
-    void SetCache(CHmsLightMapCache* cache); // before the images; none clears all
+    void SetCache(CHmsLightMapCache* cache); // to be called before the images are set; null clears all
 
-    // These need codecs (SImageCodecHooks). Without them they fail, and leave no bytes or the bitmap as it was.
+    // These functions need codecs (SImageCodecHooks). Without codecs no image can be set or shown: setters leave no
+    // bytes, and the others return false and leave the bitmap as it was.
     bool SetDiffuseWebP(const CPlugFileImg& image);
     bool SetBump(std::span<const CMwNodRef<CPlugBitmap>> targets, const CPlugFileImg& reference);
     bool SetBumpRatios(const CPlugFileImg* ratios); // as MakeBumpRatios gives them
-    bool SetSprite(const CPlugFileImg* hdrImage);   // none: the map has no sprites
+    bool SetSprite(const CPlugFileImg* hdrImage);   // null if the map has no sprites
     bool DecodeDiffuse(CPlugBitmap& bitmap) const;
     bool DecodeBump(CPlugBitmap& bitmap) const;
     bool DecodeSprite(CPlugBitmap& bitmap) const;
@@ -30,7 +31,7 @@ struct SHmsLightMapCacheSmall {
     EDiffuseFormat DiffuseFormat = kNormalisedWebP;
     SHmsAtlasSize DiffuseSize, BumpSize, SpriteSize;
     float SpriteScale = 0; // the sprites' colours were divided by it
-    bool IsFilled = false; // not merely read
+    bool IsFilled = false; // its content was set, and not merely read
     u32 ByteSize = 0;      // in the file last read or written
 
 private:

@@ -14,11 +14,12 @@ class CHmsLightMapCacheSmallTest : public CMwNod {
 
     void Build(const CPlugFileImg& image, std::span<const CMwNodRef<CPlugBitmap>> targets,
                const CHmsLightMapCache& cache, const SHmsLightMapCacheSmall& small);
-    // These go that many variants on or back, and show the one reached. False when it cannot be shown.
+    // These functions go `step` variants on or back, and show the one that they reach. They return false if it cannot
+    // be shown.
     bool SelectDiffuse(s32 step, CPlugBitmap& shown);
     bool SelectBump(s32 step, CPlugBitmap& shown, CPlugBitmap& secondShown);
 
-    // Of the selected variants; 0 until they have been shown.
+    // The sizes of the selected variants; 0 until these have been shown.
     u32 GetDiffuseByteCount() const;
     u32 GetBumpByteCount() const;
 

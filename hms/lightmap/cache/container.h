@@ -6,14 +6,15 @@
 #include "system/zip/zip_reader.h"
 
 // A stored result: a zip archive in a cache folder, with the images and a description of what they were computed for.
-// Its file name tells a checksum of that, and the map.
+// Its file name contains a checksum of this description, and the id of the map.
 class CHmsLightMapContainer {
 public:
-    static CFastStringInt MakeName(const SHmsLightMapCacheKey& key); // by which players exchange them
+    static CFastStringInt MakeName(const SHmsLightMapCacheKey& key); // the name under which players exchange results
     static CFastStringInt MakeFileName(CHmsLightMapCache& description);
-    // For what belongs to the same result but is kept by itself: "x.Bump.LightMap.zip" to "x.Bump.SH.LightMap.zip".
+    // Returns the name for a part of the same result that is stored in a file of its own: "x.Bump.LightMap.zip" becomes
+    // "x.Bump.SH.LightMap.zip".
     static CFastStringInt AddToName(std::u16string_view fileName, std::u16string_view part);
-    // The newest, in that folder or among those that titles bring along.
+    // Returns the newest container for `key`, from `folder` or from those that titles bring along.
     static CMwNodRef<CSystemFid> Find(CSystemFids& folder, const SHmsLightMapCacheKey& key);
     static inline CMwNodLink<CSystemFids> s_OfTitles;
 
@@ -25,7 +26,7 @@ public:
         return nod && nod->IsKindOf(ClassIdOf<T>) ? static_cast<T*>(nod.Get()) : nullptr;
     }
     bool Has(std::string_view name) const { return FindEntry(name); }
-    CMwNodRef<CPlugFileImg> LoadImage(std::string_view name) const; // by the kind that the name tells
+    CMwNodRef<CPlugFileImg> LoadImage(std::string_view name) const; // the extension of `name` tells the format
 
 private:
     const CZipReader::SEntry* FindEntry(std::string_view name) const;
@@ -34,11 +35,11 @@ private:
     std::shared_ptr<CZipReader> m_Archive;
 };
 
-// Writes one. What fails to be added makes the whole fail, and the old file stays.
+// Writes a container. If anything could not be added, Close fails and the old file stays.
 class CHmsLightMapContainerWriter {
 public:
     void AddDescription(CMwNod& description);
-    void AddImage(const CFastString& name, const CPlugFileImg* image); // null: it is missing
+    void AddImage(const CFastString& name, const CPlugFileImg* image); // if `image` is null, Close will fail
     bool Close(CSystemFid& target);
 
 private:

@@ -36,7 +36,8 @@ std::vector<const CHmsCorpusLight*> ListStaticLights(const CHmsZoneVPacker* pack
     return lights;
 }
 
-// Of a surface that was loaded while nothing had baked light. Its vertices may have held some in place of that.
+// Gives a surface the sampler for baked light, if it was loaded while nothing had such light. Its vertices may have
+// held light in place of that, which is removed.
 void AddLightMapSampler(CPlugTree& node, const CHmsZoneVPacker& packer)
 {
     const CMwId name("PreLightGen");
@@ -71,7 +72,7 @@ CHmsLightMapComputation::CHmsLightMapComputation(CHmsLightMap& map, CHmsLightMap
     if (CMwCmdBufferCore::s_Instance)
         m_SliceSetting.emplace(CMwCmdBufferCore::s_Instance->SliceSettingMs, kTwoSlicesMs);
     map.YieldOnTimeOut.Restart();
-    if (map.ZoneVPacker) map.ZoneVPacker->GetZone()->UpdateTime(0, 0); // that of the computation
+    if (map.ZoneVPacker) map.ZoneVPacker->GetZone()->UpdateTime(0, 0); // sets the time of the computation
 }
 
 CHmsLightMapComputation::~CHmsLightMapComputation()
@@ -139,11 +140,11 @@ CMwNodRef<CHmsLightMapCache> CHmsLightMapComputation::LoadStored()
         stored = m_Map.SmallCacheData.lock()->Cache;
     if (!stored || !stored->Mapping.IsUsable()) return nullptr;
     bool isPlaced = false;
-    m_Map.UpdateMapping(stored, 0, nullptr, &isPlaced).Resume(); // a stored one takes no time
+    m_Map.UpdateMapping(stored, 0, nullptr, &isPlaced).Resume(); // applying a stored mapping takes no time
     return isPlaced || !m_Request.ChecksSolids ? stored : nullptr;
 }
 
-// What came after the last computation may have been loaded without its sampler.
+// Surfaces that came after the last computation may have been loaded without their sampler for baked light.
 void CHmsLightMapComputation::PrepareReceiverMaterials()
 {
     using enum CHmsLightMap::ELightingChanged;
@@ -229,7 +230,7 @@ void CHmsLightMapComputation::FillGutters()
 void CHmsLightMapComputation::FillGutter(CPlugBitmap& target)
 {
     constexpr u32 kGutterTexelCount = 8;
-    CollectAllBlocks(); // there may be only those near the last lamp
+    CollectAllBlocks(); // `m_Blocks` may hold only those near the last lamp
     if (m_Map.ShCoefCount != 0) m_Blocks = PlaceInAllCells();
     SDraw draw;
     draw.Target = &target;

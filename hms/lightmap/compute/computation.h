@@ -16,34 +16,36 @@ class CHmsLightLists;
 class CHmsVPackerOutput;
 
 // Computes the light of a light map on a rendering engine: it decides which light is drawn from where, with what
-// weight, into which target and in which order. It may be dropped whenever it waits for a frame. All is then as before
-// but for the images of the light map.
+// weight, into which target and in which order. A computation may be destroyed whenever it waits for a frame.
+// Everything is then as before, except the images of the light map.
 class CHmsLightMapComputation {
 public:
     struct SRequest {
         bool ChecksSolids = true;
         bool AcceptsSmallCache = false;
-        bool AllowCompute = true; // else a stored result is shown, or none
+        bool AllowCompute = true; // false: a stored result is shown, or none
         u32 MaxSize = 2048;
         CFastStringInt* StepText = nullptr;
-        std::vector<CMwNodRef<CPlugBitmap>>* Bitmaps = nullptr; // gets those that were made
+        std::vector<CMwNodRef<CPlugBitmap>>* Bitmaps = nullptr; // gets the bitmaps that were computed
     };
-    // Failed requests end no routine: they make it wait, and whoever drives it decides.
+    // A failed request does not end the routine. It makes the routine wait, and the code that drives it decides how to
+    // go on.
     struct SErrors {
         u32 DeviceLostCount = 0, OtherErrorCount = 0, NoCacheCount = 0, BounceFailCount = 0;
     };
 
-    // A stored result is shown without a renderer.
+    // `renderer` may be null if only a stored result is to be shown.
     CHmsLightMapComputation(CHmsLightMap& map, CHmsLightMapRenderer* renderer, const SRequest& request);
     ~CHmsLightMapComputation();
 
     CMwRoutine ComputeLighting();
-    bool IsOutdated() const; // the scenery has changed: drop it
+    bool IsOutdated() const; // the scenery has changed, so this computation is of no use any more
 
     bool Success = false;
     SErrors Errors;
 
-    // Into how many tiles a side of the atlas is cut, each drawn by itself. 0: no texture is large enough.
+    // Returns into how many tiles a side of the atlas is cut. Each tile is drawn by itself. Returns 0 if the device has
+    // no textures.
     static u32 GetTileFactor(SHmsAtlasSize atlas, const CPlugRenderer::SDevice& device, u64 screenTexelCount);
 
 private:
@@ -66,7 +68,7 @@ private:
     CMwNodRef<CHmsLightMapCache> LoadStored();
     void PrepareReceiverMaterials();
     CMwRoutine RenderTiles();
-    CMwRoutine RenderLighting(); // of one tile
+    CMwRoutine RenderLighting(); // renders the light of one tile
     void FillGutters();
     void FillGutter(CPlugBitmap& target);
     void KeepTile();
@@ -87,11 +89,11 @@ private:
     bool CollectBlocksIn(const GmBoxAligned& box); // false when there are none
     void CollectShBlocks(const GmBoxAligned* box);
     std::vector<SBlock> PlaceShBlocks(SHmsAtlasSize target, const GmScaleOffset2& cell = {}) const;
-    std::vector<SBlock> PlaceInAllCells() const; // one for each coefficient
+    std::vector<SBlock> PlaceInAllCells() const; // all blocks, once for each coefficient
     void DrawBlocks(CPlugBitmap& target, u32 directionIndex);
-    void DrawTargets(); // all of them, for the current pass
+    void DrawTargets(); // draws all targets, for the current pass
     void DrawImage(CPlugBitmap& target, const BitmapRef& source, EHmsImageProgram program, u32 channels = 0xF);
-    void DrawHarmonics(const BitmapRef& target, bool isForProbes = false); // nothing without a target
+    void DrawHarmonics(const BitmapRef& target, bool isForProbes = false); // does nothing if `target` is null
     void DrawSkyOfSprites(CPlugBitmap& target);
     void DrawShadow(const GxLight& light, const GmIso4& location, const GmBoxAligned& receivers,
                     const BitmapRef& target, bool isClipped = false);
@@ -100,7 +102,7 @@ private:
     void DrawSamples(const SHmsLightConstants& light, const GmMat3& frame); // one light from one place
     void ResolveSamples();
     bool IsFirst(const CPlugBitmap& target) { return m_Drawn.insert(&target).second; }
-    void ClearUnlessDrawn(CPlugBitmap& target); // it may hold the light of an older computation
+    void ClearUnlessDrawn(CPlugBitmap& target); // an undrawn target may hold the light of an older computation
 
     // direct_light.cpp
     CMwRoutine RenderLightDirect(SLightDirect direct, GmBoxAligned receivers, ERadius radius);
@@ -131,8 +133,8 @@ private:
     CHmsLightMapRenderer* const m_Renderer;
     const SRequest m_Request;
     u32 m_SceneryStamp;
-    std::vector<const CHmsCorpusLight*> m_StaticLights; // to be compared, no more
-    CMwNodRef<GxLight> m_Sky;                           // of the zone; it may have none
+    std::vector<const CHmsCorpusLight*> m_StaticLights; // only to be compared, because some may be gone
+    CMwNodRef<GxLight> m_Sky;                           // the ambient light of the zone, which may have none
     CHmsPassShaders m_Shaders{ m_Map };
     std::map<std::pair<EHmsImageProgram, const CPlugBitmap*>, CMwNodRef<CPlugShaderApply>> m_ImageShaders;
     CScopedValue<bool> m_IsComputing;
@@ -144,7 +146,7 @@ private:
     std::vector<ImageRef> m_TargetImages; // the light so far, where it does not stay in the targets
     ImageRef m_SpriteImage, m_ProbeImage, m_TiledImage, m_ShBaseImage;
     BitmapRef m_Auxiliary, m_Shadow, m_PeelDepth, m_PrePass, m_SpriteBounce, m_ProbeBounce;
-    std::set<const CPlugBitmap*> m_Drawn; // the next drawing adds to what is in these
+    std::set<const CPlugBitmap*> m_Drawn; // what was drawn into: the next drawing adds to it
 
     u32 m_Pass = kPassAmbient;
     std::vector<SBlock> m_Blocks;

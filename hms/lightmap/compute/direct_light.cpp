@@ -9,7 +9,7 @@
 
 namespace {
 
-// From -1 to 1, turned so that no two places share a row.
+// Returns places from -1 to 1 on both axes, turned so that no two of them share a row.
 std::vector<GmVec2> MakePlaces(std::array<u32, 2> grid)
 {
     std::vector<GmVec2> places;
@@ -59,7 +59,7 @@ CMwRoutine CHmsLightMapComputation::RenderLightDirect(SLightDirect direct, GmBox
     ResolveSamples();
 }
 
-// With a sky, its light comes from all directions of the dome.
+// If there is a `sky`, its light comes from all directions of the dome.
 CMwRoutine CHmsLightMapComputation::RenderLightDirMulti(SLight light, GmBoxAligned receivers, CMwNodRef<GxLight> sky)
 {
     const std::vector<GmVec3> directions = sky ? m_Map.Directions : m_Map.SunDiscDirections;
@@ -78,7 +78,8 @@ CMwRoutine CHmsLightMapComputation::RenderLightDirMulti(SLight light, GmBoxAlign
     }
 }
 
-// Into that bitmap alone; without one, only into the light of the sprites.
+// Draws the sun into `bitmap` instead of the targets, and into the light of the sprites. If `bitmap` is null, only the
+// sprites get it.
 CMwRoutine CHmsLightMapComputation::RenderLightDir0ToBitmap(SLight sun, GmBoxAligned receivers, BitmapRef bitmap)
 {
     const CScopedValue targets(m_Targets, bitmap ? std::vector<BitmapRef>{ bitmap } : std::vector<BitmapRef>());
@@ -145,7 +146,7 @@ CMwRoutine CHmsLightMapComputation::RenderLightBallMulti(SLight ball, GmBoxAlign
     m_Pass = weightsOnly;
 }
 
-// The offset is in the light's own frame.
+// `offset` is in the light's own frame.
 void CHmsLightMapComputation::RenderLocalLight(const SLight& light, GmVec3 offset, const GmBoxAligned& receivers,
                                                ERadius radius)
 {
@@ -164,7 +165,7 @@ void CHmsLightMapComputation::RenderLocalLight(const SLight& light, GmVec3 offse
         DrawShadow(ball, location, {}, m_Map.ShadowMap2);
         return DrawSamples(SHmsLightConstants::OfBall(ball, location.Transl, color, radius), location);
     }
-    // A cube, unless the light looks at all that it reaches from outside or through a narrow cone.
+    // The shadow is a cube, unless the light looks at all that it reaches from outside or through a narrow cone.
     const auto& spot = static_cast<const GxLightSpot&>(*light.Light);
     const auto constants = SHmsLightConstants::OfSpot(spot, location, color, radius);
     const GmVec3 min = Max(light.Reach.Min(), receivers.Min()), max = Min(light.Reach.Max(), receivers.Max());

@@ -228,7 +228,7 @@ void CHmsLightMapComputation::DrawSamples(const SHmsLightConstants& light, const
     m_Constants.TexelOffset = {};
 }
 
-// Their sum is divided by the share of the texel that was covered.
+// Divides the sum of the samples by the share of the texel that was covered.
 void CHmsLightMapComputation::ResolveSamples()
 {
     if (GetSubSampleGrid() < 2) return;

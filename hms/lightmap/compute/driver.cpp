@@ -31,7 +31,8 @@ SSize LimitSize(EQuality quality, u64 videoMemory)
     return { quality, kUsualSize };
 }
 
-// What drivers keep for the frames makes room for the computation.
+// Frees some of the targets that the renderer holds for its frames, to make room for the computation. They are created
+// again at the end.
 class CReducedRenderer {
 public:
     CReducedRenderer(CHmsLightMapRenderer& renderer, bool isReduced) : m_Renderer(renderer), m_IsReduced(isReduced)
@@ -72,7 +73,7 @@ struct SRun {
     {
     }
     CHmsLightMapComputation Computation;
-    CMwRoutine Routine; // ends first
+    CMwRoutine Routine; // destroyed before `Computation`
 };
 
 } // namespace
@@ -126,7 +127,9 @@ CMwRoutine CHmsLightMap::ComputeLighting_CancelByDisablingShadows(SComputeOut& o
                                                                   bool checksSolids, const EHmsLightMapQuality& wanted,
                                                                   bool acceptsSmallCache)
 {
-    constexpr u32 kMostRetries = 3, kMostFailures = 10; // in a row; only a lost device that is known to be so may last
+    // Only failures in a row count for `kMostFailures`. While the device is known to be lost, the loop waits without
+    // counting.
+    constexpr u32 kMostRetries = 3, kMostFailures = 10;
     out = {};
     CHmsLightMapRenderer* const renderer = CHmsLightMapRenderer::Get();
     const auto canUse = [&](EHmsLightMapQuality quality) {

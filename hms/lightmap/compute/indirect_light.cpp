@@ -1,5 +1,5 @@
-// The light that surfaces give back, and that of the sky behind them. From each direction the scenery is peeled, layer
-// by layer: what a layer sees of the one behind it lights it.
+// The light that surfaces give back, and the light of the sky behind them. From each direction the scenery is peeled,
+// layer by layer: each layer is lit by what it sees of the one behind it.
 #include "core/text/format.h"
 #include "core/text/i18n.h"
 #include "hms/lightmap/alloc_t3.h"
@@ -113,7 +113,7 @@ void CHmsLightMapComputation::SetUpDirections(u32 count)
     if (m_Map.PointsInSphere) m_Map.Directions = MakeSkyDirections(*m_Map.PointsInSphere, count, false);
 }
 
-// All light so far in one target, which the next bounce takes its light from.
+// Gathers all light so far in one target, from which the next bounce takes its light.
 void CHmsLightMapComputation::GatherBounce()
 {
     CPlugBitmap& gathered = *m_Map.PassBitmaps.Lighting;
@@ -201,7 +201,7 @@ CMwRoutine CHmsLightMapComputation::RenderLightIndirectPeel(GmVec3 direction, Gm
     }
 }
 
-// What the scenery shines by itself.
+// Draws the light that the scenery gives off by itself.
 void CHmsLightMapComputation::RenderPeelPrePass()
 {
     m_Pass = kPassAmbient;

@@ -10,14 +10,14 @@ class CPlugFileVHlsl;
 enum class EHmsImageProgram : u32 {
     Copy,
     CopyToSrgb,
-    SumDirections, // of three targets
+    SumDirections, // adds the targets of the three directions
     SumDirectionsToSrgb,
-    Normalise,    // by the alpha
+    Normalise,    // divides the colour by the alpha
     LightWeights, // the share of the light that reaches a texel
-    Harmonics,    // one coefficient everywhere
+    Harmonics,    // gives all texels the same coefficient
 };
 
-// The three directions are averaged by 1/3, or by its root.
+// The sum of the three directions is divided by 3 if `divisorIsThree`, otherwise by the root of 3.
 void WriteImageProgram(CPlugFilePHlsl& program, EHmsImageProgram kind, bool divisorIsThree = true);
 void WriteHarmonicsProgram(CPlugFileVHlsl& program);
 CMwNodRef<CPlugShaderApply> MakeImageShader(EHmsImageProgram kind, std::span<const CMwNodRef<CPlugBitmap>> images,

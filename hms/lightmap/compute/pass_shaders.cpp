@@ -95,7 +95,7 @@ CPlugShader* CHmsPassShaders::GetForCoef(bool isIndirect, u32 coef)
     return known->second.Get();
 }
 
-// Some targets of the passes come with the shaders that read them. False for a shader that lacks its input.
+// Takes over the targets that come with the shaders that read them. Returns false if a shader lacks its input.
 bool CHmsPassShaders::TakeBitmaps(CPlugShader& shader, u32 key)
 {
     const u32 kind = key & kPassKindMask;

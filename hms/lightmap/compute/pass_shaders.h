@@ -9,7 +9,8 @@
 
 class CHmsLightMap;
 
-// The shader of a pass is chosen by a number that tells all that the pass wants of it.
+// The parts of the number by which the shader of a pass is chosen. The number tells all that the pass wants of the
+// shader.
 enum EHmsPass : u32 {
     kPassAmbient,
     kPassSun,
@@ -23,18 +24,18 @@ enum EHmsPass : u32 {
     kPassShIndirect,
 
     kPassKindMask = 0xF,
-    kPassLayerShift = 4, // of texture coordinates, in two bits
+    kPassLayerShift = 4, // the layer of texture coordinates, in two bits
     kPassWithAccumulation = 1 << 6,
     kPassWithoutGamma = 1 << 7,
-    kPassDirectional = 1 << 8, // into the three directional targets
+    kPassDirectional = 1 << 8, // draws into the three directional targets
     kPassNormalMapped = 1 << 9,
     kPassHyperbolic = 1 << 10, // how the light fades
-    kPassCoefShift = 11,       // of the harmonics, in six bits
+    kPassCoefShift = 11,       // the coefficient of the harmonics, in six bits
     kPassWeightsOnly = 1 << 17,
     kPassCubeShadow = 1 << 18,
 };
 
-SHmsVIdFilter GetLitFilter(); // the scenery that has baked light
+SHmsVIdFilter GetLitFilter(); // selects the scenery that has baked light
 
 constexpr u32 PassFlag(EHmsPass flag, bool isSet) { return isSet ? u32(flag) : 0; }
 
@@ -46,12 +47,12 @@ public:
     struct SSource {
         CMwNodRef<CSystemFid> File; // null: there is none for such a pass
         CSystemFidParameters Parameters = CSystemFidParameters();
-        bool HasVariants = false; // they decide how the result is blended
+        bool HasVariants = false; // true: the pass decides how its result is blended
     };
     SSource GetSource(u32 key) const;
     CPlugShader* Get(u32 key);
-    CPlugShader* GetForCoef(bool isIndirect, u32 coef); // of the harmonics that sprites and probes have
-    // For a surface of the scenery; none where the pass leaves it out.
+    CPlugShader* GetForCoef(bool isIndirect, u32 coef); // for a coefficient of the harmonics of sprites and probes
+    // Returns the key of the shader for a surface of the scenery, or none if the pass leaves the surface out.
     std::optional<u32> GetKeyFor(const CPlugShader& surface, u32 key) const;
     CPlugShader* GetFor(const CPlugShader& surface, u32 key)
     {

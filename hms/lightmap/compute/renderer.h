@@ -10,8 +10,8 @@
 class CHmsViewport;
 
 // What a rendering engine does for light maps: it draws what it is told into targets, and hands their pixels back.
-// There is one at most, and none in this program. Requests answer false when they fail, and the reason waits to be
-// asked for.
+// There is one at most, and none in this program. Requests return false if they fail, and GetLastError tells the
+// reason.
 class CHmsLightMapRenderer {
 public:
     enum class EError : u32 { None, Failed, DeviceLost, OutOfMemory };
@@ -23,29 +23,29 @@ public:
         GmScaleOffset2 ToTarget;
     };
     enum class ESource : u32 {
-        Blocks,    // by the shaders of the pass
+        Blocks,    // the given blocks, by the shaders of the pass
         Harmonics, // nine quads, by a shader for each coefficient of the sprites or probes
         Image,     // the whole target, by one shader
     };
     struct SDraw {
         CPlugBitmap* Target = nullptr;
         ESource Source = ESource::Blocks;
-        u32 Pass = 0; // of EHmsPass
+        u32 Pass = 0; // a kind and flags of EHmsPass
         std::span<const SBlock> Blocks = {};
-        std::function<CPlugShader*(const CPlugShader& surface)> SelectShader = {}; // null: it is left out
+        std::function<CPlugShader*(const CPlugShader& surface)> SelectShader = {}; // null leaves the surface out
         std::vector<CPlugShader*> Shaders = {};
-        std::vector<GmVec3> Colors = {}; // of the coefficients, in place of shaders
-        bool Replaces = false;           // what the target holds; else it is added
+        std::vector<GmVec3> Colors = {}; // the colour of each coefficient, in place of shaders
+        bool Replaces = false;           // replaces what the target holds; otherwise the drawing is added to it
         float Weight = 1;
         GmVec2 TexelOffset = {};  // by which all blocks are moved
-        u32 GutterTexelCount = 0; // around each block, to be filled with what is beside them
+        u32 GutterTexelCount = 0; // width of the border around each block that takes the colours beside it
         u32 Channels = 0xF;       // red, green, blue, alpha
     };
-    // Only the surfaces behind those of the layer before.
+    // Draws only the surfaces behind those of the layer before.
     struct SPeel {
         u32 Layer = 0;
         CPlugBitmap *Depth = nullptr, *Color = nullptr;
-        float SkyShare = 0; // where nothing is left
+        float SkyShare = 0; // the share of the sky's light where no surface is left
         bool HasContext = false, IsSwitched = false;
     };
     // The depth that a light sees.
@@ -78,7 +78,7 @@ public:
     virtual void SetSafeMode(bool isOn) = 0;
     virtual void UseSingleGpu(bool isOn) = 0;
     virtual void RebuildRenderState() = 0;
-    virtual std::vector<CMwNodRef<CPlugBitmap>> GetTargets() const = 0; // that it holds for whoever draws frames
+    virtual std::vector<CMwNodRef<CPlugBitmap>> GetTargets() const = 0; // those that it holds for drawing frames
     virtual CHmsViewport* GetViewport() const = 0;
 
     static CHmsLightMapRenderer* Get() { return s_Instance; }

@@ -26,7 +26,7 @@ float WrapIntoUnitSquare(float x)
     return 2 * (turns - std::floor(turns)) - 1;
 }
 
-// The points of a turned grid that lie in the disc.
+// Returns the points of a turned grid that lie in the unit disc.
 std::vector<GmVec2> MakeDiscGrid(u32 count)
 {
     const float inSquare = std::floor(float(count) * 4 / kPi), step = 2 / std::sqrt(inSquare);
@@ -42,7 +42,8 @@ std::vector<GmVec2> MakeDiscGrid(u32 count)
     return points;
 }
 
-// Of a large disc, from the points that are spread over the whole sphere. Few enough of them are worth nothing.
+// Returns those points of the sphere that lie in a disc around `center`. Returns none if the disc is small, or if the
+// points are too few.
 std::vector<GmVec3> PickWithinDisc(const CPlugPointsInSphereOpt& points, u32 count, const GmVec3& center, float radius)
 {
     constexpr float kSmallestSize = 19.5f * kPi / 180, kFewest = 4.001f;
@@ -114,7 +115,7 @@ CHmsSampleJitter::SJitter CHmsSampleJitter::Get(u32 sampleIndex, u32 sampleCount
     constexpr float kRadius = 0.5f, kSmallestDepth = 0.05f;
     if (sampleCount < 2) return {};
     if (sampleIndex != m_Sample) {
-        GmRandRealSeeded(&m_EndState, 0, 1); // never the last one's own numbers
+        GmRandRealSeeded(&m_EndState, 0, 1); // skips one number between two samples
         m_StartState = sampleIndex == 0 ? kFirstState : m_EndState;
         m_Sample = sampleIndex;
     }

@@ -11,27 +11,28 @@
 class CPlugPointsInSphereOpt;
 class GxLightBall;
 
-// How finely each quality samples light. Of fewer than four samples there is no set: one ray stands for all.
+// How finely each quality samples light. Where a count is below four, one ray is used instead of a set of samples.
 struct SHmsLightMapSampling {
     static const SHmsLightMapSampling& Of(EHmsLightMapQuality quality);
 
     u32 MaxSize;                       // of the atlas, in texels
     u32 SubSampleGrid;                 // n: each texel is made of n x n samples
-    u32 SunCount, AreaCount;           // of the sun's disc, and of the surface of a lamp
-    std::span<const u32> PeeledCounts; // of the light that comes from other surfaces, a set for each bounce
+    u32 SunCount, AreaCount;           // samples on the sun's disc, and on the surface of a lamp
+    std::span<const u32> PeeledCounts; // directions for light from other surfaces, one count for each bounce
 };
 
-// The directions from which one computation gathers light.
+// Returns directions all around, from which light is gathered. `isFoldedUp` turns the lower half of them up.
 std::vector<GmVec3> MakeSkyDirections(const CPlugPointsInSphereOpt& points, u32 count, bool isFoldedUp);
-// Those within the disc of a sun of that size, in degrees, which shines along the frame's z axis.
+// Returns directions within the disc of a sun, around the z axis of `frame`. `degrees` is the radius of the disc.
 std::vector<GmVec3> MakeSunDirections(const CPlugPointsInSphereOpt& points, u32 count, const GmMat3& frame,
                                       float degrees, bool isFoldedDown);
-// A place between -1 and 1, turned with all others so that no two of a grid share a row.
+// Turns a place in the square from -1 to 1, so that no two places of a grid share a row.
 GmVec2 TurnInSquare(GmVec2 place);
-// How the surface of a lamp is cut into smaller ones: a row along a tube, else a square. Nothing for a point.
+// Returns how many samples the surface of a lamp has in both directions: one row along a tube, otherwise a square.
+// Returns nothing for a lamp that is a point, or if `count` is too small.
 std::optional<std::array<u32, 2>> GetAreaGrid(const GxLightBall& light, u32 count);
 
-// Shifts the samples of sprites a little, each sample by itself: always the same shifts in the same order.
+// Shifts each sample of sprites a little. The shifts are always the same ones, in the same order.
 class CHmsSampleJitter {
 public:
     struct SJitter {
@@ -41,5 +42,5 @@ public:
 
 private:
     std::optional<u32> m_Sample;
-    u32 m_StartState = 0, m_EndState = 0; // of the random numbers for that sample
+    u32 m_StartState = 0, m_EndState = 0; // of the random numbers, before and after those of m_Sample
 };

@@ -1,4 +1,4 @@
-// The targets of a computation: how large they are, and what becomes of their light.
+// The render targets of a computation: their sizes, and how their light is read back and compressed.
 #include "hms/lightmap/alloc.h"
 #include "hms/lightmap/alloc_t3.h"
 #include "hms/lightmap/cache/cache_images.h"
@@ -109,7 +109,8 @@ void CHmsLightMapComputation::ReadBackAndCompress(bool isWhole)
     m_TargetImages.clear();
 }
 
-// What a compressed target lacks is added to the next one: together they give the light that was computed.
+// The error that compression leaves in a target is added to the next one, so that together they give the light that was
+// computed.
 void CHmsLightMapComputation::CompressTarget(CPlugBitmap& target, bool isCompressed, std::vector<s8>* error)
 {
     const u32 mipCount = m_Map.Param.Alloc ? m_Map.Param.Alloc->GetAlignShift() : 1;
@@ -143,7 +144,7 @@ void CHmsLightMapComputation::CompressTarget(CPlugBitmap& target, bool isCompres
             }
 }
 
-// The mean light, and how the three directions share it.
+// Stores the mean light, and how the three directions share it.
 void CHmsLightMapComputation::BuildCompactForm()
 {
     if (m_TargetImages.size() != 3) return;

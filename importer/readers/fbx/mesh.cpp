@@ -26,7 +26,7 @@ struct SElement {
 
     explicit operator bool() const { return Mapping != None && !Values.empty(); }
 
-    // Beyond all lists where the file says nothing.
+    // Returns the index for a place. It is beyond all lists if the file does not tell.
     u32 Map(const SPlace& place) const
     {
         return std::array{ kNowhere, place.Vertex, place.Corner, place.Polygon, 0u }[Mapping];
@@ -48,7 +48,7 @@ SElement::EMapping ReadMapping(const CFbxRecord& record)
     return mapping == "AllSame" ? SElement::AllSame : SElement::None;
 }
 
-// List by list: beside what the file has for the corners stands only the list that is made of it.
+// Reads one list after the other, so that not all lists of the file are in memory at the same time.
 class CMeshReader {
 public:
     CMeshReader(const CFbxDocument& document, const CFbxRecord& record, u32 maxUvLayerCount)
@@ -74,7 +74,7 @@ private:
     const CFbxDocument& m_Document;
     const CFbxRecord& m_Record;
     const u32 m_MaxUvLayerCount;
-    const bool m_HasLayers; // version 5 has one element of each kind instead, and calls corners polygons
+    const bool m_HasLayers; // FBX version 5 has one element of each kind instead, and calls corners polygons
     struct STriangle {
         u32 Polygon; // as the file counts them, like the corners
         std::array<u32, 3> Corners;
@@ -82,7 +82,8 @@ private:
     std::vector<STriangle> m_Triangles;
 };
 
-// Elements that no layer names do not exist. All but texture coordinates count in the first layer alone.
+// Calls `use` for each element of a type that a layer names; others do not count. Only texture coordinates are taken
+// from all layers, anything else from the first one.
 template <class Use> void CMeshReader::ForElements(std::string_view type, Use use) const
 {
     for (const CFbxRecord& layer : m_Record.Records) {
@@ -118,7 +119,7 @@ std::vector<GmVec3> CMeshReader::ReadPositions() const
     return positions;
 }
 
-// Its indices are the materials.
+// Returns an element whose `Indices` are the materials.
 SElement CMeshReader::ReadMaterials() const
 {
     SElement materials;
@@ -181,7 +182,7 @@ std::vector<SElement> CMeshReader::ReadUvs() const
 // The last corner of a polygon is stored as its complement.
 u32 GetVertex(s32 index) { return u32(index < 0 ? ~index : index); }
 
-// As many as there can be: some polygons may turn out to have damaged corners.
+// Returns the largest number of triangles that there can be. Some polygons may turn out to have damaged corners.
 u32 CountTriangles(std::span<const s32> indices)
 {
     u32 count = 0, corners = 0;
@@ -239,7 +240,8 @@ void CMeshReader::SetCorners(const SElement& element, const CPlugModelMesh& mesh
     constexpr size_t kSize = sizeof(Vector) / sizeof(float);
     const size_t valueCount = element.Values.size() / kSize;
     const std::span<const s32> indices = element.Indices;
-    // Values may lie anywhere in a large list. The shorter the loop, the more of them are on their way at a time.
+    // The loop is kept short, because values may lie anywhere in a large list: the shorter it is, the more of them the
+    // processor fetches at a time.
     const bool isByCorner = element.Mapping == SElement::ByCorner;
     const float* const values = element.Values.data();
     const u32* vertex = mesh.PolyGroups[0].VertexIndices.data();

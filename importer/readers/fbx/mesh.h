@@ -5,6 +5,6 @@
 class CFbxDocument;
 class CFbxRecord;
 
-// The mesh in a record of any version, cut into triangles. Null when it has no vertices.
+// Reads the mesh in a record of any version, and cuts it into triangles. Returns null if it has no vertices.
 CMwNodRef<CPlugModelMesh> ReadFbxMesh(const CFbxDocument& document, const CFbxRecord& record,
                                       std::span<const CMwId> materials, u32 maxUvLayerCount);

@@ -9,7 +9,7 @@
 
 namespace {
 
-// Nodes of the scene where they stand at time 0. One whose parent is not among them has none.
+// Returns the wanted nodes of the scene where they stand at time 0. A node whose parent is not wanted has none.
 std::vector<SPlugSkelNode> PlaceNodes(const CFbxScene& scene, const SFbxImportParams& params,
                                       std::span<const SFbxNode> all, std::span<const u32> wanted)
 {
@@ -45,7 +45,7 @@ CMwNodRef<CPlugSkel> ReadHumanoid(const CFbxScene& scene, const SFbxImportParams
     return skel;
 }
 
-// The parts of a machine, say: each moves by itself.
+// Makes a skeleton whose joints have no parents, such as the parts of a machine that move by themselves.
 CMwNodRef<CPlugSkel> ReadLooseJoints(const CFbxScene& scene, const SFbxImportParams& params)
 {
     const std::vector<SFbxNode> all = scene.GetNodes();

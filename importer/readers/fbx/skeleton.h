@@ -5,6 +5,7 @@
 
 class CFbxScene;
 
-// The skeleton that the parameters ask for, which may be none. Their scale is the one to use.
+// Reads the skeleton that the parameters ask for, which may be none. Their scale has to be the final one. Returns
+// false, with the reason in `error`, if the skeleton cannot be read.
 bool ReadFbxSkeleton(const CFbxScene& scene, const SFbxImportParams& params, CMwNodRef<CPlugSkel>* skel,
                      CFastStringInt* error);

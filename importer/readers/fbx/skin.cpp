@@ -18,7 +18,7 @@ std::vector<const SFbxObject*> GetDeformers(const SFbxObject& owner, std::string
     return deformers;
 }
 
-// Before version 7 a model is its own geometry.
+// Returns the object that holds the mesh of a model. Before FBX version 7 this is the model itself.
 const SFbxObject& GetGeometry(const SFbxObject& model)
 {
     const CFbxRecord* const mesh = CFbxScene::GetMesh(model);
@@ -27,7 +27,7 @@ const SFbxObject& GetGeometry(const SFbxObject& model)
     return model;
 }
 
-// A cluster tells which vertices one bone moves. Each vertex has its places in the list.
+// Adds a cluster, which tells which vertices one bone moves. Each vertex has `count` places in `influences`.
 void AddCluster(const SFbxObject& cluster, u32 count, std::span<SInfluence> influences, CPlugModelMesh& mesh)
 {
     const auto link =

@@ -9,7 +9,7 @@ namespace {
 
 constexpr u32 kWantedPeriodMs = 120;
 constexpr u32 kMaxDepth = 1000;
-constexpr u64 kMaxPoseCount = 1 << 24; // hours of a whole body
+constexpr u64 kMaxPoseCount = 1 << 24; // enough for hours of a whole body
 constexpr float kMetres = 0.01f;
 
 constexpr const char* kChannelNames[] = {
@@ -64,15 +64,15 @@ bool CBvhLines::Take(std::string_view keyword)
     return false;
 }
 
-// What the numbers of a frame do with one joint.
+// How the numbers of a frame move one joint.
 struct SPlugAnimBvhChannels {
     GmTransQuat TakePose(const float*& values) const;
 
-    GmVec3 Offset;         // where no channel tells otherwise
-    std::vector<u8> Kinds; // places among the names
+    GmVec3 Offset;         // the position, where no channel gives it
+    std::vector<u8> Kinds; // places in kChannelNames
 };
 
-// The turn that is listed first comes last.
+// The rotation that is listed first is applied last.
 GmTransQuat SPlugAnimBvhChannels::TakePose(const float*& values) const
 {
     GmMat3 rotation;
@@ -108,7 +108,7 @@ private:
     std::vector<SPlugAnimBvhChannels> m_Joints;
     std::vector<u16> m_OpenJoints; // from the root down
     size_t m_ChannelCount = 0;
-    u32 m_PeriodMs = 0, m_Step = 1; // of the frames that are kept
+    u32 m_PeriodMs = 0, m_Step = 1; // every `m_Step`th frame is kept, which makes this period
     u32 m_ReadCount = 0;
     std::vector<GmTransQuat> m_Frames;
 };
@@ -119,7 +119,7 @@ bool CBvhReader::ReadOffset(GmVec3* offset)
            m_Lines.TakeReal(&offset->z);
 }
 
-// From its name up to its first child.
+// Reads a joint from its name up to its first child.
 bool CBvhReader::OpenJoint()
 {
     const std::string_view name = m_Lines.TakeWord();
@@ -188,7 +188,7 @@ u32 CBvhReader::AddClip(CPlugAnimFile& file)
 {
     if (m_ReadCount == 0) return kNoAnimIndex;
     m_Skel->Name.SetName("Bvh");
-    m_Skel->UpdateDerived(); // finds the order in which the joints are placed
+    m_Skel->UpdateDerived(); // LocalsToGlobalIsos needs the order that this finds
     m_Skel->LocalsToGlobalIsos(m_Frames, m_Skel->RefGlobalJoints);
     m_Skel->UpdateDerived();
     file.TakeSkel(m_Skel);

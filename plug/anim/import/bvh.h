@@ -2,9 +2,11 @@
 
 #include "plug/anim/anim_file.h"
 
-// Motion capture becomes a baked clip of the file, thinned out to a frame in about 120 ms, with a skeleton "Bvh" of its
-// own that rests in the first frame. Answers the clip's place: RemoveUnused drops it unless a clip comes to play it.
+// Adds motion capture to `file` as a baked clip, thinned out to about one frame in 120 ms. The clip has a skeleton
+// "Bvh" of its own, whose reference pose is the first frame. Returns the place of the baked clip. RemoveUnused removes
+// it unless an SPlugAnimClip uses it.
 //
-// A broken text gives a line in the log and the whole frames that came before; without any, nothing is added.
+// If the text is broken, the log gets a line, and the clip has the whole frames before the fault. Without any frame,
+// nothing is added.
 u32 AnimBvhRead(const CSystemFid& fid, CPlugAnimFile& file, CFastStringInt* log);
 u32 AnimBvhRead(std::string_view text, CPlugAnimFile& file, CFastStringInt* log);

@@ -12,7 +12,8 @@ namespace {
 
 using CPose = std::vector<GmTransQuat>;
 
-// In metres, whatever unit the file declares. Joints do not scale.
+// Returns the place of a node in metres. The file's numbers count as centimetres, whatever unit it declares. Scaling is
+// removed, because joints do not scale.
 GmIso4 GetPlace(const CFbxPlayer& player, u32 node)
 {
     constexpr double kMetres = 0.01;
@@ -22,17 +23,17 @@ GmIso4 GetPlace(const CFbxPlayer& player, u32 node)
     return place;
 }
 
-// A rig as it stands at the start of a take, brought into the standard form.
+// Converts a rig, as it stands at the player's current time, to the standard skeleton.
 CMwNodRef<CPlugSkel> ConvertRig(const CFbxPlayer& player, std::span<const CMwId> names, std::span<const u32> nodes,
                                 CFastString* reason)
 {
-    CPlugSkel rig; // the standard says how its joints hang together
+    CPlugSkel rig; // without parents, because the standard skeleton defines them
     for (size_t i = 0; i < names.size(); ++i) rig.AddJoint(names[i], kNoJoint, GetPlace(player, nodes[i]));
     const bool isBiped = rig.GetJointIndex(kStdJoints[kStdHips].BipedName) != kNoJoint;
     return ConvertToStdSkel(rig, isBiped ? EStdJointNaming::Biped : EStdJointNaming::Humanoid, reason);
 }
 
-// Sockets, the ends of bones, and what else riggers hang into a skeleton.
+// Tells whether a node is no joint but a socket, the end of a bone or another thing that riggers add to a skeleton.
 bool IsHelper(CFastString name)
 {
     for (char& c : name)
@@ -65,7 +66,7 @@ const SFbxTake* FindInitTake(const CFbxTakes& takes, const CMwId& name, CFastStr
     return take;
 }
 
-// Fills all that an animation file has for one of its skeletons.
+// Fills the clips, pose groups and pose grids that an animation file has for one of its skeletons.
 class CFbxClipImport {
 public:
     CFbxClipImport(CPlugAnimFile& file, const CFbxScene& scene, u32 skel, CFastStringInt* log);
@@ -95,7 +96,7 @@ private:
     CFastStringInt* const m_Log;
     const CFbxTakes m_Takes;
     const std::vector<SFbxNode> m_Nodes;
-    std::vector<u32> m_Sources; // the node of each joint of the rig, then the one that turns the whole
+    std::vector<u32> m_Sources; // the node of each joint of the rig, then the node that turns the whole body
     u32 m_FramesLeft = SPlugAnimTiming::kMaxKeyCount;
 };
 
@@ -107,7 +108,8 @@ CFbxClipImport::CFbxClipImport(CPlugAnimFile& file, const CFbxScene& scene, u32 
     m_Sources.push_back(FindFbxNode(m_Nodes, "Dummy_Root"));
 }
 
-// The joints of this scene may have other axes than those that the skeleton was made from.
+// Updates the rotation offsets, because the joints of this scene may have other axes than the rig that the skeleton was
+// made from.
 bool CFbxClipImport::UpdateRotOffsets(const CMwId& initPose)
 {
     const SFbxTake* const take = FindInitTake(m_Takes, initPose, m_Log);
@@ -154,7 +156,7 @@ CPose CFbxClipImport::ToLocals(const CPose& globals) const
     return locals;
 }
 
-// A take stands for the pose that it begins with.
+// Returns the pose that a take begins with.
 std::optional<CPose> CFbxClipImport::SampleTakeGlobals(const CMwId& name)
 {
     const SFbxTake* const take = FindTake(name, "Take not found \"%1\"\r\n");
@@ -209,7 +211,7 @@ void CFbxClipImport::ImportPoseGrids()
     }
 }
 
-// Takes that begin with '_' only serve others.
+// Adds a clip for each take that has none. Takes that begin with '_' are left out, because they only serve other takes.
 void CFbxClipImport::AddClipsForTakes()
 {
     const auto group = std::ranges::find(m_File.JointGroups, m_SkelIndex, &SPlugAnimJointGroup::Skel);
@@ -226,7 +228,7 @@ void CFbxClipImport::AddClipsForTakes()
 bool CFbxClipImport::ImportClips()
 {
     for (SPlugAnimClip& clip : m_File.Clips) {
-        u32 group = clip.JointGroupIndex; // files do not hold it
+        u32 group = clip.JointGroupIndex; // missing after loading, because files do not store it
         if (group == kNoAnimIndex && clip.BakedClip != kNoAnimIndex)
             group = m_File.BakedClips[clip.BakedClip].JointGroup;
         if (group == kNoAnimIndex) AppendNamed(m_Log, "no valid Joint group defined for clip \"%1\"\r\n", clip.Name);
@@ -243,7 +245,7 @@ bool CFbxClipImport::ImportClips()
 void CFbxClipImport::BakeClip(SPlugAnimClip& clip, u32 group, const SFbxTake& take,
                               const std::optional<CPose>& reference)
 {
-    // The end of a loop is its start again.
+    // A frame at the very end of a loop is left out, because it is the start again.
     const s64 step = m_Takes.TicksPerFrame, length = take.Stop - take.Start - clip.Params.Looping;
     const s64 frameCount = length < 0 ? 0 : length / step + 1;
     if (frameCount > m_FramesLeft) return AppendNamed(m_Log, "Too many frames in AnimStack \"%1\"\r\n", clip.Name);
@@ -260,7 +262,7 @@ void CFbxClipImport::BakeClip(SPlugAnimClip& clip, u32 group, const SFbxTake& ta
         player.SetTime(take.Start + frame * step);
         CPose locals = ToLocals(SampleGlobals(player));
         if (clip.Params.RootRotation && dummy != kNoFbxNode && !locals.empty()) {
-            const GmVec3 heading = -GetPlace(player, dummy).GetAxisY(); // riggers' tools have z up
+            const GmVec3 heading = -GetPlace(player, dummy).GetAxisY(); // in the artists' tools z is up
             const bool hasHeading = heading.x != 0 || heading.z != 0;
             baked.SetRootRecord(frame, {}, hasHeading ? std::atan2(heading.x, heading.z) : 0);
             locals[0] = baked.GetRootPose(frame).Inverse() * locals[0];
@@ -269,7 +271,7 @@ void CFbxClipImport::BakeClip(SPlugAnimClip& clip, u32 group, const SFbxTake& ta
     }
 }
 
-// The game moves the jaw when a character speaks.
+// Keeps the jaw still in all clips of the skeleton, because the game moves it when a character speaks.
 void CFbxClipImport::CloseJaws()
 {
     for (SPlugAnimBakedClip& clip : m_File.BakedClips)
@@ -277,7 +279,7 @@ void CFbxClipImport::CloseJaws()
             clip.ResetJointTrack(m_File.JointGroups[clip.JointGroup], m_Skel, CMwId(kStdJoints[kStdLowerJaw].Name));
 }
 
-// A table that comes from a file may be of any size.
+// Checks the sizes of the retarget table, because one from a file may have any size.
 bool CanRetarget(const CPlugSkel& skel)
 {
     const std::optional<SPlugSkelRetarget>& table = skel.Retarget;

@@ -1,4 +1,4 @@
-// From the file that describes an animation to its elements.
+// Reads the XML file that describes animations, and expands what it includes.
 #include "plug/anim/import/xml_file.h"
 
 #include "core/members/member_path.h"
@@ -17,7 +17,7 @@ CFastString ReadText(CClassicBuffer& buffer)
     return { reinterpret_cast<const char*>(bytes.data()), bytes.size() };
 }
 
-// Files may include each other without end.
+// Expands includes. Their number and size are limited, because files may include each other without end.
 struct SIncludes {
     static constexpr u32 kMaxCount = 1000;
     static constexpr u64 kMaxSize = 64 << 20;
@@ -71,7 +71,7 @@ bool AnimXmlLoadDocument(const CSystemFid& fid, std::u16string_view folder, CXml
     return false;
 }
 
-// The answer of a method that scripts call with a file that is not there.
+// The result of a script's method whose file is missing.
 EMwParamResult FailForMissingFile(const CFastStringInt& name, CFastStringInt& message)
 {
     message += u"File not found " + name;

@@ -4,9 +4,10 @@
 
 class TiXmlElement;
 
-// The steps of CPlugAnimFile::ReadXml. All paths in the text, and in those that it includes, start in the folder.
+// The steps of CPlugAnimFile::ReadXml. All paths in the text, and in the files that it includes, are relative to
+// `folder`.
 
-// Puts the file in the place of each <!--#include="Name.xml"!-->. One that names no file stays, as a comment.
+// Replaces each <!--#include="Name.xml"!--> by the text of that file. If the file is missing, the comment stays.
 bool AnimXmlExpandIncludes(std::u16string_view folder, CFastString& text, CFastStringInt* log);
 bool AnimXmlReadSections(const TiXmlElement& root, CPlugAnimFile& file, std::u16string_view folder,
                          const CPlugSkel* source, CFastStringInt* log);

@@ -1,4 +1,4 @@
-// Graphs and their states as an XML text describes them. Tools look for the messages as they are spelt.
+// Reads graphs and their states from XML. The messages must keep their spelling, because tools look for them.
 #include "plug/anim/import/xml_file.h"
 #include "plug/anim/import/xml_reader.h"
 
@@ -6,7 +6,7 @@
 
 namespace {
 
-// A stack is walked twice: first its graphs and their states get their names, then they are filled.
+// Reads each stack twice: first to create its graphs and states with their names, then to fill them.
 class CGraphReader : CAnimXmlReader {
 public:
     CGraphReader(CPlugAnimFile& file, CFastStringInt* log) : CAnimXmlReader(log), m_File(file) {}
@@ -42,7 +42,7 @@ private:
     bool ReadNode(CElement&, const CMwId&, CPlugAnimNodeProceduralAttractor&) const { return true; }
     bool ReadLocoNode(CElement& element, SPlugAnimLocoNode& node) const;
 
-    // For a list that has room for so many.
+    // Adds `entry`, or fails if the list has `maxCount` entries already.
     template <class T>
     bool Add(std::vector<T>& list, const T& entry, u32 maxCount, CElement& element, const CMwId& state) const
     {
@@ -61,7 +61,7 @@ CMwId GetId(const TiXmlElement& element, const char* attribute)
     return id;
 }
 
-// A state that only plays a clip may name it itself.
+// A state that only plays a clip may name it in an attribute of its own element.
 void ReadClipName(const TiXmlElement& element, SPlugAnimStateNode& state)
 {
     if (const CMwId clip = GetId(element, "ClipName"); clip.IsAssigned()) state.Node = CPlugAnimNodeClip{ clip };
@@ -82,7 +82,7 @@ bool CGraphReader::ReadStack(CElement& element)
     return true;
 }
 
-// Faults in the names are all told before the walk fails.
+// A fault in a graph's name does not stop the reading, so that all such faults are logged.
 bool CGraphReader::DeclareGraphs(CElement& stack, std::vector<SPlugAnimGraph>& graphs) const
 {
     bool areNamed = true;
@@ -149,7 +149,7 @@ bool CGraphReader::FillState(CElement& element, SPlugAnimGraph& graph) const
     });
 }
 
-// It leads between states that stand before it.
+// The attributes FromState and ToState may only name states that stand before the transition state.
 bool CGraphReader::DeclareTransitionState(CElement& element, SPlugAnimGraph& graph) const
 {
     SPlugAnimTransitionState state;
@@ -185,7 +185,7 @@ bool CGraphReader::FillTransitionState(CElement& element, SPlugAnimGraph& graph)
 
 bool CGraphReader::ReadConditions(CElement& element, SPlugAnimGraphState& state) const
 {
-    // In the order of their kinds. The second action has no element.
+    // In the order of ECondition. Action2Is has no element, only the attribute Action2 of the state.
     static constexpr std::string_view kNames[] = { "ActionIs", {}, "StateIs", "StateIsFinished", "StateIsDiffFrom" };
     bool areKnown = true;
     const bool areRead = ReadEach(element, nullptr, [&](CElement& child) {
@@ -220,7 +220,7 @@ bool CGraphReader::ReadRootYaw(CElement& element, SPlugAnimRootYaw& yaw) const
                     "RooYaw : unknown root yaw type : %2");
 }
 
-// What both kinds of state may hold.
+// Reads an element that both kinds of state may contain.
 bool CGraphReader::ReadStatePart(CElement& element, SPlugAnimStateNode& state) const
 {
     const auto readBase = [&](auto node) {
@@ -243,7 +243,7 @@ bool CGraphReader::ReadAim(CElement& element, SPlugAnimStateNode& state) const
     if (state.AimNode) return Fail("more than one aim node defined.\"%1\"\r\n", element.Value());
     CPlugAnimNodeAim aim;
     RequireId(element, "AimGroup", &aim.PoseGridName, "No AimGroup attrib for node \"%1\"\r\n.", element.Value());
-    state.AimNode = aim; // without a grid it does no harm
+    state.AimNode = aim; // an aim node without a grid does no harm
     return true;
 }
 

@@ -9,7 +9,7 @@ class CAnimXmlReader {
 protected:
     using CElement = const TiXmlElement;
 
-    // What a message names.
+    // Something that a message names: a text, an id or a path.
     struct SName : CFastStringInt {
         SName(const char* text = "") : CFastStringInt(FromUtf8(text)) {}
         SName(const CMwId& id) : CFastStringInt(FromUtf8(id.GetText())) {}
@@ -25,7 +25,8 @@ protected:
     }
 
     static bool Is(CElement& element, std::string_view name) { return element.ValueStr() == name; }
-    // The children of a name, or all of them, until one fails.
+    // Calls `read` for the children called `name`, or for all of them if it is null. Stops and returns false when one
+    // fails.
     template <class Read> static bool ReadEach(CElement& parent, const char* name, const Read& read)
     {
         for (CElement* child = parent.FirstChildElement(); child; child = child->NextSiblingElement())
@@ -33,13 +34,14 @@ protected:
         return true;
     }
 
-    // An attribute that has to be there; the message may name its owner.
+    // Reads an attribute that must be there. Otherwise logs `ifAbsent`, which may name `owner`, and returns false.
     bool RequireId(CElement& element, const char* attribute, CMwId* id, const char* ifAbsent,
                    const SName& owner = {}) const
     {
         return XmlGetAttributeId(element, attribute, id) || Fail(ifAbsent, owner);
     }
-    // One that may be absent. The message names the owner, then the text.
+    // Reads an attribute that may be absent. If its text is unknown, logs `ifUnknown`, which may name first `owner`,
+    // then the text.
     template <class Enum>
     bool ReadEnum(CElement& element, const char* attribute, std::initializer_list<const char*> names, Enum* value,
                   const char* ifUnknown, const SName& owner = {}) const

@@ -1,4 +1,5 @@
-// Skeletons, groups, grids and clips as an XML text describes them. Tools look for the messages as they are spelt.
+// Reads skeletons, groups, grids and clips from XML. The messages must keep their spelling, because tools look for
+// them.
 #include "platform/files.h"
 #include "plug/anim/import/xml_file.h"
 #include "plug/anim/import/xml_reader.h"
@@ -94,7 +95,7 @@ bool CSectionReader::RequireJointGroup(CElement& element, const char* kind, cons
     return *group != kNoAnimIndex || Fail("Jointgroup \"%1\" not found for %2 \"%3\"\r\n", name, kind, owner);
 }
 
-// Each source adds a skeleton. The children are for the last one that was copied.
+// Adds a skeleton for each source that the element names. The child elements apply to the last one that was copied.
 bool CSectionReader::ReadSkel(CElement& element)
 {
     CMwId name, initPose;
@@ -255,7 +256,7 @@ bool CSectionReader::ReadPoseGrid(CElement& element)
 
 bool CSectionReader::ReadGridPoses(CElement& element, SPlugAnimPoseGrid& grid) const
 {
-    std::map<size_t, CMwId> cells; // two short lists can ask for more than there is room for
+    std::map<size_t, CMwId> cells; // a map, because two short lists can make a grid that is too large for memory
     const bool areRead = ReadEach(element, "Pose", [&](CElement& pose) {
         CMwId name;
         u32 x = 0, y = 0;

@@ -53,7 +53,7 @@ void CPlugBlendShapes::ArchiveShapes(CClassicArchive& archive)
     }
 }
 
-// These did not say which vertices their deltas belong to, so such shapes move none.
+// Old files do not say which vertices their deltas belong to, so their shapes move none.
 void CPlugBlendShapes::ReadOldShapes(CClassicArchive& archive)
 {
     struct SOldDelta {
@@ -108,7 +108,7 @@ void CPlugBlendShapes::Apply(CPlugVisual3D& visual)
             if (keys[0].Weight != 0) add(Shapes[s], keys[0], value / keys[0].Weight);
             continue;
         }
-        // Beyond the last key the last two go on as they are.
+        // Beyond the last key, the change between the last two keys goes on.
         const size_t next = std::min(above, keys.size() - 1);
         const SKey &from = keys[next - 1], &to = keys[next];
         const float t = from.Weight == to.Weight ? 1 : (value - from.Weight) / (to.Weight - from.Weight);
@@ -146,7 +146,7 @@ void CPlugBlendShapes::RemapVertices(std::span<const u32> sources)
     for (u32 source : sources) RestVertices.push_back(old[source]);
     for (SShape& shape : Shapes) {
         const SShape was = shape;
-        std::vector<std::vector<u32>> deltas(old.size()); // of each vertex
+        std::vector<std::vector<u32>> deltas(old.size()); // for each vertex, the indices of its deltas
         for (u32 i = 0; i < was.VertexIndices.size(); ++i) deltas[was.VertexIndices[i]].push_back(i);
         shape.VertexIndices.clear();
         for (SKey& key : shape.Keys) key.Deltas.clear();

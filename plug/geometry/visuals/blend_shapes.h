@@ -28,11 +28,11 @@ class CPlugBlendShapes : public CPlug {
     };
 
     CPlugBlendShapes() = default;
-    CPlugBlendShapes(const CPlugBlendShapes& source); // of no visual yet
+    CPlugBlendShapes(const CPlugBlendShapes& source); // the copy belongs to no visual yet
     CMwId* GetIdPtr() override { return &m_Id; }
 
     void SetBlendVals(const CFastArray<float>& values); // moves the visual at once
-    void Apply(CPlugVisual3D& visual);                  // nothing unless the vertices are those of the visual
+    void Apply(CPlugVisual3D& visual);                  // does nothing if the visual has another number of vertices
     void NegNormals();
     void RemapVertices(std::span<const u32> sources); // the new vertex i is the old vertex sources[i]
     void TransformRigid(const GmIso4& place);
@@ -50,6 +50,6 @@ private:
     void ReadOldShapes(CClassicArchive& archive);
     template <class F> void ForEachDelta(F change);
 
-    CPlugVisual3D* m_Owner = nullptr; // which holds this
+    CPlugVisual3D* m_Owner = nullptr; // the visual that these shapes belong to
     CMwId m_Id;
 };

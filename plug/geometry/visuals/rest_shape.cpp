@@ -7,7 +7,7 @@
 using CShapes = std::unordered_map<const CPlugVisual*, CPlugRestShape*>;
 static CShapes& AllShapes()
 {
-    static CShapes& s_All = *new CShapes; // some last until the program ends
+    static CShapes& s_All = *new CShapes; // never destroyed, because some shapes last until the program ends
     return s_All;
 }
 
@@ -20,7 +20,7 @@ CPlugRestShape::CPlugRestShape(CPlugVisual& visual) : m_Visual(&visual), m_Key(&
 CPlugRestShape::~CPlugRestShape()
 {
     const auto own = AllShapes().find(m_Key);
-    if (own != AllShapes().end() && own->second == this) AllShapes().erase(own); // else another one is at its address
+    if (own != AllShapes().end() && own->second == this) AllShapes().erase(own); // else a new visual has this address
     if (!m_Visual) return;
     Swap();
     m_Visual->MarkChanged();

@@ -3,22 +3,23 @@
 #include "core/nod_link.h"
 #include "plug/geometry/visuals/visual.h"
 
-// A visual as it is at rest, for whoever moves its vertices from frame to frame: one for each visual. Files hold this
-// shape, and in the end the visual has it again.
+// The shape of a visual at rest, for code that moves its vertices from frame to frame. A visual has only one. Files
+// contain this shape, and the visual gets it back in the end.
 class CPlugRestShape {
 public:
     explicit CPlugRestShape(CPlugVisual& visual);
     CPlugRestShape(const CPlugRestShape&) = delete;
     ~CPlugRestShape();
 
-    void Take(); // what the visual is now
+    void Take(); // takes the shape that the visual has now
     bool IsOf(const CPlugVisual& visual) const { return m_Visual.Get() == &visual; }
 
-    static void Restore(const CPlugVisual& visual, CPlugVisual& copy); // which took what moves as its own
+    // Gives a copy of `visual` the shape at rest, because the copy has taken over the moved vertices.
+    static void Restore(const CPlugVisual& visual, CPlugVisual& copy);
 
     std::vector<GmVec3> Positions, Normals;
 
-    // While a visual is written, it rests.
+    // Gives a visual its shape at rest while it is written.
     class CPause {
     public:
         CPause(const CPlugVisual& visual, const CClassicArchive& archive);
@@ -33,5 +34,5 @@ private:
     void Swap();
 
     const CMwNodLink<CPlugVisual> m_Visual;
-    const CPlugVisual* const m_Key; // that of the visual, even when it is gone
+    const CPlugVisual* const m_Key; // the address of the visual, even when it is gone
 };

@@ -14,7 +14,7 @@ enum class EPlugVertexUsage : u32 {
     PointSize,
     Color0,
     Color1,
-    TexCoord0, // to 17: the eight layers
+    TexCoord0, // 10 to 17 are the eight texture layers
     TangentU = 18,
     TangentU1,
     TangentV,

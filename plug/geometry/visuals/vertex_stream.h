@@ -12,10 +12,10 @@ class CPlugVertexStream : public CPlug {
     CPlugVertexStream() = default;
     CPlugVertexStream(const CPlugVertexStream& source);
 
-    void SetFormat(u32 format, u32 vertexCount); // all zeros
+    void SetFormat(u32 format, u32 vertexCount); // all vertices become zeros
     u32 GetFormat() const { return m_Format & ~m_Excluded; }
     u32 GetVertexCount() const { return m_VertexCount; }
-    void InsertVertices(u32 first, u32 count); // all zeros
+    void InsertVertices(u32 first, u32 count); // the new ones are all zeros
     void RemoveVertices(u32 first, u32 count);
     void RemapVertices(std::span<const u32> sources); // the new vertex i is the old vertex sources[i]
     SPlugVertexData FindVertexData(EPlugVertexUsage usage);
@@ -30,7 +30,7 @@ private:
         bool DirtyVision : 1 = false;
         bool SkipVision : 1 = false;
         bool Unnamed : 1 = false;
-        bool IsSilent : 1 = false; // changes are not told
+        bool IsSilent : 1 = false; // the renderer is not told of changes
         u32 Others : 27 = 0;
     };
     SFlags m_Flags;

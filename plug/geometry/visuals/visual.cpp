@@ -19,7 +19,7 @@ MW_CLASS_TABLE(CPlugVisual) = {
         BITS(UseVertexColor, m_Flags),
         NODE(FuncVisual, CFuncVisual),
         NODE(VertexStreams, CPlugVertexStream, .Access = kReadWrite | kNeverNull,
-             .Add = {[](CMwNod& nod, const void* stream) { // one with other vertices does not stay
+             .Add = {[](CMwNod& nod, const void* stream) { // a stream whose vertices do not fit is removed again
                  Self& visual = static_cast<Self&>(nod);
                  MwSetCounted(&visual.VertexStreams.emplace_back(), static_cast<CMwNod*>(const_cast<void*>(stream)));
                  if (visual.FindFault()) visual.VertexStreams.pop_back();
@@ -43,7 +43,7 @@ CPlugVisual::CPlugVisual(const CPlugVisual& source)
       m_Flags(source.m_Flags), m_BBox(source.m_BBox), m_TexCoordLayers(source.m_TexCoordLayers), m_Skin(source.m_Skin)
 {
     for (const auto& stream : source.VertexStreams) VertexStreams.emplace_back(new CPlugVertexStream(*stream));
-    m_Flags.IsGeometryChanged = m_Flags.IsIndexationChanged = m_Flags.IsStructureChanged = true; // to a renderer
+    m_Flags.IsGeometryChanged = m_Flags.IsIndexationChanged = m_Flags.IsStructureChanged = true; // new to a renderer
 }
 
 u32 CPlugVisual::GetVertexCount() const
@@ -136,7 +136,8 @@ void CPlugVisual::RemoveTexCoordLayers()
     MarkStructureChanged();
 }
 
-// A byte for each influence, filled up to four, then the weights of all but the last.
+// Returns how many bytes the skin has for each vertex. Two to four influences have a byte each, filled up to four, then
+// the weights of all but the last.
 u32 CPlugVisual::GetSkinVertexSize(u32 skinFormat)
 {
     constexpr u32 kSizes[] = { 0, 1, 8, 12, 16, 4 };

@@ -13,7 +13,7 @@ struct SPlugSubVisual {
     GmBoxAligned Box;
     u32 FirstIndex = 0;
     u32 FirstVertex = 0;
-    u32 Words[3] = {}; // unnamed; the last two are for one run only
+    u32 Words[3] = {}; // unnamed; the last two are 0 after loading
 };
 
 // Indices that count from a vertex of their own: the frames of an animated visual share one list of indices.
@@ -23,7 +23,7 @@ struct SPlugVisualIndexRange {
     u32 IndexCount = 0;
 };
 
-// The vertices of an index range with its indices.
+// An index range with the number of its vertices.
 struct SPlugVisualFrame : SPlugVisualIndexRange {
     u32 VertexCount = 0;
 };
@@ -46,7 +46,7 @@ struct SPlugVisualSkin {
     CFastBuffer<u8> Vertices; // for each: a byte per influence, filled up to four, then the weights of all but the last
 };
 
-// The word that files hold.
+// Files contain these flags as one word.
 struct SPlugVisualFlags {
     u32 SkinFormat : 3 = 0; // the number of influences
     bool IsGeometryStatic : 1 = false;
@@ -68,8 +68,8 @@ struct SPlugVisualFlags {
     u32 Unnamed2 : 5 = 0;
 };
 
-// Something drawn from vertices. Holds what the visuals of the plane and of space share; the vertex records belong to
-// those. A visual with vertex streams has its vertices there and no records.
+// Something that is drawn from vertices. This class has what 2D and 3D visuals share; the records of the vertices
+// belong to those classes. A visual with vertex streams has its vertices there and no records.
 class CPlugVisual : public CPlug {
     MW_CLASS(CPlugVisual, CPlug)
 
@@ -83,7 +83,7 @@ class CPlugVisual : public CPlug {
     // Vertices. New ones are all zeros.
     virtual u32 GetRecordCount() const = 0;
     virtual u32 GetVertexCount() const;
-    virtual bool HasVertexData() const; // also where the count waits for what no file holds
+    virtual bool HasVertexData() const; // also true for a strip whose RailLength is still 0, because files lack it
     void SetVertexCount(u32 count);
     // Null unless the vertices carry values of that type for the usage.
     template <class T> SPlugVertexValues<T> FindVertexData(EPlugVertexUsage usage) { return FindData(usage).As<T>(); }
@@ -97,9 +97,9 @@ class CPlugVisual : public CPlug {
     // Triangles, as far as the visual has some: three indices for each.
     virtual u32 GetIndexCount() const { return 0; }
     virtual void CopyIndicesTo(u16*) const {}
-    virtual std::span<const u16> GetIndexArray() const { return {}; }        // as the indexed kinds keep it
-    virtual std::span<const u16> GetTriangles(std::vector<u16>& room) const; // a list at hand, else a copy in the room
-    std::vector<SPlugVisualFrame> GetFrames() const;                         // without index ranges, everything
+    virtual std::span<const u16> GetIndexArray() const { return {}; }        // empty unless the visual is indexed
+    virtual std::span<const u16> GetTriangles(std::vector<u16>& room) const; // its own list, or else a copy in `room`
+    std::vector<SPlugVisualFrame> GetFrames() const;                         // everything if there are no IndexRanges
     virtual void Inverse() = 0;                                              // turns the surface inside out
 
     // Texture coordinates, at most eight layers.
@@ -133,7 +133,8 @@ class CPlugVisual : public CPlug {
     struct SChanges {
         bool OfGeometry, OfIndexation, OfStructure;
     };
-    SChanges TakeChanges(); // for a renderer, which is told of later ones only then
+    // Returns the changes and clears their marks. A renderer is told of later changes only after it has called this.
+    SChanges TakeChanges();
 
     CFastBuffer<SPlugSubVisual> SubVisuals;
     CFastBuffer<SPlugVisualIndexRange> IndexRanges;
@@ -152,7 +153,7 @@ protected:
     }
     virtual SPlugVertexData FindData(EPlugVertexUsage usage);
     virtual void ResizeVertexArrays(u32 count) = 0;
-    // What is wrong with a visual as a file gave it; null when the rest of the program can rely on it.
+    // Returns what is wrong with a visual that comes from a file, or null if the rest of the program can rely on it.
     virtual const char* FindFault() const;
 
     SPlugVisualFlags m_Flags;

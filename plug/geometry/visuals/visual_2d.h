@@ -3,7 +3,7 @@
 #include "core/gm/gm_2d.h"
 #include "plug/geometry/visuals/visual_3d.h"
 
-// As files hold it. The direction leads from the middle of a quad to its corner.
+// A vertex as files contain it. Dir leads from the middle of a quad to its corner.
 struct SPlugVertex2D {
     GmVec2 Pos, Dir;
     GmVec4 Color;
@@ -38,7 +38,7 @@ class CPlugVisualLines2D : public CPlugVisual2D {
 
     u32 GetPrimitiveKind() const override { return 13; }
     CPlugVisualLines2D* NewInstance() const override { return new CPlugVisualLines2D(*this); }
-    void AddLine(GmVec2 from, GmVec2 to, const GmVec4& color); // whoever adds some marks the visual changed when done
+    void AddLine(GmVec2 from, GmVec2 to, const GmVec4& color); // call MarkChanged after the last one
 };
 
 // Separate rectangles, four vertices each: (+x, -y), (+x, +y), (-x, -y), (-x, +y). The screen's left is +x.
@@ -52,7 +52,7 @@ class CPlugVisualQuads2D : public CPlugVisual2D {
 
     void SetQuadCount(u32 count) { SetVertexCount(4 * count); }
     void SetQuad(u32 quad, GmVec2 center, GmVec2 size, const GmVec4& color,
-                 float skew = 0); // leans by so much a height
+                 float skew = 0); // how far it leans for each unit of height
     void SetQuadCorners(u32 quad, GmVec2 a, GmVec2 b, const std::array<GmVec4, 4>& colors);
     void SetQuadColors(u32 quad, const std::array<GmVec4, 4>& colors);
 };

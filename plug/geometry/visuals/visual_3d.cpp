@@ -181,7 +181,9 @@ void CPlugVisual3D::TransformVertices(const GmIso4& place)
 
 void CPlugVisual3D::TransformByLocation(const GmIso4& matrix)
 {
-    if (matrix.IsMirroring()) { // the triangles turn round, but the normals still point outwards
+    // Mirroring turns the triangles inside out, so Inverse turns them back. The normals already point outwards:
+    // NegNormals undoes what Inverse does to them.
+    if (matrix.IsMirroring()) {
         Inverse();
         NegNormals();
     }

@@ -4,7 +4,7 @@
 #include "core/gm/gm_box_tree.h"
 #include "plug/geometry/visuals/visual.h"
 
-// As files hold it.
+// One vertex. Files hold the same record, unless they leave out or pack some of its values.
 struct SPlugVisual3DVertex {
     GmVec3 Pos;
     GmVec3 Normal;
@@ -12,7 +12,7 @@ struct SPlugVisual3DVertex {
 };
 static_assert(sizeof(SPlugVisual3DVertex) == 40);
 
-// Seen from inside the first cone, all triangles show their backs; from inside the second one, all their fronts.
+// Seen from inside the cone `Backs`, all triangles show their backs; from inside `Fronts`, all show their fronts.
 struct SPlugVisualFaceCull {
     struct SCone {
         GmVec3 Apex, Axis;
@@ -22,11 +22,11 @@ struct SPlugVisualFaceCull {
 };
 
 struct SPlugVisualRay {
-    GmVec3 Origin, Direction; // of length 1
-    bool IsOneSided = false;  // then it meets fronts alone
+    GmVec3 Origin, Direction; // Direction has length 1
+    bool IsOneSided = false;  // whether the ray only hits the fronts of triangles
     float MinDist = 0;
-    // Worth its making when a visual is hit again and again. Only with it does the distance limit the search, to the
-    // triangles whose boxes are that near.
+    // Builds a tree over the triangles, which pays when many rays are tested with the same visual. `MaxDist` only has
+    // an effect with this tree: boxes that are farther away are not searched.
     bool UseTriangleTree = false;
     float MaxDist = std::numeric_limits<float>::max();
 };
@@ -39,17 +39,17 @@ struct SPlugVisualPoint {
 };
 struct SPlugVisualRayHit : SPlugVisualPoint {
     float Dist = 0;
-    GmVec3 Normal; // of the side that was hit
+    GmVec3 Normal; // the normal of the side that was hit
 };
 
-// The nearest of the triangles that three indices each make of the positions.
+// Returns the nearest hit of `ray`. Every three `indices` are the corners of one triangle in `positions`.
 std::optional<SPlugVisualRayHit>
 IntersectTriangles(const SPlugVisualRay& ray, const SPlugVertexValues<GmVec3>& positions, std::span<const u16> indices);
 
-// For rays: the triangles in groups of neighbours, and a tree over the groups.
+// Speeds up the search for ray hits: the triangles in groups of neighbours, and a tree over the boxes of the groups.
 struct SPlugTriangleTree {
     struct STriangle {
-        u32 FirstIndex; // in the visual's list
+        u32 FirstIndex; // in the visual's list of triangle indices
         std::array<u16, 3> Corners;
     };
     static constexpr u32 kGroupSize = 8;
@@ -67,65 +67,73 @@ struct SPlugTriangleTree {
 struct SPlugVisualMergeEntry {
     CPlugVisual3D* Visual = nullptr;
     GmIso4 Location = {};
-    CPlugShader* Shader = nullptr;  // which the whole will be drawn with
-    GmScaleOffset2 LightMapUv = {}; // the part's place in the light map of the whole
-    std::optional<u32> Stamp = {};  // for the vertices, where they are in a stream
+    CPlugShader* Shader = nullptr;  // the shader that will draw the combined visual
+    GmScaleOffset2 LightMapUv = {}; // this visual's place in the light map of the combined one
+    std::optional<u32> Stamp = {};  // a number that each of its vertices gets, if they are in a stream
 };
 
-// Base of everything that is drawn in space.
+// The base class of visuals that are drawn in space.
 class CPlugVisual3D : public CPlugVisual {
     MW_CLASS(CPlugVisual3D, CPlugVisual)
 
     ~CPlugVisual3D() override;
 
-    // For reading and writing alike; MarkChanged follows writing. SetVertexCount changes how many there are.
+    // Code that changes these vertices calls MarkChanged afterwards. SetVertexCount changes their number.
     std::span<SPlugVisual3DVertex> GetVertexArray() { return m_Vertices; }
     std::span<const SPlugVisual3DVertex> GetVertexArray() const { return m_Vertices; }
-    void SetVertexArray(CFastBuffer<SPlugVisual3DVertex> vertices); // takes them over
+    void SetVertexArray(CFastBuffer<SPlugVisual3DVertex> vertices); // also changes the number of vertices
     void FillVertexColor(const GmVec4& color);
     void RemapVertices(std::span<const u32> sources); // the new vertex i is the old vertex sources[i]
-    // Takes over the vertices with their textures and tangents; vertex i becomes targets[i], or none for 0xFFFF.
+    // Copies the vertices of `source` with their texture coordinates and tangents. Vertex i becomes vertex
+    // `targets[i]`, and is left out if that is 0xFFFF.
     void CopyTexCoordsFrom(CPlugVisual3D& source, std::span<const u16> targets = {});
-    // The vertices in the order of the indices: one block, or several with 1, 2 and so on in the cursor, then -1.
+    // Returns the next block of vertices, in the order that the indices count. `cursor` must be 0 for the first block.
+    // It is -1 after the last one.
     virtual std::span<const SPlugVisual3DVertex> NextVertexBlock(s32* cursor) const;
     void CopyVerticesTo(SPlugVisual3DVertex* vertices) const;
     u32 GetRecordCount() const override { return u32(m_Vertices.size()); }
     u32 GetVertexFormat() const override;
     u32 GetVertexSizeBytes() const override;
 
-    virtual void TransformVertices(const GmIso4& place); // neither scaled nor sheared
+    virtual void TransformVertices(const GmIso4& place); // `place` must neither scale nor shear
     virtual void TransformByLocation(const GmIso4& matrix);
-    void NegNormals(); // those of the blend shapes too
+    void NegNormals(); // also those of the blend shapes
 
-    // From a layer of two floats; false without such a layer. The report says how many vertices failed and how many
-    // lie on a mirrored seam, and stays as it is when there is nothing to say.
+    // Computes tangents from a texture layer with two floats for each vertex. Returns false if `layer` is no such
+    // layer. `report` tells how many vertices failed and how many lie on a mirrored seam; it stays as it is if there
+    // are none.
     bool ComputeTangents(u32 layer, bool wantsU, bool wantsV, CFastString* report = nullptr);
     void ComputeNormals();
-    virtual std::vector<u16> GetAdjacentVertices(u32) const { return {}; } // along the edges of triangles
-    bool ComputeFaceCull();                                                // false when the visual has no such cones
+    // Returns the vertices that an edge of a triangle joins to this one. Only grids and indexed triangles know them.
+    virtual std::vector<u16> GetAdjacentVertices(u32) const { return {}; }
+    // Computes the cones of SPlugVisualFaceCull. Returns false if the visual has none.
+    bool ComputeFaceCull();
     const SPlugVisualFaceCull* GetFaceCull() const { return m_FaceCull ? &*m_FaceCull : nullptr; }
 
-    virtual std::optional<SPlugVisualRayHit> RayIntersect(const SPlugVisualRay& ray); // the nearest hit
-    static void FreeTriangleTrees();                                                  // of all visuals
+    // Returns the nearest hit. Only indexed lines return the first hit in their list.
+    virtual std::optional<SPlugVisualRayHit> RayIntersect(const SPlugVisualRay& ray);
+    static void FreeTriangleTrees(); // drops the trees of all visuals
     SPlugVisual3DVertex InterpolateVertex(const SPlugVisualPoint& point) const;
 
-    // What covers a place in a texture layer of two floats. The search starts at the triangle whose first index the
-    // cursor names, and leaves the found one there.
+    // Find the triangle that covers a place in a texture layer with two floats for each vertex. `cursor` is the
+    // position of a triangle's first index: the search starts at that triangle, and sets `cursor` to the one that it
+    // finds.
     std::optional<SPlugVisualPoint> FindTriangleAtUv(GmVec2 uv, u32 layer, u32* cursor = nullptr) const;
     std::optional<SPlugVisualPoint> FindTriangleInUvRect(const GmRect& rect, u32 layer, u32* cursor = nullptr) const;
     std::optional<SPlugVisual3DVertex> InterpolateAtUv(GmVec2 uv, u32 layer, u32* cursor = nullptr) const;
 
-    // Visuals combined into this one, each as a sub-visual. False, and nothing changed, when the vertices would be more
-    // than indices can name, or their skins do not fit together.
-    virtual bool IsPackable() const { return false; }                     // worth combining
-    bool MergeVisuals(std::span<const SPlugVisualMergeEntry> entries);    // in place of what was here
-    bool InsertVisual(const SPlugVisualMergeEntry& entry, u32 subVisual); // before that one
+    // These functions combine other visuals into this one, each as a sub-visual. MergeVisuals and InsertVisual return
+    // false, and change nothing, if that is impossible, for example because there would be more vertices than indices
+    // can name, or because the skins do not fit together.
+    virtual bool IsPackable() const { return false; }                     // whether this visual is worth combining
+    bool MergeVisuals(std::span<const SPlugVisualMergeEntry> entries);    // replaces what was here
+    bool InsertVisual(const SPlugVisualMergeEntry& entry, u32 subVisual); // before sub-visual `subVisual`
     bool AppendVisual(const SPlugVisualMergeEntry& entry) { return InsertVisual(entry, 0xFFFFFFFF); }
     void RemoveSubVisual(u32 subVisual);
-    void AddTexCoordLayersForShader(const CPlugShader& shader); // and what else it needs of the vertices
+    void AddTexCoordLayersForShader(const CPlugShader& shader); // also normals, colors and tangents
 
     CPlugBlendShapes* GetBlendShapes() const;
-    void SetBlendShapes(CPlugBlendShapes* shapes); // nothing when they are another visual's
+    void SetBlendShapes(CPlugBlendShapes* shapes); // does nothing if they belong to another visual
 
 protected:
     CPlugVisual3D() = default;
@@ -144,10 +152,10 @@ protected:
     static void ShowVertexColors(CPlugShader* shader);
 
     CFastBuffer<SPlugVisual3DVertex> m_Vertices;
-    CFastBuffer<GmVec3> m_TangentsU, m_TangentsV; // none, or one for each vertex
+    CFastBuffer<GmVec3> m_TangentsU, m_TangentsV; // empty, or one for each vertex
 
-    // For the kinds that keep a list of triangles. The vertices are inserted or removed at the same place; both answer
-    // how many indices that made.
+    // Visuals that keep a list of triangles override these two. The caller inserts or removes the vertices. Both return
+    // how many indices were inserted or removed.
     virtual u32 InsertTriangles(u32, const CPlugVisual3D&, u32) { return 0; }
     virtual u32 RemoveTriangles(u32, u32, u32) { return 0; }
 
@@ -169,7 +177,7 @@ private:
     bool UseTgtV() const { return !m_TangentsV.empty(); }
     void SetUseTgtU(bool use);
     void SetUseTgtV(bool use);
-    void ComputeOccBox() {} // tools may ask for it
+    void ComputeOccBox() {} // does nothing, but tools may call it
 
     std::optional<SPlugVisualFaceCull> m_FaceCull;
     std::unique_ptr<SPlugTriangleTree> m_TriangleTree;

@@ -1,4 +1,5 @@
-// Many placed visuals as one, drawn in one batch. Each becomes a part that is found, hit and taken out on its own.
+// Combines placed visuals into one, which is drawn in one batch. Each becomes a sub-visual that can be found, hit by
+// rays and removed on its own.
 #include "plug/geometry/light_map_uvs.h"
 #include "plug/geometry/visuals/vertex_stream.h"
 #include "plug/geometry/visuals/visual_3d.h"
@@ -34,7 +35,8 @@ SPlugTexCoordLayer Widened(const SPlugTexCoordLayer& layer, u32 format)
     return wide;
 }
 
-// Streams hold colours as words, records as floats; further texture coordinates are 1.
+// Copies one value of a vertex. Streams hold colors as words, records hold them as floats: these are converted. Texture
+// coordinates that the source lacks become 1.
 void CopyValue(const u8* from, u32 fromSize, u8* to, u32 toSize)
 {
     if (fromSize == sizeof(GmVec4) && toSize == sizeof(u32)) {
@@ -56,7 +58,7 @@ void CopyValue(const u8* from, u32 fromSize, u8* to, u32 toSize)
 
 using CJoints = CFastBuffer<SPlugVisualSkin::SJoint>;
 
-// Adds the joints that are new to the list, and answers where each one stands there.
+// Adds those joints of `added` that `all` lacks. Returns the position in `all` of each joint of `added`.
 std::vector<u32> JoinJoints(CJoints& all, const CJoints& added)
 {
     std::vector<u32> places;
@@ -70,7 +72,8 @@ std::vector<u32> JoinJoints(CJoints& all, const CJoints& added)
     return places;
 }
 
-// Whether one skin can hold all: with as many influences for each vertex, and joints that a byte can name.
+// Returns whether one skin can serve all `visuals`. They must have the same number of influences for each vertex, and
+// together no more joints than a byte can name.
 bool CanShareSkin(std::span<CPlugVisual3D* const> visuals)
 {
     const auto formatOf = [](CPlugVisual3D& visual) { return visual.GetSkin() ? visual.GetFlags().SkinFormat : 0; };
@@ -89,12 +92,12 @@ bool CanShareSkin(std::span<CPlugVisual3D* const> visuals)
 
 } // namespace
 
-// The entry's vertices as they look in its place, from vertex first on.
+// Copies the vertices of `entry`, moved to its location, into this visual from vertex `first` on.
 void CPlugVisual3D::FillFrom(const SPlugVisualMergeEntry& entry, u32 first)
 {
     CPlugVisual3D& source = *entry.Visual;
     const EPlugVertexUsage lightMap = FindLightMap(entry);
-    const bool keepsNormals = IsKindOf(ClassIdOf<CPlugVisualSprite>); // which hold other things there
+    const bool keepsNormals = IsKindOf(ClassIdOf<CPlugVisualSprite>); // sprites keep other values in the normals
     for (u32 i = 0; i < u32(EPlugVertexUsage::Count); ++i) {
         const auto usage = EPlugVertexUsage(i);
         SPlugVertexData from = source.FindData(usage), to = FindData(usage);
@@ -108,7 +111,7 @@ void CPlugVisual3D::FillFrom(const SPlugVisualMergeEntry& entry, u32 first)
 
         if (usage < EPlugVertexUsage::BlendWeights)
             for (GmVec3& position : to.As<GmVec3>()) position.MultIso4(entry.Location);
-        else if (usage >= EPlugVertexUsage::Normal && !keepsNormals) // textures of three floats are directions too
+        else if (usage >= EPlugVertexUsage::Normal && !keepsNormals) // texture layers of three floats hold directions
             for (GmVec3& direction : to.As<GmVec3>()) direction.MultMat3(entry.Location);
         if (usage == lightMap)
             for (GmVec2& uv : to.As<GmVec2>()) uv = entry.LightMapUv.Map(uv);
@@ -121,7 +124,7 @@ void CPlugVisual3D::FillFrom(const SPlugVisualMergeEntry& entry, u32 first)
     const u32 size = GetSkinVertexSize(m_Flags.SkinFormat), influenceCount = std::min<u32>(m_Flags.SkinFormat, 4);
     const std::span<const u8> values = source.m_Skin->Vertices;
     for (size_t i = 0; i < values.size(); ++i) {
-        const bool isJoint = i % size < influenceCount && values[i] < joints.size(); // the others are weights
+        const bool isJoint = i % size < influenceCount && values[i] < joints.size(); // the other bytes are weights
         m_Skin->Vertices[size_t(first) * size + i] = isJoint ? u8(joints[values[i]]) : values[i];
     }
 }
@@ -158,7 +161,8 @@ bool CPlugVisual3D::MergeVisuals(std::span<const SPlugVisualMergeEntry> entries)
     return true;
 }
 
-// What some entry uses is used, tangents are kept when every entry has them, and so are texture layers.
+// The combined visual has normals and colors if any entry has them, but tangents and texture layers only if every entry
+// has them. If the vertices are in streams, it has the format of the first entry.
 void CPlugVisual3D::SetMergedFormat(std::span<const SPlugVisualMergeEntry> entries, u32 vertexCount)
 {
     const CPlugVisual3D& first = *entries[0].Visual;
@@ -229,7 +233,8 @@ bool CPlugVisual3D::InsertVisual(const SPlugVisualMergeEntry& entry, u32 subVisu
     return true;
 }
 
-// So that it can take the vertices of another visual without loss; tangents only stay when both have them.
+// Adds the normals and colors that `other` has, and widens the texture layers to those of `other`. Removes tangents
+// that `other` lacks.
 void CPlugVisual3D::AdoptFormat(const CPlugVisual3D& other)
 {
     const u32 format = other.GetVertexFormat();

@@ -1,11 +1,11 @@
-// What follows from the planes of the triangles: smooth normals, and from where only backs or only fronts are seen.
+// Computes smooth normals, and the cones from which only the backs or only the fronts of the triangles are seen.
 #include "core/gm/gm_plane.h"
 #include "core/gm/gm_real.h"
 #include "plug/geometry/visuals/visual_3d.h"
 
 #include <algorithm>
 
-// Each face counts once, whatever its size.
+// Each triangle counts the same for the normals of its corners, whatever its size.
 void CPlugVisual3D::ComputeNormals()
 {
     const auto positions = FindVertexData<GmVec3>(EPlugVertexUsage::Position);
@@ -30,7 +30,7 @@ namespace {
 
 using CPlanes = std::vector<GmPlane>;
 
-constexpr float kOpposite = -0.99f; // the cosine between the fronts of two triangles
+constexpr float kOpposite = -0.99f; // triangles whose normals have at most this cosine count as opposite
 
 CPlanes CollectPlanes(const CPlugVisual3D& visual)
 {
@@ -48,7 +48,8 @@ CPlanes CollectPlanes(const CPlugVisual3D& visual)
     return planes;
 }
 
-// Then some triangle always shows its front, and the search below can be spared.
+// Returns whether triangles face all six directions of the axes. Such a visual is taken to show some front to every
+// side, so that the search for cones can be skipped.
 bool FaceAllSides(const CPlanes& planes)
 {
     u32 sides = 0;
@@ -60,14 +61,15 @@ bool FaceAllSides(const CPlanes& planes)
     return sides == 0x3F;
 }
 
-// The planes that hold the cones: the two that differ most, and a third one where it reaches beyond them.
+// The planes that limit the cones: the two whose normals differ most, and a third one if its normal is nearer to the
+// axis.
 struct SHolders {
-    u32 First = 0, Second = 0, Third = 0; // equal where there are fewer
-    float Cosine = 1;                     // between the first two
+    u32 First = 0, Second = 0, Third = 0; // the same plane again where there are fewer
+    float Cosine = 1;                     // between the normals of the first two
 };
 
-// Ordered by the angle to the mean direction, two normals can only be as far apart as their angles add up to: mostly
-// few pairs are left to look at.
+// Finds the two planes whose normals differ most. The planes are sorted by their angle to the mean normal. Two normals
+// cannot be farther apart than the sum of their angles, so that mostly few pairs have to be compared.
 SHolders FindWidestPair(const CPlanes& planes)
 {
     GmVec3 mean;
@@ -77,7 +79,7 @@ SHolders FindWidestPair(const CPlanes& planes)
     for (u32 i = 0; i < planes.size(); ++i) angles.emplace_back(AcosClamped(Dot(mean, planes[i].Normal)), i);
     std::ranges::sort(angles, std::greater());
 
-    // Around a tube the outermost front has an opposite one, which the search below would meet last.
+    // In a tube, the outermost plane has an opposite one, which the search below would find last.
     const u32 outermost = angles[0].second;
     for (u32 i = 0; i < planes.size(); ++i)
         if (const float cosine = Dot(planes[outermost].Normal, planes[i].Normal); cosine <= kOpposite)
@@ -92,14 +94,15 @@ SHolders FindWidestPair(const CPlanes& planes)
             const float cosine = Dot(planes[a].Normal, planes[b].Normal);
             if (cosine >= widest.Cosine) continue;
             widest = { a, b, a, cosine };
-            widestAngle = AcosClamped(cosine) - 1e-3f; // less what rounding may hide
+            widestAngle = AcosClamped(cosine) - 1e-3f; // the margin is for rounding errors
         }
     }
     if (RealsAreNearlyEqual(widest.Cosine, 1, 1e-4f)) widest.Second = widest.First;
     return widest;
 }
 
-// Whence the apex starts: the edge or the corner in which the holding planes meet.
+// Returns the point from which the apex is sought: where the planes of `holders` meet in an edge or a corner, or
+// `center` if they do not meet.
 GmVec3 FindBasePoint(const CPlanes& planes, const SHolders& holders, const GmVec3& center)
 {
     const auto outermost = [&](u32 which) {
@@ -117,7 +120,7 @@ GmVec3 FindBasePoint(const CPlanes& planes, const SHolders& holders, const GmVec
     return edge.Point + edge.Dir * t;
 }
 
-// Behind every plane, as seen along the axis.
+// Makes a cone whose apex is moved along `axis` until it lies behind every plane.
 SPlugVisualFaceCull::SCone MakeCone(const CPlanes& planes, const SHolders& holders, const GmVec3& center,
                                     const GmVec3& axis, float cosTerm)
 {
@@ -137,7 +140,7 @@ std::optional<SPlugVisualFaceCull> FindFaceCull(CPlanes planes, const GmVec3& ce
     const GmVec3 first = planes[holders.First].Normal, second = planes[holders.Second].Normal;
     GmVec3 axis = -(first + second);
     axis.Normalize();
-    float cosine = Dot(first, axis); // of the normal nearest to the axis
+    float cosine = Dot(first, axis); // for the normal that is nearest to the axis
     if (holders.First != holders.Second)
         for (u32 i = 0; i < planes.size(); ++i) {
             const GmVec3& normal = planes[i].Normal;

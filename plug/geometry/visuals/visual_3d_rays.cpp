@@ -1,4 +1,4 @@
-// Where a ray meets a visual: for picking, and for what is stuck onto surfaces.
+// Finds where a ray hits a visual.
 #include "core/gm/gm_triangle.h"
 #include "core/radix_sort.h"
 #include "plug/geometry/visuals/visual_3d.h"
@@ -20,7 +20,7 @@ public:
     }
 
     void Try(u32 firstIndex) { Try(firstIndex, &m_Indices[firstIndex]); }
-    void Try(u32 firstIndex, const u16* corner) // the same three indices, wherever they are at hand
+    void Try(u32 firstIndex, const u16* corner) // `corner` points to the same three indices
     {
         GmTriangleHit hit;
         const auto intersect = m_Ray.IsOneSided ? GmIntersectRayTriangle : GmIntersectRayTriangleTwoSided;
@@ -58,8 +58,8 @@ private:
     u32 m_FirstIndex = kNone;
 };
 
-// Where a ray enters boxes. They are taken a little wider than they are: a ray along their faces must not slip through
-// by rounding.
+// Computes where a ray enters boxes. The boxes are widened by a margin, because rounding errors could otherwise let a
+// ray along a face miss the box.
 class CBoxEntry {
 public:
     CBoxEntry(const SPlugVisualRay& ray, float margin) : m_Origin(ray.Origin), m_Margin{ margin, margin, margin }
@@ -67,7 +67,7 @@ public:
         for (u32 axis = 0; axis < 3; ++axis) m_Slowness[axis] = 1 / ray.Direction[axis]; // infinite across the ray
     }
 
-    // Beyond every distance where the ray misses the box.
+    // Returns infinity if the ray misses the box.
     float GetDist(const GmBoxAligned& box) const
     {
         const GmVec3 half = box.HalfDiag + m_Margin, from = box.Center - m_Origin;
@@ -85,7 +85,8 @@ private:
     GmVec3 m_Origin, m_Margin, m_Slowness;
 };
 
-// Ten bits of each coordinate in turn: near places mostly get near numbers.
+// Returns the number of a place on a curve through the whole box. The number takes ten bits of each coordinate in turn,
+// so that places near each other mostly get near numbers.
 u32 PlaceOnCurve(const GmVec3& share)
 {
     u32 place = 0;
@@ -102,11 +103,11 @@ u32 PlaceOnCurve(const GmVec3& share)
 
 struct SGroup {
     GmBoxTreeNode Leaf;
-    u32 Place; // on the curve
+    u32 Place; // the first triangle's place on the curve
 };
 
-// Adds the nodes over groups that stand in the order of the curve, and gives the box of them all. Halves part where the
-// curve jumps farthest, which is at the highest bit that changes.
+// Adds the tree nodes for `groups`, which are sorted along the curve. Returns the box around all of them. The groups
+// are split where the curve jumps farthest, which is where the highest bit changes.
 GmBoxAligned AddGroups(std::span<const SGroup> groups, CFastBuffer<GmBoxTreeNode>& nodes)
 {
     if (groups.size() == 1) return nodes.emplace_back(groups[0].Leaf).Box;
@@ -121,7 +122,7 @@ GmBoxAligned AddGroups(std::span<const SGroup> groups, CFastBuffer<GmBoxTreeNode
     return box;
 }
 
-// Goes into the nearest boxes first, and into none that lies behind the nearest hit.
+// Searches the nearest boxes first, and none that begins behind the nearest hit.
 void SearchTree(const SPlugTriangleTree& triangles, const SPlugVisualRay& ray, CNearestHit& nearest)
 {
     const GmBoxTree& tree = triangles.Groups;
@@ -131,7 +132,7 @@ void SearchTree(const SPlugTriangleTree& triangles, const SPlugVisualRay& ray, C
     };
     const float size = Length(tree.Bounds.Center - ray.Origin) + Length(tree.Bounds.HalfDiag);
     const CBoxEntry entry(ray, size * 1e-6f);
-    std::vector<SEntered> entered; // the nearest last
+    std::vector<SEntered> entered; // a stack; of the children of one node, the nearest is the last
     const auto enter = [&](u32 begin, u32 end) {
         const size_t before = entered.size();
         for (u32 i = begin; i < end; i += tree.Nodes[i].GetLength())
@@ -179,7 +180,8 @@ std::optional<SPlugVisualRayHit> CPlugVisual3D::RayIntersect(const SPlugVisualRa
     } else if (SubVisuals.empty())
         tryAll(0, u32(indices.size()));
     else {
-        // Parts are left out by their boxes, as far as the ray is near the visual.
+        // Sub-visuals whose boxes the ray misses are skipped. For the boxes, only the part of the ray's line that is
+        // near the visual is tested.
         const GmVec3 middle = ray.Origin + ray.Direction * Dot(ray.Direction, m_BBox.Center - ray.Origin);
         const GmVec3 half = ray.Direction * Length(m_BBox.HalfDiag);
         for (size_t i = 0; i < SubVisuals.size(); ++i)
@@ -248,7 +250,7 @@ SPlugVisual3DVertex CPlugVisual3D::InterpolateVertex(const SPlugVisualPoint& poi
     mix(FindVertexData<GmVec3>(EPlugVertexUsage::Position), &vertex.Pos);
     mix(FindVertexData<GmVec3>(EPlugVertexUsage::Normal), &vertex.Normal);
     mix(FindVertexData<GmVec4>(EPlugVertexUsage::Color0), &vertex.Color);
-    if (const auto words = FindVertexData<u32>(EPlugVertexUsage::Color0)) // as streams hold them
+    if (const auto words = FindVertexData<u32>(EPlugVertexUsage::Color0)) // streams hold colors as words
         vertex.Color = GmTriangleInterpolate(UnpackColor(words[a]), UnpackColor(words[b]), UnpackColor(words[c]),
                                              point.U, point.V);
     vertex.Normal.Normalize();

@@ -1,4 +1,5 @@
-// The vertices as files hold them: whole records, or only what is in use, with normals and colours in a word each.
+// Reads and writes the vertices. Files hold whole records, or shorter ones without unused values or with normals and
+// colors packed into one word each.
 #include "core/archive.h"
 #include "core/gm/gm_packed.h"
 #include "plug/geometry/visuals/visual_3d.h"
@@ -8,8 +9,8 @@
 
 namespace {
 
-// Normals may come from a scaled mesh: beyond the range or too short to keep a direction.
-// Others stay as they are, so that what was read is written back as the same word.
+// Normals of a scaled mesh may be too long for the packed form, or too short to keep their direction in it: these are
+// normalized. Others stay as they are, so that what was read is written back as the same word.
 u32 PackNormal(GmVec3 normal)
 {
     const float largest = std::max({ std::fabs(normal.x), std::fabs(normal.y), std::fabs(normal.z) });
@@ -63,7 +64,7 @@ SPlugVisual3DVertex Fetch(const u8* from, SForm form)
 
 void ArchiveTangents(CClassicArchive& archive, CFastBuffer<GmVec3>& tangents, bool isPacked, u32 vertexCount)
 {
-    auto list = std::exchange(tangents, {}); // none while they may not fit
+    auto list = std::exchange(tangents, {}); // stay empty if the file is damaged
     if (isPacked) {
         CFastBuffer<u32> words(list.size());
         std::ranges::transform(list, words.begin(), PackNormal);

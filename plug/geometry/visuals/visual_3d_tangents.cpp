@@ -1,14 +1,15 @@
-// The directions in which texture coordinates grow on the surface, for normal maps.
+// Computes the tangents: the directions in which texture coordinates grow on the surface. Normal maps need them.
 #include "core/gm/gm_triangle.h"
 #include "core/text/format.h"
 #include "plug/geometry/visuals/visual_3d.h"
 
 namespace {
 
-// What the triangles around a vertex say.
+// The sum over the triangles around one vertex.
 struct SSum {
     GmVec3 AlongU, AlongV;
-    bool IsDirect = false, IsMirrored = false; // in the texture; both on a mirrored seam
+    // Whether some of the triangles are direct in the texture, and some mirrored. Both are true on a mirrored seam.
+    bool IsDirect = false, IsMirrored = false;
 
     bool IsNothing() const
     {
@@ -17,7 +18,7 @@ struct SSum {
     }
 };
 
-// Both tangents lie across the normal, along the sums as well as they can.
+// Makes both tangents perpendicular to `normal`, and lets them point along the sums as well as possible.
 void SetTangentFrame(const SSum& sum, const GmVec3& normal, GmVec3* tangentU, GmVec3* tangentV)
 {
     GmVec3 alongU = sum.AlongU, alongV = sum.AlongV;
@@ -42,7 +43,7 @@ struct SCounts {
 struct SVertexLists {
     SPlugVertexValues<GmVec3> Positions, Normals;
     SPlugVertexValues<GmVec2> Uvs;
-    SPlugVertexValues<GmVec3> TangentsU, TangentsV; // either may be unwanted
+    SPlugVertexValues<GmVec3> TangentsU, TangentsV; // empty if not wanted
 };
 
 std::vector<SSum> SumTriangles(const SVertexLists& lists, const SPlugVisualFrame& frame, std::span<const u16> indices)

@@ -1,11 +1,11 @@
-// From places on a texture back to the surface.
+// Finds the point of the surface that shows a given place of a texture.
 #include "core/gm/gm_2d.h"
 #include "plug/geometry/visuals/visual_3d.h"
 
 namespace {
 
-// Shows the corners of each triangle in the texture, from the cursor's triangle on and round, until the visitor is
-// satisfied. The cursor is the position of a triangle's first index.
+// Calls `isEnough` with each triangle and its corners in the texture, until it returns true. `cursor` is the position
+// of a triangle's first index: the search starts there, and goes on at the first triangle after the last one.
 template <class F> void WalkTriangles(const CPlugVisual3D& visual, u32 layer, u32 cursor, F isEnough)
 {
     const auto uvs = visual.FindVertexData<GmVec2>(TexCoordUsage(layer));
@@ -39,7 +39,7 @@ std::optional<SPlugVisual3DVertex> CPlugVisual3D::InterpolateAtUv(GmVec2 uv, u32
     return found ? std::optional(InterpolateVertex(*found)) : std::nullopt;
 }
 
-// The triangle under the middle of the rectangle, else the last one that reaches into it.
+// Finds the triangle under the center of `rect`, or else the last one that reaches into it.
 std::optional<SPlugVisualPoint> CPlugVisual3D::FindTriangleInUvRect(const GmRect& rect, u32 layer, u32* cursor) const
 {
     std::optional<SPlugVisualPoint> found;

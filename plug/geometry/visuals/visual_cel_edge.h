@@ -2,7 +2,7 @@
 
 #include "plug/geometry/visuals/visual.h"
 
-// Edges for the outlines of a drawn look. Nothing fills them yet, and files hold none.
+// Edges that are drawn as outlines in a cartoon look. Nothing fills them yet, and files hold none.
 class CPlugVisualCelEdge : public CPlugVisual {
     MW_CLASS(CPlugVisualCelEdge, CPlugVisual)
 
@@ -11,7 +11,7 @@ class CPlugVisualCelEdge : public CPlugVisual {
     u32 GetRecordCount() const override { return 0; }
     u32 GetVertexCount() const override { return 2 * u32(Edges.size()); }
     bool HasVertexData() const override { return !Edges.empty() && Points.size() > 1; }
-    GmBoxAligned GetVertexRangeBBox(u32 first, u32 count) const override; // of all points
+    GmBoxAligned GetVertexRangeBBox(u32 first, u32 count) const override; // the box around all points
     void Inverse() override {}
 
     CFastBuffer<std::array<u32, 2>> Edges; // between points

@@ -15,7 +15,7 @@ MW_CLASS_TABLE(CPlugVisualGrid) = {
         FIELD(Courbifiant2),
     },
     .Chunks = {
-        // The vertices come with those of every visual: they may have been bent since the grid was made.
+        // CPlugVisual3D stores the vertices, because they may have been bent since the grid was made.
         {0x000, kSaved, [](Self& grid, CClassicArchive& archive) {
             archive.DoNat32(&grid.NbPointX);
             archive.DoNat32(&grid.NbPointZ);

@@ -13,12 +13,12 @@ class CPlugVisualGrid : public CPlugVisual3D {
     void Inverse() override;
     std::vector<u16> GetAdjacentVertices(u32 vertex) const override;
 
-    // False, and nothing changed, for more points than indices can name.
+    // Returns false, and changes nothing, if there would be more points than indices can name.
     bool SetGrid(u32 countX, u32 countZ, float rangeX, float rangeZ);
     u32 GetPointCountX() const { return NbPointX; }
     u32 GetPointCountZ() const { return NbPointZ; }
     void SetDefaultTexCoords(u32 layer); // from 0 to 1 along both sides
-    void Courbificateur();               // a sine wave along the order of the vertices
+    void Courbificateur();               // bends the grid to a sine wave along the order of the vertices
 
 private:
     void SetNbPointX(u32 count);
@@ -26,15 +26,15 @@ private:
     void SetRangeX(float range);
     void SetRangeZ(float range);
 
-    float Courbifiant = 1;  // how often the wave swings
-    float Courbifiant2 = 1; // how far
+    float Courbifiant = 1;  // the number of waves
+    float Courbifiant2 = 1; // their height
     u32 NbPointX = 0;
     u32 NbPointZ = 0;
     float RangeX = 0;
     float RangeZ = 0;
 };
 
-// The same under an id of its own, as files name it.
+// A grid with a class id of its own, which files use.
 class CPlugVisualPath : public CPlugVisualGrid {
     MW_CLASS(CPlugVisualPath, CPlugVisualGrid)
 

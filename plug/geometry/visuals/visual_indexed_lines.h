@@ -3,9 +3,9 @@
 #include "core/gm/gm_frustum.h"
 #include "plug/geometry/visuals/visual_indexed.h"
 
-// Lines with a width, drawn anew each frame by whoever wants to show something: debugging, editors, cameras, the user
-// interface. Shapes are added to what is there; past 10,000 indices nothing more is drawn. Whoever adds some marks the
-// visual changed when done.
+// Lines with a width, for example for debugging, editors, menus and particles. Shapes are added to those that are
+// there; most functions add nothing once there are more than 10,000 indices. Code that adds shapes marks the visual as
+// changed afterwards.
 class CPlugVisualIndexedLines : public CPlugVisualIndexed {
     MW_CLASS(CPlugVisualIndexedLines, CPlugVisualIndexed)
 
@@ -16,10 +16,11 @@ class CPlugVisualIndexedLines : public CPlugVisualIndexed {
     void Inverse() override {}
     void TransformVertices(const GmIso4& place) override { TransformByLocation(place); }
     void TransformByLocation(const GmIso4& matrix) override;
-    std::optional<SPlugVisualRayHit> RayIntersect(const SPlugVisualRay& ray) override; // of the line, not its indices
+    // Tests the line from each vertex to the next one, whatever the indices say.
+    std::optional<SPlugVisualRayHit> RayIntersect(const SPlugVisualRay& ray) override;
     GmBoxAligned GetVertexRangeBBox(u32 first, u32 count) const override;
 
-    void SetIsWorldWidth(bool isWorldWidth); // widths are in the visual's own space, not on the screen
+    void SetIsWorldWidth(bool isWorldWidth); // whether widths are measured in the visual's own space, not on the screen
 
     // One end of a line. Along tells a renderer which end: 0 for the first, 1 for the second.
     struct SEnd {
@@ -29,7 +30,7 @@ class CPlugVisualIndexedLines : public CPlugVisualIndexed {
         float Along = 0;
     };
     void AddLineEx(const SEnd& a, const SEnd& b);
-    void AddVertexLinked(u32 previous, const SEnd& end); // a line from a vertex that is there
+    void AddVertexLinked(u32 previous, const SEnd& end); // adds a line from an existing vertex
     void ContinueLine(const SEnd& end) { AddVertexLinked(GetRecordCount() - 1, end); }
     void LinkLastTo(u32 vertex);
 
@@ -38,7 +39,7 @@ class CPlugVisualIndexedLines : public CPlugVisualIndexed {
     void AddLineXY(GmVec2 from, GmVec2 to, const GmVec4& color, float width = 1);
     void AddPolygon(std::span<const GmVec3> points, const GmVec4& color, const GmIso4& location = {});
 
-    void SetBox(const GmBoxAligned& box, const GmVec4& color); // in place of everything
+    void SetBox(const GmBoxAligned& box, const GmVec4& color); // replaces all lines
     void AddOrientedBox(const GmBoxOriented& box, const GmVec4& color, float width = 1);
     void AddAlignedBox(const GmBoxAligned& box, const GmIso4& location, const GmVec4& color, float width = 1);
     void AddFrustum(const GmFrustum& frustum, const GmIso4& location, const GmVec4& color);
@@ -46,10 +47,11 @@ class CPlugVisualIndexedLines : public CPlugVisualIndexed {
     void AddCircle(const GmVec4& color, const GmVec3& center, const GmVec3& axis, float radius, u32 segmentCount,
                    float width = 1);
     void AddSphereCircles(float radius, const GmVec3& center, const GmVec4& color);
-    void AddSquare(const GmVec4& color, const GmVec3& center, float size, float width, u32 axis); // across the axis
+    void AddSquare(const GmVec4& color, const GmVec3& center, float size, float width, u32 axis); // across `axis`
     void AddAxes(const GmIso4& location, float length, float width = 1, float alpha = 1);
 
-    // Lines at every multiple of the step across an axis; those at multiples of the others are brighter.
+    // Adds a grid perpendicular to `axis`, with lines at all multiples of `steps.Small`. Those at multiples of the
+    // other steps are brighter.
     struct SGridSteps {
         float Small = 1, Medium = 5, Major = 10;
     };

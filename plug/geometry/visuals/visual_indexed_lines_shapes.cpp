@@ -1,4 +1,4 @@
-// What is drawn with lines.
+// The shapes that can be drawn with lines.
 #include "core/gm/gm_real.h"
 #include "plug/geometry/visuals/visual_indexed_lines.h"
 
@@ -27,7 +27,7 @@ void CPlugVisualIndexedLines::AddPolygon(std::span<const GmVec3> points, const G
                 color);
 }
 
-// Corners that differ in one bit are joined.
+// Joins the corners whose numbers differ in one bit.
 void CPlugVisualIndexedLines::AddBoxEdges(const std::array<GmVec3, 8>& corners, const GmVec4& color, float width)
 {
     constexpr u16 kEdges[] = { 0, 1, 1, 3, 3, 2, 2, 0, 4, 5, 5, 7, 7, 6, 6, 4, 0, 4, 1, 5, 2, 6, 3, 7 };
@@ -41,7 +41,7 @@ void CPlugVisualIndexedLines::AddBoxEdges(const std::array<GmVec3, 8>& corners, 
 void CPlugVisualIndexedLines::SetBox(const GmBoxAligned& box, const GmVec4& color)
 {
     std::array<GmVec3, 8> corners = box.GetCorners();
-    std::swap(corners[1], corners[4]); // here the bits stand for z, y, x
+    std::swap(corners[1], corners[4]); // now the bits of a corner's number stand for z, y, x
     std::swap(corners[3], corners[6]);
     ResizeVertexArrays(0);
     GetIndices().clear();

@@ -2,12 +2,12 @@
 
 #include "plug/geometry/visuals/visual_indexed.h"
 
-// Triangles in a strip: each index adds one to the two before it. Indices that repeat join parts of the strip.
+// Triangles in a strip: each index makes a triangle with the two before it. Repeated indices join separate strips.
 class CPlugVisualIndexedStrip : public CPlugVisualIndexed {
     MW_CLASS(CPlugVisualIndexedStrip, CPlugVisualIndexed)
 
     CPlugVisualIndexedStrip() = default;
-    explicit CPlugVisualIndexedStrip(const CPlugVisualIndexedTriangles& triangles); // the same surface
+    explicit CPlugVisualIndexedStrip(const CPlugVisualIndexedTriangles& triangles); // shows the same surface
 
     u32 GetPrimitiveKind() const override { return 3; }
     CPlugVisualIndexedStrip* NewInstance() const override { return new CPlugVisualIndexedStrip(*this); }

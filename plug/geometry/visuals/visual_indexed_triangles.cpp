@@ -40,7 +40,8 @@ std::vector<u16> CPlugVisualIndexedTriangles::GetAdjacentVertices(u32 vertex) co
     return adjacent;
 }
 
-// The triangles after the new ones belong to vertices after the new ones.
+// Inserts the triangles of `source`. Raises the indices of the triangles after them, because their vertices come after
+// the new ones.
 u32 CPlugVisualIndexedTriangles::InsertTriangles(u32 firstIndex, const CPlugVisual3D& source, u32 firstVertex)
 {
     CFastBuffer<u16>& indices = GetIndices();

@@ -15,12 +15,13 @@ class CPlugVisualIndexedTriangles : public CPlugVisualIndexed {
     void Inverse() override;
     bool IsPackable() const override { return true; }
 
-    // Shapes, added to what is there. One that would need more vertices than indices can name adds nothing.
+    // These functions add shapes to those that are there. Each uses AddMesh, which adds nothing if there would be more
+    // vertices than indices can name.
     struct SRound {
         float Radius = 1;
         GmVec4 Color{ 1, 1, 1, 1 };
         GmIso4 Location = {};
-        u32 Segments = 16; // around
+        u32 Segments = 16; // around the axis
     };
     bool AddMesh(std::span<const SPlugVisual3DVertex> vertices, std::span<const u16> triangles);
     void AddQuad(const std::array<GmVec3, 4>& corners, const GmVec4& color);

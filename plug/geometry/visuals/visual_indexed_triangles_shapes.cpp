@@ -64,9 +64,9 @@ void CPlugVisualIndexedTriangles::AddBox(const GmBoxAligned& box, const GmVec4& 
     for (const auto& f : kFaces) AddQuad({ c[f[0]], c[f[1]], c[f[2]], c[f[3]] }, color);
 }
 
-// Rings about the z axis, from the far end on, joined to a surface that is seen from outside. Each has a vertex more
-// than segments, so that a texture can go round. What it writes there is given by the share of the way along the rings
-// and the angle; without a texture layer nothing.
+// Adds a surface that joins `rings` around the z axis. It is seen from outside if the ring with the greatest z is the
+// first. Each ring has one vertex more than segments, so that a texture can go round. `textureAt` gets the share of the
+// way along the rings and the angle, and returns the texture coordinates; without a texture layer they are not used.
 template <class F>
 void CPlugVisualIndexedTriangles::AddRings(std::span<const SRing> rings, const SRound& round, F textureAt)
 {
@@ -123,7 +123,7 @@ void CPlugVisualIndexedTriangles::AddCylinder(const SRound& round, float length,
     AddRings(rings, round, [&](float share, float angle) { return textureAt(1 - share, angle); });
 }
 
-// A flat arrow head towards z, as high as the box.
+// Adds a flat arrow head that points along z. `half` is half of its size along each axis.
 void CPlugVisualIndexedTriangles::AddDirectionMarker(const GmIso4& location, const GmVec3& half, const GmVec4& color)
 {
     const auto at = [&](float x, float y, float z) {

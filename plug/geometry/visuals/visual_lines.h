@@ -2,7 +2,7 @@
 
 #include "plug/geometry/visuals/visual_3d.h"
 
-// Separate lines, two vertices for each. Whoever adds some marks the visual changed when done.
+// Separate lines, two vertices for each. Code that adds lines marks the visual as changed afterwards.
 class CPlugVisualLines : public CPlugVisual3D {
     MW_CLASS(CPlugVisualLines, CPlugVisual3D)
 

@@ -2,7 +2,8 @@
 
 #include "core/nod.h"
 
-// Where vertices lie, so that a renderer may leave out those out of sight. Nothing makes one yet; members refer to it.
+// The places of vertices, so that a renderer can skip those out of sight. Nothing creates one yet, but vertex streams
+// have a member for it.
 class CPlugVisualOctree : public CMwNod {
     MW_CLASS(CPlugVisualOctree, CMwNod)
 };

@@ -12,16 +12,17 @@ class CPlugVisualQuads : public CPlugVisual3D {
     void CopyIndicesTo(u16* indices) const override;
     void Inverse() override;
 
-    // A rectangle by its middle and half of its sides; seen from the side of V x U.
+    // A rectangle, given by its center and half of each side. Its front is on the side of V x U.
     struct SQuad {
         GmVec3 Center, U, V;
     };
     void SetQuad(u32 firstVertex, const SQuad& quad, const GmVec4& color);
     void AddQuad(const SQuad& quad, const GmVec4& color);
-    void WriteQuad(const GmVec3& center, float width, float depth, const GmVec4& color, u32 firstVertex); // lying flat
+    // Writes a rectangle that lies flat.
+    void WriteQuad(const GmVec3& center, float width, float depth, const GmVec4& color, u32 firstVertex);
     void AddBoxFaces(const GmBoxAligned& box, const GmVec4& color);
-    // The outside of a body of cells: a quad for each side of a full one that has no full one beside it. Cells follow
-    // each other along z, then y, then x.
+    // Adds the outside of a body that consists of cells: a quad for each side of a full cell that has no full cell
+    // beside it. The cells follow each other along z, then y, then x.
     void AddCellFaces(std::span<const u8> cells, const GmNat3& gridSize, const GmVec3& cellSize, const GmVec3& origin,
                       const GmVec4& color);
 

@@ -62,7 +62,7 @@ void CPlugVisualSprite::AddSprite(const SSprite& sprite)
     SetSprite(GetRecordCount() - 1, sprite);
 }
 
-// The turn is the part of the cell's number behind the point, in steps that keep the number itself exact.
+// Stores the rotation in the decimals of the cell's number, in steps that keep the number itself exact.
 void CPlugVisualSprite::SetSprite(u32 index, const SSprite& sprite)
 {
     constexpr s32 kSteps = 4096;

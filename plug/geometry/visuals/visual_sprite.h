@@ -3,8 +3,8 @@
 #include "plug/geometry/visuals/visual_3d.h"
 #include "plug/shading/sprite_param.h"
 
-// Pictures that always face the viewer, a vertex for each. What other visuals keep as the normal holds the size, the
-// cell of the texture with the turn, and the ratio of width to height.
+// Pictures that always face the viewer, one vertex for each. The normal of a vertex is no direction here: it holds the
+// size, the number of the texture cell together with the rotation, and the ratio of width to height.
 class CPlugVisualSprite : public CPlugVisual3D {
     MW_CLASS(CPlugVisualSprite, CPlugVisual3D)
 
@@ -32,13 +32,13 @@ class CPlugVisualSprite : public CPlugVisual3D {
     void SetSprite(u32 index, const SSprite& sprite);
     SSprite GetSprite(u32 index) const;
 
-    void SetAtlasGrid(u32 columns, u32 rows); // cells of equal size in the texture
+    void SetAtlasGrid(u32 columns, u32 rows); // divides the texture into cells of equal size
     GmRect GetAtlasCell(u32 textureIndex) const;
 
     CPlugSpriteParam& GetSpriteParam() const { return *SpriteParam; }
 
-    CFastBuffer<GmVec2> SecondTexCoords; // none, or one for each sprite
-    CMwNodRef<CPlugBitmap> BitmapAtlas;  // whose atlas gives the cells instead
+    CFastBuffer<GmVec2> SecondTexCoords; // empty, or one for each sprite
+    CMwNodRef<CPlugBitmap> BitmapAtlas;  // if it is set, its atlas has the cells
 
 private:
     void SetSpriteParam(CPlugSpriteParam* param);

@@ -1,4 +1,4 @@
-// What a file holds of a visual, and what must be true of it before the program relies on it.
+// Reads and writes visuals, and checks what was read before the program relies on it.
 #include "core/archive.h"
 #include "core/bits.h"
 #include "core/known_version.h"
@@ -21,7 +21,7 @@ void CPlugVisual::ArchiveContent(CClassicArchive& archive)
     u32 version = 0;
     if (!CheckChunkVersion(archive, &version)) return;
 
-    // What one run finds out about a visual is stored as a new one has it.
+    // These flags describe the current run of the program. They are stored as a new visual has them.
     SPlugVisualFlags flags = m_Flags;
     flags.IsGeometryChanged = flags.IsIndexationChanged = flags.IsStructureChanged = false;
     flags.IsFaceCullUnknown = true;
@@ -59,7 +59,7 @@ void CPlugVisual::ArchiveContent(CClassicArchive& archive)
 
 void CPlugVisual::ArchiveTexCoordLayers(CClassicArchive& archive)
 {
-    auto layers = std::exchange(m_TexCoordLayers, {}); // none while they are incomplete
+    auto layers = std::exchange(m_TexCoordLayers, {}); // the visual has none until they are complete
     u32 layerCount = u32(layers.size());
     archive.DoNat32(&layerCount);
     if (layerCount > kMaxTexCoordLayers) archive.ThrowCorrupted("Too many texture layers");
@@ -102,8 +102,8 @@ bool CPlugVisual::AreIndicesInside() const
     if (countUsed(GetIndexArray()) > vertexCount) return false;
     if (IndexRanges.empty()) return true;
 
-    // The frames of a visual share their indices whole; otherwise a range has some of its own. So each index is
-    // looked at once, however many ranges a damaged file claims.
+    // The frames of a visual all share the same indices; other ranges have their own ones, in order. So each index is
+    // checked only once, however many ranges a damaged file claims.
     std::vector<u16> room;
     const std::span<const u16> indices = GetTriangles(room);
     SPlugVisualIndexRange last;

@@ -2,8 +2,9 @@
 
 #include "plug/geometry/visuals/visual_3d.h"
 
-// A band of triangles between two rails of equally many vertices, the second after the first. Files do not hold the
-// rails: a loaded band shows nothing until its owner sets them again.
+// A band of triangles between two rails, which are rows of equally many vertices. Indices count the vertices of rail A
+// first, then those of rail B. Files do not hold where the rails are: a loaded band shows nothing until its owner sets
+// them again.
 class CPlugVisualStrip : public CPlugVisual3D {
     MW_CLASS(CPlugVisualStrip, CPlugVisual3D)
 
@@ -13,7 +14,7 @@ class CPlugVisualStrip : public CPlugVisual3D {
     std::span<const SPlugVisual3DVertex> NextVertexBlock(s32* cursor) const override;
     u32 GetIndexCount() const override;
     void CopyIndicesTo(u16* indices) const override;
-    GmBoxAligned GetVertexRangeBBox(u32 first, u32 count) const override; // of both rails
+    GmBoxAligned GetVertexRangeBBox(u32 first, u32 count) const override; // the box around both rails
     void Inverse() override {}
     void TransformVertices(const GmIso4&) override {}
     void TransformByLocation(const GmIso4&) override {}

@@ -14,7 +14,7 @@ using CNodeList = std::vector<CMwNodRef<CPlugModelTree>>;
 
 bool HasOneLodMesh(const CPlugModelTree& node) { return node.LodMeshes.size() == 1 && node.LodMeshes[0].Nod; }
 
-// A node's only mesh, placed among its siblings.
+// Returns the only mesh of a node, with its location in the space of the node's parent.
 SPlugPlaced<CPlugModelMesh> GetOnlyMesh(const CPlugModelTree& node)
 {
     const auto& [lodMesh, nodeLocation] = node.LodMeshes[0];
@@ -22,7 +22,7 @@ SPlugPlaced<CPlugModelMesh> GetOnlyMesh(const CPlugModelTree& node)
     return { mesh, GmIso4(location).MultLeft(nodeLocation).MultLeft(node.Location) };
 }
 
-// False when the two do not go together.
+// Adds the damaged mesh to the intact one as a second frame. Returns false if the two do not go together.
 bool AddDamageFrame(CPlugModelTree& intact, const CPlugModelTree& damaged, CFastStringInt* error)
 {
     if (!HasOneLodMesh(intact) || !HasOneLodMesh(damaged)) return false;
@@ -54,7 +54,7 @@ bool AddDamageFrame(CPlugModelTree& intact, const CPlugModelTree& damaged, CFast
 
 void PairDamageParts(CNodeList& nodes, char prefix, CFastStringInt* error)
 {
-    std::set<std::pair<u32, size_t>> places; // of each name, the first one first
+    std::set<std::pair<u32, size_t>> places; // sorted by name, then by position
     for (size_t i = 0; i < nodes.size(); ++i) places.emplace(nodes[i]->Id.Value, i);
     for (size_t i = 0; i < nodes.size();) {
         const CFastString name = nodes[i]->Id.GetText();
@@ -66,7 +66,7 @@ void PairDamageParts(CNodeList& nodes, char prefix, CFastStringInt* error)
             ++i;
             continue;
         }
-        // The last node takes the place.
+        // The last node takes the place of the removed one.
         places.erase({ nodes[i]->Id.Value, i });
         if (places.erase({ nodes.back()->Id.Value, nodes.size() - 1 })) places.emplace(nodes.back()->Id.Value, i);
         nodes[i] = nodes.back();
@@ -89,7 +89,8 @@ public:
     }
 
 private:
-    // What a node holds, placed within the flat one.
+    // Adds the content of `node` to `flat`, in which `place` is the location of `node`. Children that are kept go to
+    // `childs`.
     void Collect(const CPlugModelTree& node, const GmIso4& place, CPlugModelTree& flat, CNodeList& childs) const
     {
         const auto collect = [&](const auto& from, auto& to) {

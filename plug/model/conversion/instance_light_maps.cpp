@@ -32,11 +32,12 @@ struct SCorners {
     std::array<GmVec2*, 3> Uvs;
 };
 
-// Of the polygons whose material has such a sampler, with the coordinates that it takes.
+// Adds the corners of all polygons whose material has the wanted sampler, with the texture coordinates that the sampler
+// uses.
 void AddSampledCorners(CPlugModelMesh& mesh, FSampler getSampler, std::vector<SCorners>& found)
 {
     const u32 layerCount = mesh.PolyFormat.UvLayerCount();
-    std::vector<u32> layers; // of each material
+    std::vector<u32> layers; // the texture layer for each material
     for (const auto& [name, material] : mesh.Materials) {
         const CPlugShader* const shader = material ? material->GetShader() : nullptr;
         const CPlugBitmapApply* const sampler = shader ? getSampler(*shader) : nullptr;
@@ -117,7 +118,7 @@ SLightMapMeasure MeasureInstanceGroup(const SInstanceGroup& group)
     return measure;
 }
 
-// Row by row in the smallest square that holds them all.
+// Gives a cell to each group that is lit like a sprite, row by row in the smallest square that holds them all.
 void GiveSpriteCells(std::span<SInstanceGroup> groups)
 {
     std::vector<SInstanceGroup*> lit;
@@ -139,7 +140,7 @@ void PackLightMaps(std::span<SInstanceGroup> groups)
     float firstLength = 0;
     for (SInstanceGroup& group : groups) {
         auto [bounds, uvArea, surfaceArea] = MeasureInstanceGroup(group);
-        const float length = std::sqrt(surfaceArea / uvArea); // that one unit of the coordinates covers
+        const float length = std::sqrt(surfaceArea / uvArea); // the length that one unit of the coordinates covers
         if (!std::isnormal(length)) continue;
         if (packed.empty()) firstLength = length;
         const float scale = length / firstLength;

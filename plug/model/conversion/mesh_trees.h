@@ -6,11 +6,11 @@
 class CPlugModelLodMesh;
 class CPlugModelMesh;
 
-// Trees below the given one that show a mesh in all its levels of detail.
+// Adds trees below `tree` that show a mesh in all its levels of detail.
 void ExportLodMeshTrees(const CPlugModelLodMesh& lodMesh, const GmIso4& location, CPlugTree& tree,
                         const SPlugModelConvertParams& params);
 
-// Shows a mesh, its vertices moved by the location: in the tree itself, or in a tree below it for each visual that the
+// Shows a mesh, with its vertices moved by `location`: in `tree` itself, or in a tree below it for each visual that the
 // mesh needs.
 void ExportMeshTrees(CPlugModelMesh& mesh, const GmIso4& location, CPlugTree& tree,
                      const SPlugModelConvertParams& params);

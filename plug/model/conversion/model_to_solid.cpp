@@ -31,7 +31,8 @@ const char* FindUnsupported(CPlugModelTree& tree)
     return nullptr;
 }
 
-// A tree that mirrors would show its triangles from behind: in its stead, all that stands in it is mirrored.
+// A node that mirrors would show its triangles from behind. So the mirroring is moved from the node to everything in
+// it.
 void MirrorContent(CPlugModelTree& node)
 {
     if (!node.Location.IsMirroring()) return;
@@ -81,7 +82,7 @@ void MergeNodeSurfaces(CPlugModelTree& node, const SPlugModelMeshTolerances& tol
 CMwNodRef<CPlugModelTree> PrepareModelTree(CMwNodRef<CPlugModelTree> tree, float quantizeStep,
                                            const SPlugModelConvertParams& params, CFastStringInt* error)
 {
-    tree = FlattenModelTree(*tree, params.DamagePartPrefix, error); // the former one lets go of its meshes
+    tree = FlattenModelTree(*tree, params.DamagePartPrefix, error); // releases the former tree, and so its meshes
     SPlugModelTreeIterator walk(*tree);
     while (CPlugModelTree* node = walk.Next()) {
         MirrorContent(*node);
@@ -127,7 +128,8 @@ void ExportMeshes(const CPlugModelTree& node, CPlugTree& tree, const SPlugModelC
         for (const auto& [lodMesh, location] : node.LodMeshes) ExportLodMeshTrees(*lodMesh, location, tree, params);
 }
 
-// What a tree shows and collides with share its place where that is possible.
+// Adds the surfaces of a node. The first one goes into `tree` itself if its location allows that, the others into trees
+// below it.
 void ExportSurfaces(const CPlugModelTree& node, CPlugTree& tree)
 {
     const auto surfaces = BuildSurfaces(node.Surfaces, GetEnlargement(tree.GetLocationToAncestor()));
@@ -147,7 +149,7 @@ void ExportSurfaces(const CPlugModelTree& node, CPlugTree& tree)
         if (child->Flags.IsCollidable) tree.Flags.IsCollidable = true;
 }
 
-// The tree stands in its place already: how much its meshes are cleaned depends on how large they appear.
+// `tree` must already be in its place, because how much its meshes are cleaned depends on how large they appear.
 void ExportModelTree(CPlugModelTree& node, CPlugTree& tree, const SPlugModelConvertParams& params)
 {
     tree.Name = node.Id;

@@ -36,7 +36,8 @@ public:
     }
 
 private:
-    // Models that hold each other several times multiply: a small file could ask for more nodes than there is memory.
+    // Returns false once too many nodes were repeated. Models that hold each other several times multiply, so that a
+    // small file could ask for more nodes than fit into memory.
     bool MayCopyContent(const CPlugModelTree& node)
     {
         constexpr u32 kMaxRepeats = 1 << 18;

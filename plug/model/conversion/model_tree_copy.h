@@ -4,16 +4,16 @@
 #include "plug/model/model.h"
 #include "plug/model/model_tree.h"
 
-// A node like another one, but without meshes, generators and children.
+// Returns a copy of a node without its meshes, generators and children.
 CMwNodRef<CPlugModelTree> CopyModelTreeNodeProperties(const CPlugModelTree& node);
 
-// A copy for the conversion to change: its meshes are those of the source. The trees of models that stand among the
-// generators become part of it, each with meshes of its own and numbered by its InstanceIndex.
+// Returns a copy of `tree` that the conversion can change. It shares the meshes of the source. Models among the
+// generators are replaced by copies of their trees, each with its own meshes and an InstanceIndex.
 CMwNodRef<CPlugModelTree> CloneModelTreeWithInstances(const CPlugModelTree& tree);
 
-// The same of a model, whose own tree goes without its meshes when it is used up: only so can these be changed in
-// place.
+// Does the same for the tree of a model. With IsModelUsedUp, the model's own tree loses its meshes, because the
+// conversion only changes meshes in place that nobody else holds.
 CMwNodRef<CPlugModelTree> TakeModelTree(const CPlugModel& model, const SPlugModelConvertParams& params);
 
-// The meshes of the finest levels of detail, placed in the space around the root.
+// Returns the meshes of the finest levels of detail, with their locations in the space around the root.
 std::vector<SPlugPlaced<CPlugModelMesh>> CollectModelTreeMeshes(CPlugModelTree& root);

@@ -20,12 +20,12 @@ bool IsTriangleWellShaped(const GmVec3& a, const GmVec3& b, const GmVec3& c, flo
     const float squaredAb = SquaredLength(ab), squaredAc = SquaredLength(ac), squaredBc = SquaredLength(c - b);
     const float shortest = std::min({ squaredAb, squaredAc, squaredBc }); // squared, too
     const float longest = std::max({ squaredAb, squaredAc, squaredBc });
-    const float squaredArea = SquaredLength(Cross(ab, ac)); // of twice the triangle
+    const float squaredArea = SquaredLength(Cross(ab, ac)); // the square of twice the area
     return longest * 1e-10f <= shortest && squaredArea > 1e-10f * squaredAb * squaredAc &&
            squaredArea >= minSquaredArea;
 }
 
-// The call gets the vertices of each polygon, and says whether to look at its area.
+// Removes polygons without area. Calls `visit` with the vertices of each polygon: it returns whether to check the area.
 template <class Visit>
 void RemoveDegeneratePolygons(CPlugModelMesh& mesh, const SPlugModelMeshTolerances& tolerances, float enlargement,
                               Visit visit)
@@ -34,7 +34,7 @@ void RemoveDegeneratePolygons(CPlugModelMesh& mesh, const SPlugModelMeshToleranc
     const float minSquaredArea = areaTolerance * areaTolerance;
     std::vector<u32> lastUsers(mesh.GetVertexCount(), kUnused); // the polygon that used a vertex last
     const auto hasArea = [&](u32 polygon, std::span<const u32> vertices) {
-        if (vertices.size() > 3) // a triangle with a vertex twice has none anyway
+        if (vertices.size() > 3) // a triangle that has a vertex twice has no area anyway
             for (const u32 vertex : vertices)
                 if (std::exchange(lastUsers[vertex], polygon) == polygon) return false;
         for (u32 i = 2; i < vertices.size(); ++i)
@@ -60,19 +60,19 @@ std::vector<u32> OrderByX(const std::vector<GmVec3>& positions)
     return std::move(sort.Ranks);
 }
 
-// Vertices that lie together become the first of them, which moves to the middle of all.
+// Joins vertices that lie together. The first of them stays, and moves to the middle of all.
 struct SJoinedVertices {
     SJoinedVertices(std::vector<GmVec3>& positions, float toleranceX, float squaredReach);
 
-    std::vector<u32> Kept;       // by their x
-    std::vector<u8> HaveMoved;   // for each of these
-    std::vector<u32> NewIndices; // for each former vertex its place among these
+    std::vector<u32> Kept;       // the vertices that stay, sorted by x
+    std::vector<u8> HaveMoved;   // for each of the kept vertices
+    std::vector<u32> NewIndices; // for each former vertex, its position in Kept
 };
 
 SJoinedVertices::SJoinedVertices(std::vector<GmVec3>& positions, float toleranceX, float squaredReach)
     : NewIndices(positions.size(), kUnused)
 {
-    constexpr u32 kManyPoints = 32; // to look at, one by one
+    constexpr u32 kManyPoints = 32; // more points than this are not compared one by one
     std::optional<GmPointCells> cells;
     const std::vector<u32> order = OrderByX(positions);
     const u32 count = u32(order.size());

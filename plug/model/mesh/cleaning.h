@@ -5,16 +5,17 @@
 
 class CPlugModelMesh;
 
-// Leaves out what shows nothing: unused materials and vertices, polygons without area. Vertices that lie together
-// become one. The tolerances are lengths of the model: say how many times larger than in its own space the mesh stands
-// there.
+// Removes what shows nothing: unused materials and vertices, and polygons without area. Joins vertices that lie
+// together. The tolerances are lengths in the whole model: `enlargement` tells how many times larger the mesh is there
+// than in its own space.
 void CleanMesh(CPlugModelMesh& mesh, const SPlugModelMeshTolerances& tolerances, float enlargement = 1);
 
-// How many times larger things become in a location; 1 when they become smaller.
+// Returns how many times larger things become in a location, or 1 if they become smaller.
 float GetEnlargement(const GmMat3& location);
 
-// The steps. They leave meshes alone whose sprites, lines or blend shapes use vertices too.
+// The steps of CleanMesh. They do not change meshes with sprites or lines, because these use vertices too. The steps
+// for vertices do not change meshes with blend shapes either.
 void RemoveUnusedVertices(CPlugModelMesh& mesh);
 void RemoveDegeneratePolygons(CPlugModelMesh& mesh, const SPlugModelMeshTolerances& tolerances, float enlargement = 1);
-// With the polygons that lose their area by it.
+// Joins vertices that lie together, and removes the polygons that lose their area by it.
 void WeldVertices(CPlugModelMesh& mesh, const SPlugModelMeshTolerances& tolerances, float enlargement = 1);

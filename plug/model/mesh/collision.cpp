@@ -26,7 +26,7 @@ bool IsCollidable(const CPlugMaterial* material)
     return material && GetSurfaceIdOf(material) != ESurfaceId::NotCollidable;
 }
 
-// The triangles that can be touched, with nothing but their materials.
+// Returns a mesh of the triangles that things can collide with, with nothing but their materials.
 CMwNodRef<CPlugModelMesh> ExtractCollidable(const CPlugModelMesh& mesh, float enlargement = 1)
 {
     const CMwNodRef<CPlugModelMesh> part(new CPlugModelMesh);
@@ -55,7 +55,7 @@ CMwNodRef<CPlugModelMesh> ExtractCollidable(const CPlugModelMesh& mesh, float en
     return part;
 }
 
-// The triangles name their materials by the place among the owner's.
+// Makes a surface of triangles. Their material indices become positions in `ofOwner`.
 GmSurfRef MakeSurf(const CPlugModelMesh& triangles, const CMaterials& ofOwner)
 {
     std::vector<u16> places;
@@ -82,7 +82,7 @@ GmSurfRef MakeSurf(const SPlugModelMeshSphere& sphere, u32 material)
     return surf;
 }
 
-// Here the boxes of a mesh are ellipsoids.
+// For collisions, the boxes of a mesh are ellipsoids.
 GmSurfRef MakeSurf(const SPlugModelMeshBox& ellipsoid, u32 material)
 {
     const auto surf = std::make_shared<GmSurfEllipsoid>();

@@ -6,15 +6,15 @@
 class CPlugModelMesh;
 class CPlugSurface;
 
-// One mesh of all that things collide with, in the space around its parts; null when the parts are empty. The
-// enlargement is that of CleanMesh.
+// Merges the meshes that things collide with into one, in the space around them. Returns null if they are all empty.
+// CleanMesh explains `enlargement`.
 CMwNodRef<CPlugModelMesh> MergeSurfaceMeshes(std::span<const SPlugPlaced<CPlugModelMesh>> meshes,
                                              const SPlugModelMeshTolerances& tolerances, float enlargement = 1);
 
-// A surface for each sphere and ellipsoid and for the triangles of each mesh, but for what has no material or one that
-// nothing collides with.
+// Returns a surface for each sphere and ellipsoid, and one for the triangles of each mesh. Leaves out what has no
+// material, or one that nothing collides with.
 std::vector<SPlugPlaced<CPlugSurface>> BuildSurfaces(std::span<const SPlugPlaced<CPlugModelMesh>> meshes,
                                                      float enlargement = 1);
 
-// A mesh as one surface. Its spheres and ellipsoids are there whatever their material is.
+// Turns a mesh into one surface. Spheres and ellipsoids are included whatever their material is.
 CMwNodRef<CPlugSurface> BuildCompoundSurface(const CPlugModelMesh& mesh);

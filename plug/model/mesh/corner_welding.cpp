@@ -8,7 +8,7 @@
 
 namespace {
 
-// All corners in the order of the polygons.
+// Returns all corners of a mesh, in the order of its polygons.
 SPlugModelMeshPolyGroup JoinGroups(const CPlugModelMesh& mesh)
 {
     using Group = SPlugModelMeshPolyGroup;
@@ -52,7 +52,8 @@ public:
     }
 
 private:
-    static constexpr u32 kCrowd = 100; // corners that are not looked at one by one
+    // If more corners than this meet, only those near each other in the first texture layer (if any) are compared.
+    static constexpr u32 kCrowd = 100;
 
     bool AreAlike(const GmVec3& a, const GmVec3& b) const { return Dot(a, b) * 0.99999f >= m_MinCosine; }
     bool AreAlike(const GmVec4& a, const GmVec4& b) const
@@ -63,7 +64,7 @@ private:
     bool AreAlike(GmVec2 a, GmVec2 b) const { return Dot(a - b, a - b) <= m_MaxSquaredUv; }
     bool AreAlike(const SPlugModelMeshTangent& a, const SPlugModelMeshTangent& b) const
     {
-        const auto areAlike = [](const GmVec3& a, const GmVec3& b) { // without an area in the texture there are none
+        const auto areAlike = [](const GmVec3& a, const GmVec3& b) { // without an area in the texture, both are 0
             return Dot(a, b) > 0 || (a == GmVec3() && b == GmVec3());
         };
         return a.Handedness == b.Handedness && areAlike(a.TangentU, b.TangentU) && areAlike(a.TangentV, b.TangentV);
@@ -82,14 +83,15 @@ private:
     const CVertexCorners m_AtPositions;
 
     SWeldedCorners m_Result;
-    std::unordered_map<u32, GmPointCells> m_Crowds; // the corners of a position by their places in the texture
+    std::unordered_map<u32, GmPointCells> m_Crowds; // for each position, its corners by their places in the texture
     std::vector<u32> m_Alike;
     GmVec3 m_NormalSum;
     GmVec4 m_ColorSum;
     std::vector<GmVec2> m_UvSums; // of each layer
 };
 
-// Where thousands meet, only those nearby in the texture can be like the first one.
+// Chooses the first corner and those near it in the texture. Where thousands of corners meet, only these can be like
+// the first one.
 void CCornerWelder::FindCrowdNear(std::span<const u32> corners)
 {
     const u32 position = m_Corners.VertexIndices[corners[0]];
@@ -106,7 +108,7 @@ void CCornerWelder::FindCrowdNear(std::span<const u32> corners)
         m_Alike.push_back(all[place]);
 }
 
-// Those that are like the first one.
+// Returns the corners that are like the first one.
 std::span<const u32> CCornerWelder::FindAlike(std::span<const u32> corners)
 {
     if (corners.size() > kCrowd && m_LayerCount)
@@ -125,7 +127,7 @@ std::span<const u32> CCornerWelder::FindAlike(std::span<const u32> corners)
     return m_Alike;
 }
 
-// False when some are unlike the first.
+// Adds up the values of the corners. Returns false if some are unlike the first one.
 template <class T> bool CCornerWelder::Sum(const T* values, u32 perCorner, std::span<const u32> corners, T* sum) const
 {
     const T first = values[size_t(corners[0]) * perCorner];
@@ -150,13 +152,13 @@ bool CCornerWelder::SumUp(std::span<const u32> corners)
     });
 }
 
-// For the corner, and for all later ones there that are like it.
+// Adds a vertex for a corner, and for all later corners at the same position that are like it.
 void CCornerWelder::AddVertex(u32 corner)
 {
     const u32 number = u32(m_Result.Positions.size()), position = m_Corners.VertexIndices[corner];
     std::span<const u32> corners = m_AtPositions[position];
     if (corners[0] != corner) corners = { std::ranges::lower_bound(corners, corner), corners.end() };
-    // Nothing is like a corner without a direction.
+    // A corner whose normal has no direction is like no other one.
     if (m_HasNormals && SquaredLength(m_Corners.Normals[corner]) < 1e-10f) corners = corners.first(1);
 
     if (corners.size() > kCrowd || !SumUp(corners)) {

@@ -10,7 +10,7 @@ namespace {
 
 using Cell = std::array<s32, 3>;
 
-// An axis without a size is not cut.
+// Returns the cell of a point. The grid does not cut along an axis without a cell size.
 Cell GetGridCell(const GmVec3& point, const CPlugModelLodMesh& grid)
 {
     Cell cell{};
@@ -18,7 +18,7 @@ Cell GetGridCell(const GmVec3& point, const CPlugModelLodMesh& grid)
         const float size = grid.OptimSplitGridCellSize[axis];
         if (!(std::fabs(size) > 1e-5f)) continue;
         const float place = std::nearbyint((point[axis] - grid.OptimSplitGridOrigin[axis]) / size - 0.5f);
-        cell[axis] = s32(std::fmin(std::fmax(double(place), -0x1p31), 0x1p31 - 1)); // also of what is nowhere
+        cell[axis] = s32(std::fmin(std::fmax(double(place), -0x1p31), 0x1p31 - 1)); // also for invalid positions
     }
     return cell;
 }
@@ -31,7 +31,7 @@ GmVec3 FindCenter(const CPlugModelMesh& mesh, u32 polygon)
     return sum / float(vertices.size());
 }
 
-// What each cell gets of a mesh, in the order in which the cells are met.
+// The parts of a mesh that each cell gets, in the order in which the cells are found.
 struct SCellContents {
     std::vector<Cell> Cells;
     std::vector<SMeshSelection> Selections;
@@ -52,7 +52,7 @@ SCellContents FindCellContents(const CPlugModelMesh& mesh, const GmIso4& locatio
     };
     for (u32 i = 0; i < mesh.GetPolyCount(); ++i) contentAt(FindCenter(mesh, i).MultIso4(location)).Polygons.Add(i);
 
-    // Existing models count on it: sprites and lines are cut along a grid that moves with the mesh.
+    // Sprites and lines are cut along a grid that moves with the mesh, because existing models rely on it.
     for (u32 i = 0; i < mesh.SpriteVertexIndices.size(); ++i)
         contentAt(mesh.Positions[mesh.SpriteVertexIndices[i]]).Sprites.Add(i);
     for (u32 i = 0; i < mesh.Lines.size(); ++i) {

@@ -5,6 +5,6 @@
 
 class CPlugModelLodMesh;
 
-// Cuts a thing along its grid in the scene, in which the location places it: for each cell that holds something a new
-// one, with the levels of the whole.
+// Cuts `lodMesh` along its grid in the scene, where `location` is its place. Returns a new lod mesh for each cell that
+// holds something, with the same levels of detail.
 std::vector<CMwNodRef<CPlugModelLodMesh>> SplitLodMeshByGrid(const CPlugModelLodMesh& lodMesh, const GmIso4& location);

@@ -2,8 +2,8 @@
 
 class CPlugModelMesh;
 
-// Leaves a mesh the bones that move its vertices.
+// Removes the bones that move no vertex of the mesh.
 void CompactInfluences(CPlugModelMesh& mesh);
 
-// Why no visual can have the bones of a mesh, which a resource file may hold all the same. Null when one can.
+// Returns why a visual cannot have the bones of a mesh, or null if it can. Files may hold meshes with too many bones.
 const char* FindUnsupportedInfluences(const CPlugModelMesh& mesh);

@@ -8,7 +8,8 @@
 
 #include <algorithm>
 
-// The material of the library that an artist's material stands for: "TDSN", or "_TDSN_Rock" with textures of its own.
+// Returns the library material that the name of an artist's material stands for: "TDSN", or "_TDSN_Rock" for a material
+// with its own textures.
 static const SLibraryMaterial* FindLibraryMaterial(CMwId name, std::span<const SLibraryMaterial> library,
                                                    CFastStringInt* error)
 {

@@ -6,10 +6,10 @@
 class CPlugMaterial;
 class CPlugModelMesh;
 
-// Gives a mesh of one material the UV layers and tangents that its library material needs. Null, and why, when the mesh
-// lacks something.
+// Gives a mesh of one material the UV layers and tangents that its library material needs. Returns null, and writes the
+// reason to `error`, if the mesh or the library lacks something.
 const SLibraryMaterial* PrepareForLibraryMaterial(CPlugModelMesh& mesh, std::span<const SLibraryMaterial> library,
                                                   CFastStringInt* error);
 
-// The same for a material that the engine has already.
+// Does the same for a material that the engine has already.
 bool PrepareForMaterial(CPlugModelMesh& mesh, CPlugMaterial& material, CFastStringInt* error);

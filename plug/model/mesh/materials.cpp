@@ -16,7 +16,7 @@ void CompactMaterialsByLook(CPlugModelMesh& mesh)
         if (!material) continue;
         const CPlugMaterial::SFlags& flags = material->Flags;
         const Look look{ material->GetAllShaders(), flags.SurfaceId, flags.IsVisible, flags.IsShadowCaster };
-        if (std::get<0>(look).empty()) continue; // they may be missing on this computer alone
+        if (std::get<0>(look).empty()) continue; // shaders may be missing on this computer alone
         material = materials.try_emplace(look, material).first->second;
     }
     CompactMaterials(mesh);
@@ -24,11 +24,12 @@ void CompactMaterialsByLook(CPlugModelMesh& mesh)
 
 void SetUsedMaterials(CPlugModelMesh& mesh, std::span<const SPlugModelMeshMaterial> slots)
 {
-    std::vector<u32> newIndices(slots.size(), kNoMaterial);       // of the used slots
+    std::vector<u32> newIndices(slots.size(), kNoMaterial);       // for each slot; kNoMaterial if it is unused
     if (!mesh.Lines.empty() && !slots.empty()) newIndices[0] = 0; // lines have the first material
     mesh.ForMaterialIndices([&](u32 slot) { newIndices[slot] = 0; });
 
-    // A material is known by its object. Without one by its name; nothing tells what has neither.
+    // Slots with the same material object are joined. Slots without an object are joined by name, and those without a
+    // name stay separate.
     std::map<std::pair<const CMwNod*, u32>, u32> places;
     for (u32 slot = 0; slot < slots.size(); ++slot) {
         u32& newIndex = newIndices[slot];

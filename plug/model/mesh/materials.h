@@ -7,11 +7,11 @@
 class CPlugModelMesh;
 struct SPlugModelMeshMaterial;
 
-// Leaves a mesh the material slots that it uses, each material once.
+// Removes the material slots that the mesh does not use, and those that repeat a material.
 void CompactMaterials(CPlugModelMesh& mesh);
 
-// For what draws the mesh: materials that look the same count as one.
+// Does the same for meshes that are drawn: materials that look the same count as one.
 void CompactMaterialsByLook(CPlugModelMesh& mesh);
 
-// The same for a new mesh, whose parts refer to the slots of another one.
+// Does the same for a new mesh whose parts refer to `slots`, the materials of another mesh.
 void SetUsedMaterials(CPlugModelMesh& mesh, std::span<const SPlugModelMeshMaterial> slots);

@@ -56,7 +56,7 @@ bool AreMergeable(const SPlugModelMeshSpriteFormat& a, const SPlugModelMeshSprit
 
 bool AreMergeable(const CPlugModelMesh& a, const CPlugModelMesh& b)
 {
-    // What moves its vertices stays alone: a merged mesh has neither frames nor blend shapes.
+    // Meshes whose vertices move are not merged, because a merged mesh has neither frames nor blend shapes.
     const auto isMoving = [](const CPlugModelMesh& mesh) { return mesh.GetFrameCount() || !mesh.BlendShapes.empty(); };
     if (isMoving(a) || isMoving(b)) return false;
     for (const SPlugModelMeshVertexStream& x : a.VertexStreams)
@@ -66,7 +66,7 @@ bool AreMergeable(const CPlugModelMesh& a, const CPlugModelMesh& b)
            AreMergeable(a.SpriteFormat, b.SpriteFormat) && (a.LineOptions & 1) == (b.LineOptions & 1);
 }
 
-// Each joins the first group whose first member can be merged with it.
+// Sorts meshes into groups that can be merged. Each joins the first group whose first member can be merged with it.
 template <class T> std::vector<std::vector<SPlugPlaced<T>>> GroupMergeable(const std::vector<SPlugPlaced<T>>& all)
 {
     std::vector<std::vector<SPlugPlaced<T>>> groups;
@@ -79,7 +79,8 @@ template <class T> std::vector<std::vector<SPlugPlaced<T>>> GroupMergeable(const
     return groups;
 }
 
-// The meshes of one level in the space of the node, taken from what nobody else holds.
+// Returns the meshes of one level in the space of the node. Lod meshes that nobody else holds lose them, so that they
+// can be changed without a copy.
 CPlacedMeshes CollectLevel(const std::vector<SPlugPlaced<CPlugModelLodMesh>>& lodMeshes, u32 level)
 {
     CPlacedMeshes meshes;
@@ -102,7 +103,7 @@ CMwNodRef<CPlugModelLodMesh> MergeLodMeshes(const std::vector<SPlugPlaced<CPlugM
         for (const CPlacedMeshes& alike : GroupMergeable(CollectLevel(lodMeshes, i))) {
             CMwNodRef<CPlugModelMesh> mesh = alike[0].Nod;
             const bool isOnly = alike.size() == 1 && !name.IsAssigned(), isInPlace = alike[0].Location == GmIso4();
-            if (isOnly && !isInPlace && mesh->GetRefCount() == 2) // held here alone: no copy is needed
+            if (isOnly && !isInPlace && mesh->GetRefCount() == 2) // nobody else holds it: no copy is needed
                 TransformMesh(*mesh, alike[0].Location);
             else if (!isOnly || !isInPlace)
                 mesh = MergeMeshes(alike, merged->OptimFlags.OptimIsCreateSubInfluences, tolerances, enlargement);

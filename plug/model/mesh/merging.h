@@ -3,13 +3,14 @@
 #include "plug/model/convert_params.h"
 #include "plug/model/model_tree.h"
 
-// One new mesh of meshes of one format. With sub-influences each of them becomes a bone of its name. The enlargement is
-// that of CleanMesh, which runs when there are several.
+// Makes one new mesh of meshes that have the same format. If there are several, each becomes a bone with its name if
+// `isCreateSubInfluences` is set, and CleanMesh cleans the result with `enlargement`.
 CMwNodRef<CPlugModelMesh> MergeMeshes(std::span<const SPlugPlaced<CPlugModelMesh>> meshes, bool isCreateSubInfluences,
                                       const SPlugModelMeshTolerances& tolerances, float enlargement = 1);
 
-// Adds the vertices and elements of a mesh of the same format, whose own indices change by it.
+// Adds the vertices and elements of `part`, which must have the same format. This changes the indices in `part`.
 void AppendMesh(CPlugModelMesh& mesh, CPlugModelMesh& part);
 
-// Leaves a node as few meshes as can show the same. Its former meshes stay as they are; what needs no change is shared.
+// Merges the meshes of a node into as few as can show the same. Former meshes that others hold do not change. Meshes
+// that need no change are shared.
 void MergeNodeLodMeshes(CPlugModelTree& node, const SPlugModelMeshTolerances& tolerances);

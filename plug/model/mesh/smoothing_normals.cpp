@@ -12,7 +12,7 @@ struct SUse {
     GmVec3* Normal; // of the corner
 };
 
-// Who uses each vertex, the last one first.
+// The corners at each vertex, the last one first.
 class CVertexUses {
 public:
     explicit CVertexUses(CPlugModelMesh& mesh) : m_First(mesh.GetVertexCount() + 1)
@@ -20,7 +20,7 @@ public:
         u32 count = 0;
         for (const SPlugModelMeshPolyGroup& group : mesh.PolyGroups)
             for (const u32 vertex : group.VertexIndices) ++m_First[vertex];
-        for (u32& first : m_First) first = count += first; // the end until the uses are there
+        for (u32& first : m_First) first = count += first; // the end of each list until the uses are there
         m_Uses.resize(count);
         for (u32 i = 0, polyCount = mesh.GetPolyCount(); i < polyCount; ++i) {
             const auto poly = mesh.GetPoly(i);
@@ -42,11 +42,11 @@ private:
 
 bool AreParallel(const GmVec3& a, const GmVec3& b) { return std::fabs(Dot(a, b) - 1) < 1e-5f; }
 
-// Of nearly parallel directions only the first one counts. The tip of a cone may have thousands: those that can be
-// parallel are found by their x.
+// Adds up the directions of polygons, but of those that are nearly parallel only the first one. The tip of a cone may
+// have thousands of them, so parallel ones are found by their x.
 GmVec3 SumManyDirections(std::span<const SUse> uses, u32 groups)
 {
-    constexpr float kReach = 0.005f; // further apart, no two are parallel
+    constexpr float kReach = 0.005f; // directions whose x differ by more are not parallel
     std::multimap<float, GmVec3> known;
     GmVec3 sum;
     for (const SUse& use : uses) {
@@ -78,8 +78,8 @@ GmVec3 SumDirections(std::span<const SUse> uses, u32 groups)
     return sum;
 }
 
-// At one vertex, the same smoothing groups give the same normal. Where more meet than any artist sets, all count as
-// one.
+// The normal that a combination of smoothing groups has at one vertex. If more combinations meet there than any artist
+// sets, the others share one normal, for which all groups count as one.
 struct SNormal {
     u32 Groups;
     GmVec3 Direction;

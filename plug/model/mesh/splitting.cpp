@@ -29,7 +29,7 @@ std::vector<SMeshSelection> CMeshSplitter::SelectByMaterial() const
     std::vector<SMeshSelection> selections(slotCount + 1);
     const auto select = [&](CNumberRuns SMeshSelection::*list, u32 count, const std::vector<u32>* materials) {
         const auto slotOf = [&](u32 i) {
-            if (slotCount <= 1) return 0u; // an only material is that of everything
+            if (slotCount <= 1) return 0u; // a single material is used for everything
             return materials ? std::min((*materials)[i], slotCount) : slotCount;
         };
         for (u32 first = 0, end = 0; first < count; first = end) {
@@ -67,7 +67,7 @@ std::vector<SMeshSelection> CMeshSplitter::LimitVertices(const SMeshSelection& s
     useUpToLimit(selection.Lines, useLine);
     if (m_Used.size() < limit) return { selection };
 
-    // A visual shows polygons, sprites or lines: each kind goes into meshes of its own.
+    // A visual shows polygons, sprites or lines, so each kind goes into meshes of its own.
     std::vector<SMeshSelection> parts;
     const auto cut = [&](CNumberRuns SMeshSelection::*list, auto use) {
         CNumberRuns* part = nullptr;
@@ -76,7 +76,7 @@ std::vector<SMeshSelection> CMeshSplitter::LimitVertices(const SMeshSelection& s
             if (!part || m_Used.size() >= limit) {
                 part = &(parts.emplace_back().*list);
                 ForgetUses();
-                use(element); // also one that is too large
+                use(element); // even if it is too large on its own
             }
             part->Add(element);
         });
@@ -104,7 +104,7 @@ CMwNodRef<CPlugModelMesh> CMeshSplitter::Extract(const SMeshSelection& selection
     part->SetVertices(m_Mesh, m_Used);
     if (m_Mesh.VertexInfluenceCount) part->InfluenceIds = m_Mesh.InfluenceIds;
 
-    // A shape moves those of its vertices that the part has.
+    // Each blend shape keeps those of its vertices that the part has.
     part->BlendShapesId = m_Mesh.BlendShapesId;
     for (const SPlugModelMeshBlendShape& whole : m_Mesh.BlendShapes) {
         SPlugModelMeshBlendShape& shape = part->BlendShapes.emplace_back();

@@ -11,24 +11,26 @@ struct SMeshSelection {
     CNumberRuns Polygons, Sprites, Lines;
 };
 
-// Chooses parts of a mesh, and makes them one by one: all parts of a large mesh at once would double its memory.
+// Chooses parts of a mesh, and makes them one by one, because all parts of a large mesh at once would double its
+// memory.
 class CMeshSplitter {
 public:
     explicit CMeshSplitter(const CPlugModelMesh& mesh);
 
-    // One per material slot, also for an unused one, then one for what has no material. Lines go with the first slot.
+    // Returns one selection for each material slot, even if it is unused, then one for what has no material, if there
+    // is any. Lines go with the first slot.
     std::vector<SMeshSelection> SelectByMaterial() const;
 
-    // Selections of fewer vertices than the limit. One that fits stays whole.
+    // Splits a selection into parts with fewer vertices than `limit`. A selection that fits stays whole.
     std::vector<SMeshSelection> LimitVertices(const SMeshSelection& selection, u32 limit = 0x10000);
 
-    // A new mesh with the vertices and materials that the elements use.
+    // Makes a new mesh with the vertices and materials that the selected elements use.
     CMwNodRef<CPlugModelMesh> Extract(const SMeshSelection& selection);
 
 private:
     static constexpr u32 kUnused = 0xFFFFFFFF;
 
-    u32 Use(u32 vertex); // its number
+    u32 Use(u32 vertex); // returns its number in the part
     void ForgetUses();
 
     const CPlugModelMesh& m_Mesh;

@@ -37,7 +37,7 @@ CMeshPartsForVisuals::CMeshPartsForVisuals(CPlugModelMesh& source, const SPlugMo
         }
 }
 
-// The visuals of a large mesh take the room of its polygons that they show.
+// Removes the polygons of a large mesh that former parts have taken, so that their visuals can use the memory.
 void CMeshPartsForVisuals::DropFormerParts()
 {
     constexpr u32 kLarge = 100'000;
@@ -66,7 +66,8 @@ CMwNodRef<CPlugModelMesh> CMeshPartsForVisuals::Next()
     DropFormerParts();
     const SMeshSelection next = std::exchange(m_Selections[m_Next++], {});
     m_PolygonsLeft -= next.Polygons.GetCount();
-    // A mesh that stays whole needs no copy. Bones may hang on vertices that nothing uses.
+    // A mesh that stays whole needs no copy. Meshes with bones are extracted all the same, because some bones may only
+    // move unused vertices.
     const bool isWhole = m_Selections.size() == 1 && !next.Polygons.IsEmpty() && !m_Mesh->VertexInfluenceCount;
     const CMwNodRef<CPlugModelMesh> part = isWhole ? m_Mesh : m_Splitter.Extract(next);
     CompactInfluences(*part);

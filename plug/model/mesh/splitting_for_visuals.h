@@ -3,8 +3,9 @@
 #include "plug/model/convert_params.h"
 #include "plug/model/mesh/splitting.h"
 
-// Makes clean meshes of one material each and no more vertices than a visual can have, with normals in place of
-// smoothing groups. The enlargement is that of CleanMesh. A source that is used up changes, unless others hold it too.
+// Splits a mesh into clean parts for visuals. Each part has one material, no more vertices than a visual can have, and
+// normals in place of smoothing groups. CleanMesh explains `enlargement`. With IsModelUsedUp, `source` itself changes
+// unless others hold it too.
 class CMeshPartsForVisuals {
 public:
     CMeshPartsForVisuals(CPlugModelMesh& source, const SPlugModelConvertParams& params, float enlargement);
@@ -17,5 +18,5 @@ private:
     const CMwNodRef<CPlugModelMesh> m_Mesh;
     CMeshSplitter m_Splitter;
     std::vector<SMeshSelection> m_Selections;
-    size_t m_Next = 0, m_PolygonsLeft = 0; // of what is still to come
+    size_t m_Next = 0, m_PolygonsLeft = 0; // the next selection, and the polygons from there on
 };

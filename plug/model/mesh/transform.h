@@ -4,5 +4,6 @@
 
 class CPlugModelMesh;
 
-// Moves a mesh. The location may scale, shear and mirror it: normals stay of length 1 and polygons keep their sides.
+// Moves a mesh to `location`, which may scale, shear and mirror it. Normals keep the length 1, and polygons keep their
+// fronts.
 void TransformMesh(CPlugModelMesh& mesh, const GmIso4& location);

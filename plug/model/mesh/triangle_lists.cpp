@@ -66,7 +66,7 @@ void OptimizeFaceAndVertexOrder(STriangleList& triangles)
 {
     std::vector<u32>& indices = triangles.Indices;
     const size_t count = triangles.Vertices.size();
-    // The better order takes a time that grows with the square of the triangles at one vertex.
+    // The better method takes a time that grows with the square of the number of triangles at one vertex.
     constexpr u32 kManyTriangles = 5000, kCacheSize = 16;
     std::vector<u32> triangleCounts(count);
     for (const u32 index : indices) ++triangleCounts[index];
@@ -78,7 +78,7 @@ void OptimizeFaceAndVertexOrder(STriangleList& triangles)
     size_t end = meshopt_optimizeVertexFetchRemap(places.data(), indices.data(), indices.size(), count);
     std::vector<u32> vertices(count);
     for (size_t i = 0; i < count; ++i) {
-        if (places[i] == kNoVertex) places[i] = u32(end++); // no triangle has it
+        if (places[i] == kNoVertex) places[i] = u32(end++); // no triangle uses the vertex
         vertices[places[i]] = triangles.Vertices[i];
     }
     triangles.Vertices = std::move(vertices);

@@ -2,14 +2,15 @@
 
 #include "plug/model/mesh/corner_welding.h"
 
-// Triangles and the welded vertices that they need; the indices count within those.
+// Triangles, and the welded vertices that they need. The indices are positions in `Vertices`.
 struct STriangleList {
     std::vector<u32> Indices;
     std::vector<u32> Vertices;
 };
 
-// The polygons of a mesh, in as many lists as need no more vertices than that. Takes over the vertices of the corners.
+// Makes triangles of the polygons of a mesh, in as many lists as are needed for `maxVertexCount` vertices in each.
+// Takes CornerVertices out of `welded`.
 std::vector<STriangleList> MakeTriangleLists(const CPlugModelMesh& mesh, SWeldedCorners& welded, u32 maxVertexCount);
 
-// For the caches of graphics cards.
+// Puts triangles and vertices into an order that suits the caches of graphics cards.
 void OptimizeFaceAndVertexOrder(STriangleList& triangles);

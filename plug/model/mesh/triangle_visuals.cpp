@@ -13,9 +13,10 @@
 
 namespace {
 
-constexpr u32 kMaxVertexCount = 0xFFFF; // that indices name
+constexpr u32 kMaxVertexCount = 0xFFFF; // so that 16-bit indices can name them all
 
-// What the vertices carry: as much as the material uses, or where that is not known what the mesh has.
+// The values that the vertices of a visual need: those that the material uses, or if that is not known, those that the
+// mesh has.
 struct SVertexNeeds {
     explicit SVertexNeeds(const CPlugModelMesh& mesh)
         : UvLayerCount(mesh.PolyFormat.UvLayerCount()), TangentU(mesh.PolyFormat.IsVertexTangent), TangentV(TangentU)
@@ -31,7 +32,7 @@ struct SVertexNeeds {
     bool TangentU, TangentV;
 };
 
-// For each position the mean direction of the polygons around it.
+// Returns for each position the mean direction of the polygons around it.
 std::vector<GmVec3> ComputeNormals(const CPlugModelMesh& mesh, std::span<const GmVec3> positions)
 {
     std::vector<GmVec3> normals(positions.size());
@@ -44,8 +45,8 @@ std::vector<GmVec3> ComputeNormals(const CPlugModelMesh& mesh, std::span<const G
     return normals;
 }
 
-// The visual of some of a mesh's triangles. Its vertices stand in blocks, one for each frame of the mesh; in a block,
-// those of the backs come after all others.
+// Builds the visual of some triangles of a mesh. Its vertices are in blocks, one for each frame of the mesh. In each
+// block, the vertices of the back sides come last.
 class CTrianglesVisual {
 public:
     CTrianglesVisual(const CPlugModelMesh& mesh, const SVertexNeeds& needs, const SWeldedCorners& welded)
@@ -92,7 +93,7 @@ public:
 private:
     struct SBlock {
         std::span<const GmVec3> Positions;
-        std::vector<GmVec3> Normals; // none: those of the corners
+        std::vector<GmVec3> Normals; // if empty, the corners' normals are used
     };
     u32 GetSideCount() const { return m_Mesh.PolyFormat.IsDoubleSide ? 2 : 1; }
 
@@ -112,7 +113,7 @@ private:
     {
         const u32 layerCount = m_Mesh.PolyFormat.UvLayerCount();
         for (u32 layer = 0; layer < m_Needs.UvLayerCount; ++layer) {
-            if (visual.AddTexCoordLayer() < 0) return; // a material may ask for more than there can be
+            if (visual.AddTexCoordLayer() < 0) return; // a material may ask for more layers than there can be
             const auto uvs = visual.FindVertexData<GmVec2>(TexCoordUsage(layer));
             for (u32 first = 0; first < uvs.Count && layer < layerCount; first += u32(vertices.size()))
                 for (u32 i = 0; i < vertices.size(); ++i)
@@ -139,7 +140,7 @@ private:
                             (count - 1) * sizeof(float));
         }
     }
-    // The shapes of a mesh have no normals: those of the visual stay.
+    // The blend shapes of a mesh have no normals, so the visual keeps its own.
     void AddBlendShapes(std::span<const u32> vertices, CPlugVisual3D& visual) const
     {
         if (m_Mesh.BlendShapes.empty()) return;

@@ -7,5 +7,5 @@ class CPlugModelMesh;
 
 using CVisualList = std::vector<CMwNodRef<CPlugVisual3D>>;
 
-// The polygons of a mesh: more than one visual when they need more vertices than indices can name.
+// Builds visuals for the polygons of a mesh: more than one if they need more vertices than indices can name.
 CVisualList BuildTriangleVisuals(const CPlugModelMesh& mesh, const SPlugModelConvertParams& params);

@@ -55,8 +55,8 @@ private:
     u32 m_AxisX, m_AxisY;
 };
 
-// Takes off corners that point outwards and have no other corner in their triangle. Only corners that point inwards
-// can be in there: a grid finds those near.
+// Cuts off corners that point outwards and have no other corner in their triangle. Only corners that point inwards can
+// be in there, and a grid finds those that are near.
 class CEarCutter {
 public:
     explicit CEarCutter(const CFlatPolygon& polygon);
@@ -86,7 +86,7 @@ private:
     u32 m_LineCount; // of the grid, in both directions
     double m_LinesPerUnit = 0;
     std::vector<std::vector<u32>> m_Cells;
-    u64 m_TestsLeft; // no grid helps in a tangle, and nobody sees what becomes of it
+    u64 m_TestsLeft; // limits the work for a tangled polygon, where the grid does not help
 };
 
 CEarCutter::CEarCutter(const CFlatPolygon& polygon) : m_Low(polygon[0]), m_TestsLeft(u64(1000) * polygon.Count())
@@ -131,7 +131,7 @@ bool CEarCutter::IsEar(const SCorner& corner)
     return true;
 }
 
-// The one without which the outline changes least.
+// Returns the corner without which the outline changes least.
 u32 CEarCutter::FindLeastCorner(u32 first, u32 count)
 {
     m_TestsLeft -= std::min<u64>(m_TestsLeft, count);
@@ -161,7 +161,7 @@ void CEarCutter::Cut(std::vector<std::array<u32, 3>>& triangles)
             ++sinceLastEar;
         corner = ear.Next;
     }
-    // A triangle is left, or a tangle.
+    // One triangle is left, or a tangled rest.
     const u32 first = corner;
     for (corner = m_Corners[first].Next; left > 2; --left) {
         const u32 next = m_Corners[corner].Next;

@@ -2,5 +2,6 @@
 
 #include "plug/model/mesh/triangle_visuals.h"
 
-// What draws a mesh: its polygons, else its sprites, else its lines. Mostly one visual, none for an empty mesh.
+// Builds visuals for the polygons of a mesh, else for its sprites, else for its lines. Returns mostly one visual, and
+// none for an empty mesh.
 CVisualList BuildVisualsFromMesh(const CPlugModelMesh& mesh, const SPlugModelConvertParams& params);

@@ -7,7 +7,7 @@
 class CPlugBitmapDecals : public CPlug {
     MW_CLASS(CPlugBitmapDecals, CPlug)
 
-    void RebuildDecalModels(); // those of the sets, in the order of their first use
+    void RebuildDecalModels(); // lists the models of the sets, in the order of their first use
 
     std::vector<std::vector<SDecalPlacement>> DecalSets;
     CFastBuffer<CMwNodRef<CPlugDecalModel>> DecalModels;

@@ -12,9 +12,9 @@ class CPlugDecalModel : public CPlug {
         u32 Unused : 31 = 0;
     };
 
-    CMwNodRef<CPlugBitmap> DiffuseA, Specular, Normal; // with one atlas for all; given: the decal is flat
+    CMwNodRef<CPlugBitmap> DiffuseA, Specular, Normal; // share one atlas; with DiffuseA the decal is flat
     float TexelByMeter = 256;
-    float MaxAngleCos = 0.08715574f; // to the surface: 85 degrees
+    float MaxAngleCos = 0.08715574f; // the cosine of the largest angle to the surface: 85 degrees
     bool FadeNormalAndZ = true;
     CMwNodRef<CPlugSolid> Solid;
     CMwNodRef<CPlugBitmap> SpriteBitmap3d;

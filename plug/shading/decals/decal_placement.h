@@ -3,7 +3,7 @@
 #include "core/gm/gm.h"
 #include "plug/shading/decals/decal_model.h"
 
-// A decal on a surface: of which model, which of its pictures or bodies, how large.
+// A decal on a surface: its model, which of the model's pictures or bodies it shows, and its size.
 struct SDecalRef {
     CMwNodRef<CPlugDecalModel> Model;
     CMwId Id; // a sprite of the atlas, or a tree of the model's solid
@@ -16,7 +16,7 @@ struct SDecalPlacement : SDecalRef {
     GmMat3 Orientation;
 };
 
-// Files name the models by their place in the list. A decal may have none.
+// Reads or writes `placements`. Files name the model of a decal by its place in `models`. A decal may have none.
 void ArchiveDecalPlacements(std::span<const CMwNodRef<CPlugDecalModel>> models,
                             std::vector<SDecalPlacement>& placements, CClassicArchive& archive, u32 version);
 
@@ -33,7 +33,7 @@ enum class EDecalFault : u32 {
 EDecalFault ValidateDecalRef(const SDecalRef& decal);
 EDecalFault ValidateDecalPlacement(const SDecalPlacement& placement);
 
-// The faults of many decals, each with the number of decals that have it.
+// A fault, with the number of decals that have it.
 struct SDecalError {
     CMwNodRef<CPlugDecalModel> Model;
     CMwId Id;
@@ -44,5 +44,5 @@ struct SDecalError {
 };
 void ReportDecalError(std::vector<SDecalError>& errors, const SDecalRef& decal, EDecalFault fault);
 
-// Near positions have near keys, but for the order of their bits: the low ones come first.
+// The Morton key of a position, with its bits in reverse order: the low bits of `u` and `v` come first.
 u32 DecalMortonKey(float u, float v);

@@ -23,7 +23,7 @@ std::optional<CPlugVisualSprite::SSprite> GetFirstSprite(const CPlugTree* tree)
     return sprites->GetSprite(0);
 }
 
-// A half goes to the even neighbour.
+// Maps the range from 0 to 1 to integers up to `largest`. A half is rounded to the even neighbour.
 u32 Quantize(float value, float largest) { return u32(std::nearbyint(ClampReal(value * largest, 0, largest))); }
 
 } // namespace

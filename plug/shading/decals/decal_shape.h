@@ -5,8 +5,8 @@
 
 #include <optional>
 
-// What a decal looks like once its id has been looked up. There is none for an unknown id, nor for a cell that a byte
-// cannot name.
+// What decals look like once their ids have been looked up. MakeAtlasDecal and Make3dDecal return nothing for an
+// unknown id, or for a cell of the atlas beyond 255.
 
 struct SAtlasDecal {
     CPlugDecalModel* Model;
@@ -22,11 +22,11 @@ struct S3dDecal {
     float Size, Aspect;
     u8 Index;
     bool IsFlagged;
-    CPlugTree* Tree; // where the model has a solid
+    CPlugTree* Tree; // null unless the model has a solid
 };
 std::optional<S3dDecal> Make3dDecal(const SDecalRef& decal);
 
-GmBoxAligned GetDecalLocalBox(const SDecalRef& decal); // empty when the decal is neither
+GmBoxAligned GetDecalLocalBox(const SDecalRef& decal); // empty if there is nothing to show
 
 // The bitmap that shows the first sprite of a tree of the model's solid.
 struct SDecalSprite {
@@ -38,7 +38,7 @@ std::optional<SDecalSprite> FindDecalSpriteBitmap(const CPlugDecalModel& model, 
 // A decal as a renderer takes it.
 struct SDecalDrawItem {
     CPlugDecalModel* Model;
-    float Size, Aspect; // the second is negative for a flagged one
+    float Size, Aspect; // Aspect is negative if the decal is flagged
     std::array<u8, 3> Direction;
     u8 Index;
     std::array<u16, 2> Uv;
@@ -46,5 +46,5 @@ struct SDecalDrawItem {
 };
 SDecalDrawItem PackDecalDrawItem(const S3dDecal& decal, const GmVec3& direction, const GmVec3& position,
                                  std::optional<GmVec2> uv);
-SDecalDrawItem PackDecalDrawItem(const S3dDecal& decal, const GmIso4& location); // as editors place it
+SDecalDrawItem PackDecalDrawItem(const S3dDecal& decal, const GmIso4& location); // direction and position in one
 std::array<u16, 2> PackDecalUv(GmVec2 uv);

@@ -4,7 +4,7 @@
 #include "core/id.h"
 #include "plug/plug.h"
 
-// What fog is made of.
+// How dense a fog is, and its colour.
 struct SFogMatter {
     float Density = 0.001f;
     GmColor ColorLinear{ 1, 1, 1 };
@@ -18,7 +18,8 @@ class CPlugFogMatter : public CPlug {
     SFogMatter Matter;
 };
 
-// A region that holds a matter: one that others know by its id, or one of its own.
+// A region filled with fog. MatterId names a matter that is kept elsewhere; without an id the region has a matter of
+// its own.
 class CPlugFogVolume : public CPlug {
     MW_CLASS(CPlugFogVolume, CPlug)
 

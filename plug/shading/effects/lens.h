@@ -27,7 +27,7 @@ struct SPlugFxLensFlare {
 struct SPlugFxLensDirtSprite {
     CMwId AtlasId;
     float X, Y;             // the screen reaches from -1 to 1
-    float SinSize, CosSize; // turned
+    float SinSize, CosSize; // size times the sine and the cosine of the angle
     float Intensity;
     GmColor Tint{ 1, 1, 1 };
 };
@@ -37,9 +37,9 @@ class CPlugFxLensFlareArray : public CPlug {
     MW_CLASS(CPlugFxLensFlareArray, CPlug)
 
     void OnArchiveRead() override { GenerateDirt(); }
-    void GenerateDirt(); // the same each time
+    void GenerateDirt(); // gives the same sprites each time
 
-    CMwNodRef<CPlugBitmap> Bitmap; // whose atlas has the pictures
+    CMwNodRef<CPlugBitmap> Bitmap; // its atlas has the pictures
     float DirtParamA = 50, DirtParamB = 1;
     std::vector<SPlugFxLensFlare> Flares;
     std::vector<CMwNodRef<CPlugFxLensDirtGen>> DirtGens;

@@ -45,7 +45,7 @@ bool CheckVersion(CClassicArchive& archive, u32 version = 0) { return CheckChunk
 
 void SkipWords(CClassicArchive& archive, u32 count) { archive.SkipData(count * sizeof(u32)); }
 
-// Values at birth used to be envelopes of which only the start counted.
+// Reads a value that used to be an envelope, of which only the start counted.
 void ReadStart(CClassicArchive& archive, float& value)
 {
     CMwNodRef<CFuncEnvelope> envelope;
@@ -371,7 +371,7 @@ void CPlugParticleEmitterSubModel::SetMaterial(CPlugMaterial* material)
     if (material) Shader = material->GetShader();
 }
 
-// A file may have taken it away before an older chunk speaks of it.
+// Returns the splash model. Makes a new one if a file has removed it before an older chunk sets its values.
 CPlugParticleSplashModel& CPlugParticleEmitterSubModel::Splash()
 {
     if (!SplashModel) SplashModel = new CPlugParticleSplashModel;
@@ -481,7 +481,7 @@ void CPlugParticleEmitterSubModel::ReadEnvelopes(CClassicArchive& archive, bool 
     SkipNods(archive, 1);
 }
 
-// What follows the shader in chunks 5 to 13: each holds what the one before it does, and more.
+// Reads what follows the shader in chunks 5 to 13. Each chunk holds what the one before it does, and more.
 void CPlugParticleEmitterSubModel::ReadValues(CClassicArchive& archive, u32 chunk)
 {
     CPlugParticleSplashModel& splash = Splash();

@@ -48,7 +48,7 @@ class CPlugParticleEmitterSubModel : public CMwNod {
     CPlugParticleEmitterSubModel();
 
     CMwId* GetIdPtr() override { return &Id; }
-    void SetMaterial(CPlugMaterial* material); // its shader too
+    void SetMaterial(CPlugMaterial* material); // sets the shader too
 
     CMwId Id;
     bool IsActive = true, IsSolo = false; // not in files
@@ -146,7 +146,7 @@ private:
     void ArchiveSmoke(CClassicArchive& archive);
     void ArchiveGpu(CClassicArchive& archive);
 
-    // Older files.
+    // These functions read older files.
     void ReadViewDistSquare(CClassicArchive& archive);
     void ReadEnvelopes(CClassicArchive& archive, bool withLife = true);
     void ReadValues(CClassicArchive& archive, u32 chunk);
@@ -158,7 +158,7 @@ class CPlugParticleEmitterModel : public CMwNod {
     MW_CLASS(CPlugParticleEmitterModel, CMwNod)
 
     CMwId* GetIdPtr() override { return &Id; }
-    // A kind that is made solo through the list is the only active one, until that is taken back.
+    // Setting IsSolo of one kind through the list makes it the only active one. Clearing it makes all kinds active.
     void OnWatchedNodEvent(const SEvent& event, CMwNod& subModel) override;
 
     CMwId Id;

@@ -13,10 +13,10 @@ inline constexpr SMwEnum EnumOf<CPlugParticleGpuSpawn::EPosition> = {
 
 namespace {
 
-// Variations are shown in percent; at least a twentieth is left.
+// Limits a variation, so that at least a twentieth of the value is left.
 float ClampVar(float fraction) { return std::clamp(fraction, 0.f, 0.95f); }
 
-// From a mean and how far values stray from it.
+// Reads a mean and how far values stray from it, and turns both into a maximum and a variation.
 void ReadMeanAndSpread(CClassicArchive& archive, float* max, float* variation)
 {
     float mean = 0, spread = 0;
@@ -264,7 +264,7 @@ void CPlugParticleGpuModel::SParams::ReadLifeAndSize(CClassicArchive& archive, b
     if (isDiameter) SizeMax *= 0.5f;
 }
 
-// One exponent used to say how the intensity falls with age.
+// Reads the exponent that alone used to say how the intensity falls with age.
 void CPlugParticleGpuModel::SParams::ReadAging(CClassicArchive& archive)
 {
     float aging = 0;

@@ -40,12 +40,12 @@ private:
     CFastString GetLblVelocity() const { return "Velocity"; }
 };
 
-// How each of them lives, moves, looks and fades.
+// How each particle that the graphics processor moves lives, looks and fades.
 class CPlugParticleGpuModel : public CMwNod {
     MW_CLASS(CPlugParticleGpuModel, CMwNod)
 
     struct SParams {
-        float SizeMax = 0.2f, SizeVar = 0.4f, SizeEndScale = 1; // the smallest is that part smaller
+        float SizeMax = 0.2f, SizeVar = 0.4f, SizeEndScale = 1; // the smallest size is SizeMax * (1 - SizeVar)
         float BirthBegin = 0, BirthDuration = 0;
         float LifeMax = 1, LifeVar = 0;
         float Weight = -5, Viscosity = 1;
@@ -59,7 +59,7 @@ class CPlugParticleGpuModel : public CMwNod {
         float MinScreenSizeY = 0.003f;
         bool UseHueShift = false, AnimateGrid = false, UseDxDy0A = false;
 
-        // What older files say in other terms.
+        // These convert values that older files hold in other terms.
         void ReadLifeAndSize(CClassicArchive& archive, bool isDiameter);
         void ReadAging(CClassicArchive& archive);
         void UpgradePersistence() { PersistenceTime *= (1 - SizeVar * 0.5f) * SizeMax; }
@@ -77,7 +77,7 @@ private:
     void ArchiveLook(CClassicArchive& archive);
 };
 
-// Both in one, as older files hold them.
+// CPlugParticleGpuSpawn and CPlugParticleGpuModel in one, as older files hold them.
 class CPlugParticleEmitterSubModelGpu : public CMwNod {
     MW_CLASS(CPlugParticleEmitterSubModelGpu, CMwNod)
 

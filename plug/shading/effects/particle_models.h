@@ -5,7 +5,7 @@
 #include "core/id.h"
 #include "plug/plug.h"
 
-// Beams and screws of light between two points.
+// Beams and spirals of light between two points.
 class CPlugBeamEmitterModel : public CMwNod {
     MW_CLASS(CPlugBeamEmitterModel, CMwNod)
 
@@ -32,7 +32,7 @@ class CPlugBeamEmitterModel : public CMwNod {
     float Helix_DistLOD = 42, Helix_CoeffLowDef = 0;
     u32 Helix_MaxHelixCount = 5;
 
-    // Not in files.
+    // Files do not store these values.
     bool Helix_ClockWise = true;
     float DoubleHelix_StartAngle = 3.1415927f;
     bool DoubleHelix_ClockWise = true;
@@ -59,21 +59,21 @@ class CPlugParticleImpactModel : public CMwNod {
     u32 Decal3dDiscardDelayMs = 200; // not in files
 };
 
-// One of them for each kind of surface.
+// An impact model for each kind of surface.
 class CPlugParticleMaterialImpactModel : public CMwNod {
     MW_CLASS(CPlugParticleMaterialImpactModel, CMwNod)
 
     CPlugParticleMaterialImpactModel();
 
-    // Takes models that are equal to one of the list from there, and adds the others to it. Returns how many there
-    // are; only counts them if that is wanted.
+    // Replaces each model that equals one in `shared` by that one, and adds the others to `shared`. Returns how many
+    // were equal. With `onlyCounts` no model is replaced.
     u32 ShareImpactModels(CFastBuffer<CMwNodRef<CPlugParticleImpactModel>>& shared, bool onlyCounts);
 
     CFastBuffer<CMwNodRef<CPlugParticleImpactModel>> ImpactModels;
     u32 DefaultMaterial = 0;
 
 private:
-    void ClearModel(u32 surface); // the others keep their places
+    void ClearModel(u32 surface); // the other models keep their places
 };
 
 // Where the drops of a splash start, and where they go.

@@ -5,7 +5,7 @@
 
 #include <array>
 
-// How the wind moves trees that are drawn as sprites. Files hold nothing of it.
+// How the wind moves trees that are drawn as sprites. Files do not hold these values.
 class CPlugFxWindOnTreeSprite : public CPlug {
     MW_CLASS(CPlugFxWindOnTreeSprite, CPlug)
 
@@ -25,7 +25,7 @@ class CPlugFxLightning : public CPlug {
     CFastBuffer<CMwNodRef<CMwNod>> NodeList;
     std::array<float, 4> ParamsA{ 0.25f, 0.25f, 1, 3 };
     std::array<float, 4> ParamsC{ 2, 30, 0.5f, 1 };
-    // Not in files.
+    // Files do not store these values.
     std::array<float, 2> ParamsB{};
     float ParamD = 3000;
     u32 ParamE = 8;

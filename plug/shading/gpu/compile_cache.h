@@ -5,7 +5,7 @@
 #include <array>
 
 // Compiled programs with the files and defines that they came from, so that a renderer need not compile them again.
-// What the numbers mean is the renderer's own business.
+// Only the renderer knows what the numbers mean.
 class CPlugGpuCompileCache : public CPlug {
     MW_CLASS(CPlugGpuCompileCache, CPlug)
 
@@ -35,6 +35,6 @@ class CPlugGpuCompileCache : public CPlug {
     CFastBuffer<SSource> Sources;
 
 private:
-    enum EForm { kFirst, kWithSources, kWithW8, kSourcesByName, kWithW0 }; // each adds to the one before
+    enum EForm { kFirst, kWithSources, kWithW8, kSourcesByName, kWithW0 }; // forms in files, the oldest first
     void ArchivePrograms(CClassicArchive& archive, EForm form);
 };

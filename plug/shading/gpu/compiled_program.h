@@ -5,7 +5,7 @@
 #include "core/id.h"
 #include "plug/shading/gpu/constants.h"
 
-// A value that a program takes by name, and where it lies among the values.
+// A parameter of a program: a value that the program takes by name, and the registers that hold it.
 struct SGpuParam {
     enum EConversion : u32 { None, In01, Inverse, Rgb, Alpha }; // what a renderer does with the value first
 
@@ -21,7 +21,7 @@ struct SGpuParam {
     }
 };
 
-// What compiling finds out about a program: what it needs, and the code for the device.
+// The result of compiling a program: what the program needs, and the code for the device.
 struct SGpuCompiledProgram {
     static constexpr u32 kVersion1_1 = 0x101, kVersion2_0 = 0x200;
 
@@ -31,7 +31,7 @@ struct SGpuCompiledProgram {
     };
     // Registers of the device that are filled before the program runs.
     struct SLoad {
-        std::optional<EGpuConstant> Constant; // none: a parameter
+        std::optional<EGpuConstant> Constant; // none: a parameter is loaded
         u32 ParamIndex = 0;
         u32 Register = 0, RegisterCount = 0;
     };
@@ -46,7 +46,7 @@ struct SGpuCompiledProgram {
     CFastArray<SLoad> Loads;
     CFastArray<SGpuParam> Params;
     CFastBuffer<GmVec4> ParamValues;         // the defaults
-    u32 OpacitySampler = 0;                  // of a pixel program
-    u32 DeclaredUsage = 0, RemovedUsage = 0; // of a vertex program, as formats of vertices
+    u32 OpacitySampler = 0;                  // for pixel programs
+    u32 DeclaredUsage = 0, RemovedUsage = 0; // for vertex programs: bits of a vertex format
     CFastArray<u8> ByteCode;
 };

@@ -15,6 +15,6 @@ enum class EGpuConstant : u32 {
 
 std::optional<EGpuConstant> FindGpuConstant(std::string_view name);
 std::string_view GetGpuConstantName(EGpuConstant constant);
-u32 GetGpuConstantRegisterCount(EGpuConstant constant); // each holds four reals
+u32 GetGpuConstantRegisterCount(EGpuConstant constant); // a register holds four reals
 // Whether each program says for itself how many registers it gives to the constant.
 bool HasVariableSize(EGpuConstant constant);

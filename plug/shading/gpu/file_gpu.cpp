@@ -28,7 +28,7 @@ namespace {
 constexpr std::string_view kEnginePrefix = "DKvz", kTweakPrefix = "DTwk";
 constexpr std::string_view kSkipMap = "SkipMap_", kQualityLess = "QualityLess_", kNatural = "Natural_";
 
-constexpr size_t kMaxTweaks = 256; // each is looked for among the parameters of a load
+constexpr size_t kMaxTweaks = 256; // limited, because each is looked for among the parameters of a load
 
 void RemoveRepeated(CFastArray<CFastString>& names)
 {
@@ -45,7 +45,7 @@ bool CPlugFileGPU::ReadFromBuffer(CClassicBuffer& buffer)
     IsGeneratedFromFixedPipe = false;
     CollectEngineDefines();
     CollectTweakDefines();
-    if (m_IsCompiled) Compile(); // its file is read again
+    if (m_IsCompiled) Compile(); // the file is being read again
     return true;
 }
 

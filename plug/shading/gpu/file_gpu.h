@@ -12,8 +12,8 @@ struct SGpuDefine {
 };
 
 // The text of a vertex or pixel program. One file gives many programs: the text names the defines that it reacts to,
-// and each load sets them by its parameters. Those that begin with "DKvz" are the engine's; those that begin with
-// "DTwk" are the text's own variants: by quality, without a sampler, or with a number.
+// and each load sets them by its parameters. Defines that begin with "DKvz" belong to the engine. Defines that begin
+// with "DTwk" select variants of the text: by quality, without a sampler, or with a number.
 class CPlugFileGPU : public CPlugFileText, public CSystemFileWithFallback {
     MW_CLASS(CPlugFileGPU, CPlugFileText)
 
@@ -25,21 +25,21 @@ class CPlugFileGPU : public CPlugFileText, public CSystemFileWithFallback {
     virtual bool IsPixelProgram() const = 0;
     virtual std::string_view GetEntryPointName() const { return {}; }
     bool UsesEngineDefine(std::string_view name) const;
-    bool DependsOnParam(std::string_view param) const; // on a named value of the load
+    bool DependsOnParam(std::string_view param) const; // whether the load parameter `param` changes the program
 
     void SetDefine(std::string_view name, CFastString value);
     const CFastString* FindDefine(std::string_view name) const;
-    u32 GetDefineNatural(std::string_view name, u32 fallback); // a define that is no number becomes the fallback
+    u32 GetDefineNatural(std::string_view name, u32 fallback); // sets `fallback` if the define is missing or no number
     void SetDefineNatural(std::string_view name, u32 value) { SetDefine(name, std::to_string(value)); }
 
-    // Without a renderer HLSL is never compiled, and of assembly only the directives are read. A failure leaves what
-    // was compiled before. Watchers hear of a success.
+    // Compiles the text. Without a renderer HLSL cannot be compiled, and only the directives of assembly are read.
+    // Returns false, and keeps what was compiled before, if compiling fails. Watchers are told of a success.
     virtual bool Compile();
     bool EnsureCompiled() { return m_IsCompiled || Compile(); }
 
     struct SQualityVariant {
         CFastString Define;
-        u32 Quality; // defined below it
+        u32 Quality; // the define is set below this quality
     };
 
     SGpuCompiledProgram Compiled;
@@ -52,21 +52,21 @@ class CPlugFileGPU : public CPlugFileText, public CSystemFileWithFallback {
 protected:
     struct SEngineDefine {
         std::string_view Name;
-        std::string_view Param = {}; // that a text with this name depends on
+        std::string_view Param = {}; // load parameter that a text with this define depends on
     };
     virtual std::span<const SEngineDefine> GetEngineDefines() const = 0;
     virtual bool IsEngineDefine(std::string_view name) const;
     virtual void SetEngineDefines(CPlugParameterReader& parameters) = 0;
     virtual void CollectTweakDefines();
 
-    // What follows the prefix wherever it stands in the text, up to a separator.
+    // The words that follow `prefix` in the text, each up to the next separator.
     std::vector<std::string_view> FindWords(std::string_view prefix) const;
-    s32 ReadParam(CPlugParameterReader& parameters, std::string_view param) const; // 0 when nothing depends on it
+    s32 ReadParam(CPlugParameterReader& parameters, std::string_view param) const; // 0 if the text does not use it
     void SetDefineFromIdParam(std::string_view param, s32 value);                  // 0 sets nothing
     void TakeCompiled(SGpuCompiledProgram compiled);
 
 private:
-    CFastString WithStage(std::string_view prefix, std::string_view rest) const; // a "V" or a "P" between them
+    CFastString WithStage(std::string_view prefix, std::string_view rest) const; // puts "V" or "P" between them
     void CollectEngineDefines();
     void ParseTweakDefine(std::string_view variant);
 
@@ -77,9 +77,10 @@ class CPlugFileGPUV : public CPlugFileGPU {
     MW_CLASS(CPlugFileGPUV, CPlugFileGPU)
 
     bool IsPixelProgram() const override { return false; }
-    // A program that expands sprites takes no positions from its mesh, and has its layers from the fourth on.
+    // Returns false for a program that expands sprites. It takes no positions from its mesh, and its texture layers
+    // begin with the fourth.
     bool DeclaresUsage() const;
-    u32 DeriveUsage() const; // what such a program needs of a mesh
+    u32 DeriveUsage() const; // what a program that expands sprites needs of a mesh
 };
 
 class CPlugFileGPUP : public CPlugFileGPU {

@@ -7,12 +7,12 @@
 class CPlugFileVHlsl : public CPlugFileGPUV {
     MW_CLASS(CPlugFileVHlsl, CPlugFileGPUV)
 
-    // Whether baked light is scaled by the vertices' second colour. Whoever sets up the view may switch it off.
+    // Whether baked light is scaled by the vertices' second colour. The code that chooses the vertex lighting sets it.
     static inline bool s_ModulatesPreLight = true;
 
     std::string_view GetEntryPointName() const override { return "vsMain"; }
 
-    CFastArray<CFastString> InputUsages; // inputs of which a load chooses the texture layer
+    CFastArray<CFastString> InputUsages; // inputs whose texture layer a load can choose
 
 private:
     std::span<const SEngineDefine> GetEngineDefines() const override;
@@ -37,7 +37,8 @@ private:
     void SetProjectorDefines(u32 projector);
 };
 
-// The lines as the body of a macro.
+// Joins the lines to the body of a macro.
 CFastString GpuMacroLines(std::initializer_list<std::string_view> lines);
-// Tells a program how it gets its shadows. With "Count3" it can take up to three maps.
+// The value of the define that tells a program how it gets its shadows. With `count3` the program can take up to three
+// maps.
 CFastString ShadowCountDefineText(u32 shadow, bool count3);

@@ -36,7 +36,7 @@ std::string_view SkipWord(std::string_view& text)
     return word;
 }
 
-// Such as "c12" or "T3".
+// Reads a register such as "c12" or "T3".
 bool ParseRegister(std::string_view text, std::string_view letter, u32* number)
 {
     if (!EqualsNoCase(text.substr(0, 1), letter)) return false;
@@ -68,7 +68,7 @@ private:
     std::optional<bool> TestDefined(std::string_view condition) const;
 
     const CPlugFilePsh& m_File;
-    std::vector<SCondition> m_Conditions; // the innermost alone counts
+    std::vector<SCondition> m_Conditions; // only the innermost counts
 };
 
 bool CDirectiveReader::ReadLine(std::string_view line)
@@ -105,7 +105,7 @@ bool CDirectiveReader::ReadDecl(const Arguments& arguments)
     return true;
 }
 
-// Loads leave no gaps between their registers.
+// Reads a "Load" directive. Such directives must leave no gaps between their registers.
 bool CDirectiveReader::ReadLoad(const Arguments& arguments)
 {
     u32 first;
@@ -161,7 +161,7 @@ bool CDirectiveReader::ReadVersion(std::string_view version)
     return true;
 }
 
-// None for anything but "defined(Name)".
+// Returns nothing for a condition other than "defined(Name)".
 std::optional<bool> CDirectiveReader::TestDefined(std::string_view condition) const
 {
     if (!Skip(condition, "defined(") || !condition.ends_with(')')) return std::nullopt;
@@ -202,7 +202,7 @@ std::span<const CPlugFileGPU::SEngineDefine> CPlugFilePsh::GetEngineDefines() co
     return kDefines;
 }
 
-// Not those that all other programs know.
+// Leaves out the reserved defines that all other programs know.
 bool CPlugFilePsh::IsEngineDefine(std::string_view name) const
 {
     return std::ranges::count(GetEngineDefines(), name, &SEngineDefine::Name);

@@ -6,11 +6,11 @@
 //   // Decl(t0, Diffuse, Opacity)
 //   // Load(c0, FogRGB)
 //   // LoadFx(RgbTint, c1.rgb, 1, 0.5, 0)
-// They obey "#ifdef" and its like.
+// These comments obey "#ifdef" and the like.
 class CPlugFilePsh : public CPlugFileGPUP {
     MW_CLASS(CPlugFilePsh, CPlugFileGPUP)
 
-    // Bad lines are logged. Without a compiler they are no failure: a pass that refused the program would lose it.
+    // Logs bad lines. Without a renderer they are no failure: otherwise a pass would refuse the program, and lose it.
     bool Compile() override;
 
 private:

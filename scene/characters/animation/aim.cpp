@@ -21,7 +21,7 @@ SAnimGridPlace AnimGridAxisLookup(std::span<const float> values, float x)
 
 namespace {
 
-// The pose as seen from the character's front, for the time of this object.
+// Makes the root of a pose relative to the direction of the character, for as long as this object exists.
 class CFacingFront {
 public:
     CFacingFront(const SAnimStepContext& step, std::span<GmTransQuat> pose)
@@ -37,7 +37,7 @@ private:
     GmTransQuat& m_Root;
 };
 
-// One grid, sampled into a pose.
+// Applies one grid to a pose.
 class CPoseGridSampler {
 public:
     CPoseGridSampler(const SAnimStepContext& step, const SPlugAnimPoseGrid& grid, const SAnimLevelBinding& level,
@@ -48,7 +48,7 @@ public:
         m_Globals.resize(level.Closure.size());
     }
 
-    // The joints turn as in the reference pose, as far as the group says.
+    // Turns the joints towards the reference pose, by the weights of the joint group.
     void BlendReference()
     {
         for (size_t i = 0; i < m_Level.Closure.size(); ++i) {
@@ -156,7 +156,7 @@ void AnimApplyPoseGrids(const SAnimStepContext& step, float weight, const SAnimP
     for (size_t i = 0; i < pose.size(); ++i) pose[i] = { scratch.Sum[i].Sum.Rot.Normalize(), scratch.Sum[i].Sum.Trans };
 }
 
-// What a joint takes of an angle: nothing up to the least, and no more than lies between its limits.
+// Returns the part of `angle` that counts for a joint: 0 up to `minDeg`, and at most the difference between the limits.
 static float TakeAngle(float angle, float minDeg, float maxDeg)
 {
     const float low = minDeg * kPi / 180, high = maxDeg * kPi / 180, size = std::fabs(angle);

@@ -2,9 +2,10 @@
 
 #include "scene/characters/animation/layer.h"
 
-// What bends a character's pose towards where it aims, looks or is drawn. Poses are local ones.
+// Functions that bend a character's pose towards the point where it aims or looks, or to which an attractor pulls it.
+// Poses are local: each joint is relative to its parent.
 
-// Between which places of an axis a value lies.
+// The two places on an axis between which a value lies.
 struct SAnimGridPlace {
     u32 First = 0, Next = 0;
     float Blend = 0;
@@ -15,7 +16,7 @@ SAnimGridPlace AnimGridAxisLookup(std::span<const float> values, float x);
 struct SAnimAimScratch {
     SAnimPose Sum;
     std::vector<GmTransQuat> Pose, Globals;
-    std::vector<GmTransQuat> Deltas; // of the tracks of a grid
+    std::vector<GmTransQuat> Deltas; // for each track, the change that a grid of poses makes
 };
 void AnimApplyPoseGrids(const SAnimStepContext& step, float weight, const SAnimPoseGridList& grids,
                         std::vector<GmTransQuat>& pose, SAnimAimScratch& scratch);

@@ -5,33 +5,33 @@
 #include "scene/characters/animation/physical_bones.h"
 #include "scene/characters/animation/skel_binding.h"
 
-// Where a foot finds the ground: seen from the character, and as a direction.
+// How far a foot is moved so that it stands on the ground, and the normal of the ground there.
 struct SAnimFootTarget {
     GmVec3 Offset, Normal{ 0, 1, 0 };
 };
 
-// What the owner of a character tells of it in every frame. Times are those of the scene; 0 is none, where nothing
-// else is said.
+// The inputs of an animated character, which its owner sets in every frame. Times are those of the scene. 0 means that
+// there is none, unless a comment says otherwise.
 struct SAnimCharInputs {
     static constexpr u32 kNoTime = 0xFFFFFFFF;
     static constexpr u32 kMaxFeet = SPlugSkelSetupJoints::kMaxFeet;
 
-    bool IsFinite() const; // else the character rests in this frame
+    bool IsFinite() const; // if not, the character rests in this frame
 
     GmVec3 Pos, LinearVel;
     GmVec3 MoveInput;
     GmVec3 AttractorDir{ 0, 1, 0 };
     float AngularVel = 0;
     float AimPitch = 0, AimYaw = 0, ClingYaw = 0;
-    float LowerJaw = 0; // from 0 to 1; negative: as it is animated
+    float LowerJaw = 0; // from 0 to 1; if negative, the animation moves the jaw
     float HipsLowering = 0;
     struct SAction {
         CMwId Id;
         u32 StartTime = 0;
     } Actions[2];
-    u32 WallPushTime = kNoTime; // a new one starts a push away from the wall
+    u32 WallPushTime = kNoTime; // a new time starts a push away from the wall
     float WallPushYaw = kPi / 2;
-    u32 ForcedClip = 0, ForcedClipTime = 0; // of the override binding
+    u32 ForcedClip = 0, ForcedClipTime = 0; // the clip is one of the override binding
     float ForcedClipYaw = 0;
     float CameraDistance = 0;
     bool IsAiming = false, IsLooking = false, IsResting = false;
@@ -40,7 +40,7 @@ struct SAnimCharInputs {
     float CenteringCoef = 0;
 };
 
-// What follows the inputs smoothly, or remembers them.
+// Values that follow the inputs smoothly, or remember them.
 struct SAnimCharMotion {
     struct SWallPush {
         u32 StartTime = SAnimCharInputs::kNoTime;
@@ -60,12 +60,13 @@ struct SAnimCharMotion {
     float CenteringCoef = 0, HipsLowering = 0;
     u32 LastWallPush = SAnimCharInputs::kNoTime;
     SWallPush WallPushes[SAnimCharInputs::kMaxFeet];
-    GmTransQuat RootOffset; // of the whole, as the clips have it
+    GmTransQuat RootOffset; // of the whole pose, as blended from the clips
     float MoveYaw = 0, UnfilteredYaw = 0;
     float Speed = 0; // in m/s
     float InputMagnitude = 0;
-    u32 InputTime = SAnimCharInputs::kNoTime;                                  // when it was last above a half
-    u32 Reversals[2] = { SAnimCharInputs::kNoTime, SAnimCharInputs::kNoTime }; // the last, and a quick second one
+    u32 InputTime = SAnimCharInputs::kNoTime; // when the input was last above 0.5
+    // When the character last turned back, and when it last did so soon after another time.
+    u32 Reversals[2] = { SAnimCharInputs::kNoTime, SAnimCharInputs::kNoTime };
     GmVec3 PrevPos;
 };
 
@@ -85,11 +86,12 @@ struct SAnimCharDebug {
     std::vector<STrajectory> Trajectories;
 };
 
-// One animated character: its manager turns the inputs into the output, a place for each joint.
+// One animated character. CSceneMgrAnim turns Inputs into Output, which holds the place of each joint.
 struct SAnimChar {
     static constexpr u32 kMaxLayers = 4;
 
-    void SetOverrideBinding(CSceneAnimFileSkelBinding* binding) // null for none, and for one of another skeleton
+    // Null removes the binding, and so does a binding of another skeleton.
+    void SetOverrideBinding(CSceneAnimFileSkelBinding* binding)
     {
         OverrideBinding = binding && binding->Skel == Binding->Skel ? binding : nullptr;
     }
@@ -101,7 +103,7 @@ struct SAnimChar {
     std::array<SAnimLayer, kMaxLayers> Layers;
     u32 LayerCount = 0;
     std::vector<SAnimBoneState> BoneStates;
-    std::vector<GmTransQuat> BonePose; // in the space of the character, where the swinging bones have moved it
+    std::vector<GmTransQuat> BonePose; // relative to the character, after the swinging bones have moved
     std::unique_ptr<SAnimCharDebug> Debug;
     u32 Place = 0; // in its manager's list
 };

@@ -10,7 +10,7 @@ static GmQuat RotZ(float angle) { return GmQuat().SetRotZ(angle); }
 
 constexpr const float (&p)[14] = CPlugAnimNodeProceduralAttractor::kProceduralParams;
 
-// The arm that reaches up, and all that carries it.
+// Bends the arm that reaches up, and the joints that carry it.
 static void BendUp(const CPlugSkel& skel, const SPlugSkelIkChain& arm, float k, std::span<GmTransQuat> pose)
 {
     const auto turn = [&](u32 joint, const GmQuat& by) {

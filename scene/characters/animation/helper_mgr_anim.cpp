@@ -72,7 +72,7 @@ void CSceneHelperMgrAnim::DrawTrajectories(SAnimChar& character, const SSceneHel
 
 namespace {
 
-// What the layers of a character play.
+// Prints what the layers of a character play.
 class CGraphDump {
 public:
     CGraphDump(const SAnimChar& character, CSceneDebugTextCursor& cursor) : m_Cursor(cursor)

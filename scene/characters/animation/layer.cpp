@@ -110,7 +110,8 @@ u32 GetPhaseClip(const CPlugAnimNodeSequence& node, u32 phase)
     return phase < node.Clips.size() ? node.Clips[phase].BakedClipIndex : kNoAnimIndex;
 }
 
-// The way of moving that suits the character now. Turns, skids and waits are never chosen for it.
+// Plays a loco group: chooses the node that suits how the character moves. Skids and waits are never chosen, and turns
+// start only from the idle node.
 class CLocoGroup {
 public:
     CLocoGroup(const SAnimStepContext& step, const CPlugAnimNodeLocoGroup& group, SAnimNodeState& state)
@@ -118,7 +119,7 @@ public:
     {
     }
 
-    bool Update() // true when the clip has finished
+    bool Update() // returns whether the clip has finished
     {
         const u32 candidate = Choose();
         if (candidate == kNoAnimIndex) return false;
@@ -236,7 +237,7 @@ private:
     SAnimNodeState& m_State;
 };
 
-// Lets the node of a state play on. Answers whether it has finished.
+// Plays the node of a state on. Returns whether it has finished.
 struct SAdvanceNode {
     const SAnimStepContext& Step;
     const SPlugAnimStateNode& Owner;
@@ -339,7 +340,8 @@ const SPlugAnimGraphState* SAnimLayer::FindState(const CMwId& name) const
     return index == kNoAnimIndex ? nullptr : &Graph->States[index];
 }
 
-// An action that has been played is over, although whoever asked for it still names it.
+// Finds the first state whose conditions hold. An action that has been played to its end does not start again, although
+// the inputs still name it.
 const SPlugAnimGraphState* SAnimLayer::FindHoldingState(const SAnimCharInputs& inputs)
 {
     if (m_Spent.State && (!Holds(*m_Spent.State, inputs) || GetKey(*m_Spent.State, inputs) != m_Spent)) m_Spent = {};

@@ -6,14 +6,14 @@
 struct SAnimCharInputs;
 struct SAnimCharMotion;
 
-// How often the expensive things were done in a step.
+// Counts the expensive operations of one update.
 struct SAnimStats {
     u32 cClipExtraction = 0, cClipJointExtraction = 0, cPoseGridExtraction = 0, cPoseGridJointBlend = 0;
     u32 cIK2 = 0, cLookIK = 0, cRayCast = 0;
     u32 cLodSkel[3] = {};
 };
 
-// What the parts of a character's step share.
+// The data that all parts of a character's animation step share.
 struct SAnimStepContext {
     const SAnimCharInputs& Inputs;
     SAnimCharMotion& Motion;
@@ -27,7 +27,7 @@ struct SAnimStepContext {
     SAnimStats& Stats;
 };
 
-// A clip at a time, and the yaw by which its node turns it.
+// The time in a clip, and the yaw by which its node turns it.
 struct SAnimClipPlayer {
     float Time = 0, Yaw = 0, YawTarget = 0;
 };
@@ -41,7 +41,8 @@ struct SAnimPoseGridContribution {
     u32 PoseGrid;
     float Weight;
 };
-template <class T> struct SAnimContributions { // of two states, each between two nodes of a group
+// Holds up to four items, because two states can be active, and each can blend two nodes of a group.
+template <class T> struct SAnimContributions {
     void Add(const T& item)
     {
         if (Count < Items.size()) Items[Count++] = item;
@@ -63,19 +64,19 @@ template <class T> struct SAnimContributions { // of two states, each between tw
 using SAnimClipList = SAnimContributions<SAnimClipContribution>;
 using SAnimPoseGridList = SAnimContributions<SAnimPoseGridContribution>;
 
-// How far a state's node has come. What a field means, and whether it is used, follows from the kind of the node.
+// How far the node of a state has been played. The kind of the node decides which fields are used, and what they mean.
 struct SAnimNodeState {
     SAnimClipPlayer Player;
-    u32 Phase = 0; // of a jump or a sequence
+    u32 Phase = 0; // the number of the clip that plays, in a jump or a sequence
 
-    // Loco groups.
+    // For loco groups.
     u32 Loco = kNoAnimIndex, PrevLoco = kNoAnimIndex;
     SAnimClipPlayer PrevPlayer;
     float LocoTimer = -1, LocoWeight = 1, LocoTime = 0;
     float YawBase = 0;
 };
 
-// Runs one graph: chooses its state, and lets the node of the state play. The graph stays what it is meanwhile.
+// Runs one graph: it chooses a state, and plays the node of that state. The graph must not change meanwhile.
 class SAnimLayer {
 public:
     void Reset(const SPlugAnimGraph& graph, const SAnimStepContext& step);
@@ -83,14 +84,15 @@ public:
     void CollectClips(SAnimClipList* clips) const;
     void CollectPoseGrids(SAnimPoseGridList* grids) const;
 
-    template <class F> void ForEachState(const F& use) // with its weight
+    // Calls `use` for each active state, with its weight.
+    template <class F> void ForEachState(const F& use)
     {
         if (State) use(*State, Node, Weight);
         if (PrevState) use(*PrevState, PrevNode, 1 - Weight);
     }
 
     const SPlugAnimGraph* Graph = nullptr;
-    const SPlugAnimStateNode *State = nullptr, *PrevState = nullptr; // the second while one leads to the other
+    const SPlugAnimStateNode *State = nullptr, *PrevState = nullptr; // PrevState is null except in a transition
     SAnimNodeState Node, PrevNode;
     float Weight = 1;
 
@@ -108,13 +110,13 @@ private:
     void Enter(const SPlugAnimStateNode& state, bool isOnWay, const SAnimStepContext& step);
     void AdvanceTransition(const SAnimStepContext& step);
 
-    bool m_IsOnWay = false;    // the state is a transition state
-    bool m_IsFinished = false; // its node
-    SActionKey m_Key;          // with which the state was chosen
-    SActionKey m_Spent;        // of a state that has been left because it had finished
+    bool m_IsOnWay = false;    // whether State is a transition state
+    bool m_IsFinished = false; // whether the node of State has finished
+    SActionKey m_Key;          // with which State was chosen
+    SActionKey m_Spent;        // the key of a state that was left because it had finished
     SPlugAnimTransition m_Transition;
-    float m_Timer = -1; // of the transition
+    float m_Timer = -1; // the time in the transition, -1 if there is none
 };
 
-// The weight of what comes, at a time of a transition.
+// Returns the weight of the new state at `time` in a transition.
 float GetAnimTransitionWeight(SPlugAnimTransition::ECurve curve, float time, float duration);

@@ -116,7 +116,8 @@ SFootGround FindGround(const SAnimStepContext& step, const CHmsCollZone* zone, S
     return ground;
 }
 
-// Where the feet come together below the body; who walks still takes his steps.
+// Returns the move that brings a foot below the body. While the character walks, the foot does not move along its way,
+// so that the steps remain.
 GmVec3 GetCentering(const SAnimCharMotion& motion, const GmVec3& foot)
 {
     GmVec3 move = GmVec3{ foot.x, 0, foot.z } * -motion.CenteringCoef;
@@ -183,7 +184,7 @@ void AnimWallPush(const SAnimStepContext& step, const SAnimWallPushSettings& set
     if (start != SAnimCharInputs::kNoTime && start != motion.LastWallPush) {
         const float yaw = step.Inputs.WallPushYaw;
         const GmVec3 normal = { std::sin(yaw), 0, std::cos(yaw) };
-        for (size_t i = 0; i < footCount; ++i) { // the limbs on the side of the wall
+        for (size_t i = 0; i < footCount; ++i) { // only limbs on the side of the wall push
             const GmTransQuat limb = motion.RootOffset * step.Skel.RefGlobalTransQuats[getChain(i).RootJoint];
             if (Dot(limb.Trans, normal) < 0) motion.WallPushes[i] = { start, yaw };
         }

@@ -2,21 +2,22 @@
 
 #include "scene/characters/animation/anim_char.h"
 
-// Limbs that reach for something beyond what the clips do with them. Poses are local ones.
+// Functions that make limbs reach for a target, beyond what the clips do with them. Poses are local: each joint is
+// relative to its parent.
 
-// The end of a chain comes as near to a target as it can; aligned, it also turns like it.
+// Moves the end of `chain` as near to `target` as possible. With `align`, the end also turns like `target`.
 void AnimReach(const SAnimStepContext& step, const SPlugSkelIkChain& chain, const GmTransQuat& target, bool align,
                std::span<GmTransQuat> pose);
 
 struct SAnimFootFlags {
     bool Casting = false;   // the feet look for the ground
-    bool Centering = false; // and come together where there is none
+    bool Centering = false; // the feet come together where there is no ground
 };
 void AnimFootGroundIK(const SAnimStepContext& step, const CHmsCollZone* zone, SAnimFootFlags flags,
                       SAnimCharDebug* debug, std::span<GmTransQuat> pose);
 
 struct SAnimWallPushSettings {
-    u32 Duration, TopDuration; // in ms: of the whole, and until it is strongest
+    u32 Duration, TopDuration; // in ms: of the whole push, and until it is strongest
     float HDist, VDist;
 };
 void AnimWallPush(const SAnimStepContext& step, const SAnimWallPushSettings& settings, u32 time,

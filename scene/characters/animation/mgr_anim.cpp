@@ -193,7 +193,7 @@ void CSceneMgrAnim::AlignClips(const SAnimStepContext& step, SAnimClipList& clip
     }
 }
 
-// Answers how much of the look is left to the character.
+// Returns how far the character can still look around: the less, the more an attractor determines its pose.
 float CSceneMgrAnim::ApplyBaseLayer(SAnimStepContext& step, SAnimLayer& layer, SAnimFootFlags* flags)
 {
     layer.Update(step);
@@ -252,7 +252,7 @@ bool CSceneMgrAnim::BlendClips(const SAnimStepContext& step, const SAnimClipList
     return true;
 }
 
-// Joints that no clip has reached rest.
+// Turns m_Sum into m_Pose. Joints that no clip moves get their rest position.
 void CSceneMgrAnim::FillPose(const CPlugSkel& skel)
 {
     AnimNormalizePose(m_Sum);

@@ -6,11 +6,12 @@
 #include "scene/characters/animation/limbs.h"
 #include "scene/manager.h"
 
-// Animates the characters of a scene: in every frame it turns what their owners tell of them into poses.
+// Animates the characters of a scene: in every frame it turns the inputs that their owners set into poses.
 class CSceneMgrAnim : public CSceneManager {
     MW_CLASS(CSceneMgrAnim, CSceneManager)
 
-    // Both bindings are of one skeleton; the second one may be missing. The output lasts as long as the character.
+    // `overrideBinding` may be null, and is ignored if it belongs to another skeleton. `output` must last as long as
+    // the character.
     SAnimChar* CreateAnimChar(CSceneAnimFileSkelBinding& binding, CSceneAnimFileSkelBinding* overrideBinding,
                               std::span<GmIso4> output, const SAnimCharInputs& inputs);
     void ResetAnimChar(SAnimChar& character);
@@ -21,7 +22,7 @@ class CSceneMgrAnim : public CSceneManager {
     void Update(u32 time, float dt); // in ms and in seconds
     const SAnimStats& GetStats() const { return m_Stats; }
 
-    CMwNodLink<CHmsCollZone> CollZone; // where feet find the ground; the scene's, if there is one
+    CMwNodLink<CHmsCollZone> CollZone; // where feet find the ground; UpdateSim takes that of the scene
 
     bool Active = true;
     bool FootGroundIKEnabled = true, FootWallIKEnabled = true;
@@ -48,7 +49,7 @@ private:
     std::vector<std::unique_ptr<SAnimChar>> m_Chars;
     SAnimStats m_Stats;
 
-    // For the step of one character after the other.
+    // Buffers for the step of one character after the other.
     std::vector<GmTransQuat> m_Pose, m_Samples;
     std::vector<GmIso4> m_Places;
     SAnimPose m_Sum;

@@ -8,8 +8,8 @@ struct SAnimBoneState {
     GmVec3 AngularVel;
 };
 
-// The bones of a character that swing after it. The pose is global, in the space of the character, which stands at a
-// position and is not turned: bones and their children are moved in it.
+// Lets some bones swing after the character. `pose` is relative to the position `pos` of the character, not to parent
+// joints. The step turns the swinging bones in it, and moves their children.
 void AnimPhysicalBonesInit(const CPlugSkel& skel, const GmVec3& pos, std::span<const GmTransQuat> pose,
                            std::span<SAnimBoneState> states);
 void AnimPhysicalBonesStep(const CPlugSkel& skel, const GmVec3& pos, float dt, std::span<GmTransQuat> pose,

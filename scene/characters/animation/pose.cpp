@@ -2,7 +2,7 @@
 
 #include "core/gm/gm_motion.h"
 
-// As GmQuat::Normalize, but part of the loops over all joints.
+// Like GmQuat::Normalize, but in this file, so that it becomes part of the loops over all joints.
 static GmQuat Normalized(const GmQuat& turn)
 {
     const float square = Dot(turn, turn);

@@ -8,7 +8,8 @@ inline GmQuat AddScaled(const GmQuat& a, const GmQuat& b, float k)
     return { a.w + b.w * k, a.x + b.x * k, a.y + b.y * k, a.z + b.z * k };
 }
 
-// A transform that grows out of weighted ones. Turns count the same with either sign: the first one decides.
+// A weighted sum of transforms. A quaternion and its negative are the same rotation, so each is added with the sign
+// that fits the sum.
 struct SAnimTransformSum {
     void Add(const GmTransQuat& transform, float weight)
     {
@@ -16,7 +17,7 @@ struct SAnimTransformSum {
         Sum.Trans += transform.Trans * weight;
         Weight += weight;
     }
-    void Normalize(); // to the mean; nothing without a weight
+    void Normalize(); // turns the sum into the mean, unless there is no weight
 
     GmTransQuat Sum{ { 0, 0, 0, 0 }, {} };
     float Weight = 0;
@@ -29,12 +30,13 @@ inline constexpr float kMinAnimWeight = 1e-5f;
 
 void AnimClearPose(SAnimPose& pose, size_t jointCount);
 void AnimNormalizePose(SAnimPose& pose);
-// Over a pose, as far as the coefficient says. The layer is as its clips have left it, not normalised: what they move
-// it takes in full, so that bones keep their lengths, and their turns in more softly.
+// Apply a layer to a pose with the weight `coef`. `layer` is the sum of its clips, not normalised. AnimApplyOverride
+// divides positions by the weight of the layer, so that bones keep their lengths, but not rotations, which are blended
+// in more softly.
 void AnimApplyOverride(std::span<GmTransQuat> pose, const SAnimPose& layer, float coef);
 void AnimApplyAdditive(std::span<GmTransQuat> pose, const SAnimPose& layer, float coef);
 
-// Towards a target, the further away the faster: between a least and a greatest distance that count.
+// A value approaches its target at Speed times the distance. The distance counts as at least Low and at most High.
 struct SAnimConvergence {
     float Speed, Low = 0.2f, High = 1.5f;
 };
@@ -46,7 +48,7 @@ void ConvergeDirection(GmVec3* value, const GmVec3& target, const SAnimConvergen
 inline float SmoothStep(float x) { return x * x * (3 - 2 * x); }               // from 0 to 1
 inline float AngleDelta(float from, float to) { return WrapAngle(to - from); } // the short way
 inline float AngleDistance(float a, float b) { return std::fabs(AngleDelta(a, b)); }
-inline float GetAnimYaw(const GmQuat& turn) // of the direction that was ahead
+inline float GetAnimYaw(const GmQuat& turn) // of the turned z axis
 {
     const GmVec3 ahead = GmVec3{ 0, 0, 1 }.RotateByQuat(turn);
     return std::atan2(ahead.x, ahead.z);

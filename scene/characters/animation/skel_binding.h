@@ -5,7 +5,8 @@
 
 #include <map>
 
-// What of a joint group moves a skeleton at one level of detail. Lists hold places in the group, and joints.
+// The part of a joint group that moves a skeleton at one level of detail. Tracks are places in the group, joints are
+// places in the skeleton.
 struct SAnimLevelBinding {
     struct SClosureJoint {
         u16 Joint;
@@ -14,12 +15,12 @@ struct SAnimLevelBinding {
     };
 
     std::vector<u16> Tracks, Joints;    // of the same length
-    std::vector<SClosureJoint> Closure; // with what lies between them, parents first
-    u16 TrackCount = 0;                 // that clips need to have
+    std::vector<SClosureJoint> Closure; // joints and those between them, parents first
+    u16 TrackCount = 0;                 // the number of tracks that a clip must have
 };
 
-// How the clips of an animation file move a skeleton, whose joints may be others in another order. It does not notice
-// what changes in either.
+// Tells how the clips of an animation file move a skeleton, which may have other joints, in another order. Later
+// changes of the file or the skeleton have no effect on the binding.
 class CSceneAnimFileSkelBinding : public CMwNod {
     MW_CLASS(CSceneAnimFileSkelBinding, CMwNod)
 
@@ -37,11 +38,12 @@ private:
     SAnimLevelBinding BindLevel(const SPlugAnimJointGroup& group, std::span<const u16> joints, u32 level) const;
 
     u32 m_LevelCount;
-    u16 m_RootJoint;                         // that carries all others
-    std::vector<SAnimLevelBinding> m_Levels; // those of each joint group in turn
+    u16 m_RootJoint;                         // the first joint without a parent
+    std::vector<SAnimLevelBinding> m_Levels; // the levels of the first joint group, then those of the next
 };
 
-// All characters of one model share its binding, which lives as long as one of them.
+// The bindings of all scenes. Characters with the same animation file and skeleton share one, which lasts as long as
+// something refers to it.
 class CSceneGlobalMgrAnim : public CMwNod {
     MW_CLASS(CSceneGlobalMgrAnim, CMwNod)
 

@@ -22,7 +22,7 @@ void CSceneHelperMgrBody::Draw(CScene& scene, const SSceneHelperDrawSet&, const 
     if (manager.GetGraph()) DrawGraph(manager, inScene);
 }
 
-// The line to the target tells how far the body sees it, in greys.
+// Draws the line from a body to its target. Greys tell the ranges of sight, and red that the body sees the target.
 static void DrawSight(const CSceneMgrBody& manager, const SBody& body, const GmVec3& eye,
                       CPlugVisualIndexedLines& lines)
 {

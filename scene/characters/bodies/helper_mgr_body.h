@@ -14,7 +14,7 @@ public:
     bool Enabled = true;
     bool DrawShapes = false, DrawVelocity = false, DrawAim = false, DrawTarget = true, DrawWeapon = false;
     bool DrawPaths = true;
-    u32 PathPointStep = 4; // of their points, one in so many
+    u32 PathPointStep = 4; // only one of so many points is drawn
 
 private:
     void DrawBody(const CSceneMgrBody& manager, const SBody& body, const SSceneHelperDrawSet& set);

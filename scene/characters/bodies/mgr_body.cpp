@@ -136,7 +136,7 @@ const SPlugAnimPhasedClipRef* CSceneMgrBody::FindSpot(s32 vertex) const
     return key < m_Spots.size() ? &m_Spots[key] : nullptr;
 }
 
-// Where the clips of a spot were joined, the first one holds them all.
+// Returns whether the clips of the spot were joined. The first one then holds them all.
 bool CSceneMgrBody::HasSingleClip(s32 vertex) const
 {
     const SPlugAnimPhasedClipRef* const spot = FindSpot(vertex);
@@ -162,7 +162,7 @@ static const CPlugBodyPath* FindPath(const CPlugBodyGraph& graph, s32 halfEdge)
     return size_t(edge) < graph.GetEdgePaths().size() ? graph.GetEdgePaths()[size_t(edge)].Get() : nullptr;
 }
 
-// Of the phase or the path, in ms.
+// Returns the duration of the phase or the path, in ms.
 float CSceneMgrBody::GetDuration(const SBody& body) const
 {
     if (body.Phase == SBody::Walking) {
@@ -284,7 +284,7 @@ void CSceneMgrBody::UpdateTarget(SBody& body, u32 now, std::span<const SBodyPlay
     }
     const GmVec3 way = body.HasTarget ? body.Target.Pos - body.Pose.Pos : body.Pose.Vel;
     if (!(SquaredLength(way) > 1e-10f)) return;
-    if (!body.HasTarget && body.Phase != SBody::Walking) return; // it looks as its clip does
+    if (!body.HasTarget && body.Phase != SBody::Walking) return; // its clip decides where it looks
     body.Pose.Yaw = std::atan2(way.x, way.z);
     body.Pose.Pitch = std::atan2(-way.y, std::hypot(way.x, way.z));
 }

@@ -13,7 +13,7 @@ struct SHmsCollItem;
 struct SSceneGun;
 class GmSurf;
 
-// Whom bodies look for.
+// A player for whom the bodies look.
 struct SBodyPlayer {
     GmVec3 Pos;
     u32 Id;
@@ -29,19 +29,19 @@ struct SBody {
 
     u32 Id = 0;
     s32 Vertex = 0;    // where it stands, or from where it came
-    s32 HalfEdge = -1; // while it walks
+    s32 HalfEdge = -1; // on which it walks; else -1
     EPhase Phase = In;
     float Progress = 0;                     // in ms, through the phase or along the path
-    u32 Clip = kNoAnimIndex, ClipStart = 0; // baked; none while it walks
+    u32 Clip = kNoAnimIndex, ClipStart = 0; // the baked clip; none while it walks
     SPose Pose, PrevPose;                   // of the last two steps
 
     bool HasTarget = false, SeesTarget = false;
     SBodyPlayer Target = {};
     u32 LastSeenTime = 0;
-    u32 DistanceBand = 3; // from 1
+    u32 DistanceBand = 3; // from 1, near, to 3, far
     u32 Ammo = 0;
 
-    CMwNodRef<CSceneToyCharacter> Toy; // that shows it
+    CMwNodRef<CSceneToyCharacter> Toy; // shows the body
     std::shared_ptr<const GmSurf> Shape;
     SHmsCollItem* CollItem = nullptr; // of that shape
     SSceneGun* Gun = nullptr;
@@ -52,13 +52,13 @@ class CSceneMgrBody : public CSceneManager {
     MW_CLASS(CSceneMgrBody, CSceneManager)
 
     struct SInit {
-        CSceneMgrBulletPhy* BulletMgr = nullptr; // without it they have no guns
+        CSceneMgrBulletPhy* BulletMgr = nullptr; // without it the bodies have no guns
         CHmsCollZone* CollZone = nullptr;
         CPlugCharPhyModel* PhyModel = nullptr;
-        CSceneBodyVisParams* VisParams = nullptr; // without them nobody sees them
+        CSceneBodyVisParams* VisParams = nullptr; // without them the bodies are not shown
         CPlugBodyGraph* Graph = nullptr;
         CPlugAnimFile* AnimFile = nullptr;              // with the clips of the spots
-        CFastBuffer<SPlugAnimPhasedClipRef> Spots = {}; // which the keys of the vertices count
+        CFastBuffer<SPlugAnimPhasedClipRef> Spots = {}; // the Key of a vertex is an index in this list
     };
     ~CSceneMgrBody() override;
     void Init(const SInit& init);
@@ -67,10 +67,10 @@ class CSceneMgrBody : public CSceneManager {
     void StartBodies();
     void StopBodies();
     void Simulate(u32 now, u32 step, std::span<const SBodyPlayer> players);
-    void UpdateSim() override; // shows them between the last two steps
+    void UpdateSim() override; // shows the bodies between the last two steps
     std::span<const std::unique_ptr<SBody>> GetBodies() const { return m_Bodies; }
     CPlugBodyGraph* GetGraph() const { return m_Graph.Get(); }
-    const SPlugAnimPhasedClipRef* FindSpot(s32 vertex) const; // null for one without
+    const SPlugAnimPhasedClipRef* FindSpot(s32 vertex) const; // null if the vertex has no spot
 
     u32 BulletModelIndex = 1, MaxAmmo = 4;
     float SightScope0 = 5, SightScope1 = 12, SightScope2 = 25, SightScope3 = 40;
@@ -78,7 +78,7 @@ class CSceneMgrBody : public CSceneManager {
     u32 DurationTargetKeptInMemory = 3000;
     float EyesHeight = 1.8f;
     u32 InitialRandSeed = 42;
-    u32 SimultaneousBodies = 32, InitialLifePoints = 1; // for the rules of a game, like the last one
+    u32 SimultaneousBodies = 32, InitialLifePoints = 1; // only for the rules of a game, like DistToPathForVictor
     float SpeedCoeff = 0.5f;
     float DistToPathForVictor = 1;
 
@@ -88,7 +88,7 @@ private:
     void SpawnBody();
     void RemoveBody(SBody& body);
     void Advance(SBody& body, u32 now, float ms);
-    bool Finish(SBody& body); // the phase; false when it goes on for good
+    bool Finish(SBody& body); // ends the phase; returns false if the phase goes on for good
     bool HasSingleClip(s32 vertex) const;
     float GetDuration(const SBody& body) const;
     void EnterPhase(SBody& body, SBody::EPhase phase, u32 startTime);
@@ -96,7 +96,7 @@ private:
     bool CanSee(const SBody& body, const SBodyPlayer& player) const;
     void UpdateTarget(SBody& body, u32 now, std::span<const SBodyPlayer> players) const;
     void UpdateGun(SBody& body, u32 now);
-    void OnZoneEnds(CMwNod*); // with the items of the bodies
+    void OnZoneEnds(CMwNod*); // the items of the bodies end with the zone
 
     CMwNodLink<CSceneMgrBulletPhy> m_BulletMgr;
     CMwNodWatch<CHmsCollZone> m_CollZone{ MwBind<&CSceneMgrBody::OnZoneEnds, CMwNod*>(*this) };

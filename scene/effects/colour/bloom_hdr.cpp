@@ -79,7 +79,7 @@ static constexpr SFxPass kPasses[] = {
     { .Label = "StreakAdd", .Samplers = { { kWork } }, .PixelProgram = &kBloomStreakBlur, .Blend = kBlendAdditive },
 };
 
-static constexpr u32 kBloomNone = 0, kBloomHigh = 2; // of the display settings
+static constexpr u32 kBloomNone = 0, kBloomHigh = 2; // values of FxBloomHdr in the display settings
 static constexpr float kMostIntensity = 0.4f;
 
 void CSceneFxBloomHdr::ApplyStaticIntensities()
@@ -187,7 +187,7 @@ CSceneFxBloomHdr::SFrame CSceneFxBloomHdr::GetFrame(const CHmsTextureTarget& tar
     DistorRedSelectRatio = std::max(0.f, DistorRedSelectRatio);
     const auto limit = [&](float intensity) {
         const float wanted = intensity * Intensity;
-        return wanted > 0 ? std::min(wanted, kMostIntensity) : 0; // one that is no number is none
+        return wanted > 0 ? std::min(wanted, kMostIntensity) : 0; // NaN becomes 0
     };
     return {
         .Bloom = limit(BloomIntensity),
@@ -223,7 +223,7 @@ bool CSceneFxBloomHdr::Draw(CSceneFxNod& nod, CHmsTextureTarget& target)
     return true;
 }
 
-// By the curve, if there is one and a shader that knows it.
+// Draws the first level, with the intensity curve if there is one and a shader that knows it.
 void CSceneFxBloomHdr::DrawFirstLevel(CHmsTextureTarget& target, const SFrame& frame)
 {
     auto& filter = PreDown4x4_Else2x2 ? ShaderBloomSelectFilterDown4 : ShaderBloomSelectFilterDown2;
@@ -265,7 +265,7 @@ void CSceneFxBloomHdr::DrawLevels(CHmsTextureTarget& target, const SFrame& frame
     if (frame.HasDepth) GatherLevels(target, kHeat, frame.LevelCount, UpScale);
 }
 
-// Blurs each level and adds it to the one above, from the smallest to the first, which has the mean of all then.
+// Blurs each level and adds it to the next larger one, from the smallest to the first, which then has the mean of all.
 void CSceneFxBloomHdr::GatherLevels(CHmsTextureTarget& target, u32 first, u32 count, float alphaScale) const
 {
     const float colorScale = std::max(0.f, UpScale); // so that the sum is never 0

@@ -4,16 +4,17 @@
 #include "scene/effects/fx_compo.h"
 #include "system/fid_nod_ref.h"
 
-// Lets the bright parts of a picture in real brightness glow, draws them out into streaks, and makes hot air waver.
+// Lets the bright parts of an HDR picture glow, draws them out into streaks, and makes hot air waver.
 class CSceneFxBloomHdr : public CSceneFxCompo {
     MW_CLASS(CSceneFxBloomHdr, CSceneFxCompo)
 
     bool IsAlwaysActive() const override;
     bool CanBeActive() const override;
 
-    static inline float s_BloomIntensity = 0.02f, s_StreaksIntensity = 0.02f, s_StreaksAttenuation = 0.7f; // the map's
+    // Set from the mood of the map.
+    static inline float s_BloomIntensity = 0.02f, s_StreaksIntensity = 0.02f, s_StreaksAttenuation = 0.7f;
     void ApplyStaticIntensities();
-    void SetIntensityCurve(CFuncKeysReal* curve); // over the brightness
+    void SetIntensityCurve(CFuncKeysReal* curve); // the intensity for each brightness
 
     float BloomIntensity = s_BloomIntensity;
     float StreaksIntensity = s_StreaksIntensity, StreaksAttenuation = s_StreaksAttenuation;
@@ -25,7 +26,7 @@ protected:
     bool Draw(CSceneFxNod& nod, CHmsTextureTarget& target) override;
 
 private:
-    // As they are used in this frame.
+    // The values that are used in this frame.
     struct SFrame {
         float Bloom, Streaks;
         u32 LevelCount;
@@ -59,7 +60,7 @@ private:
     float StreaksSrcMin = 1;
     u32 StreaksRotationCount = 6;
     float StreaksRotation = 33;
-    u32 StreaksPassCount = 3; // only kept
+    u32 StreaksPassCount = 3; // kept, but not used
     CMwNodRef<CFuncKeysReal> FuncIntensAtHdrNorm;
     FidNodRef<CPlugShaderApply> ShaderBloomSelectFilterDown2, ShaderBloomSelectFilterDown4;
     FidNodRef<CPlugShaderApply> ShaderDistorImageSpace, ShaderDistorGetDepthIntens, ShaderDistorAtDepth;
@@ -69,5 +70,6 @@ private:
     bool DistorUseDepth = true;
 };
 
-// What a pass of a streak adds up: offsets and weights. Each pass reaches eight times as far as the one before.
+// Returns the samples that a pass of a streak adds up: offsets and weights. Each pass reaches eight times as far as the
+// one before.
 std::array<GmVec4, 8> GetFxStreakTaps(float angle, SHmsNat2 size, float attenuation, u32 pass);

@@ -2,16 +2,16 @@
 
 #include "core/gm/gm.h"
 
-// How colours are changed. At first, not at all.
+// How colours are changed. The defaults change nothing.
 struct SSceneFxColorParams {
     float InverseRGB = 0;
-    float Hue = 0; // of a turn
+    float Hue = 0; // as a part of a full turn
     float Saturation = 0, Brightness = 0, Contrast = 0;
     GmColor Modulate{ 1, 1, 1 };
     GmColor Blend{ 1, 1, 1 };
     float BlendAlpha = 0;
 
-    // The identity, and on top of it a share of the source's changes.
+    // Both add a share of the source's changes. BlendFromIdentity first resets this object to no changes.
     SSceneFxColorParams& BlendFromIdentity(const SSceneFxColorParams& source, float share);
     SSceneFxColorParams& AddFromIdentity(const SSceneFxColorParams& source, float share);
     void Clamp();
@@ -19,7 +19,8 @@ struct SSceneFxColorParams {
     bool operator==(const SSceneFxColorParams&) const = default;
 };
 
-// The same for a shader: each row gives a component, of the three and 1; then the powers that they are raised to.
+// The same changes for a shader. Each row computes one component from the three old ones and 1. Contrast holds the
+// powers to which the results are raised.
 struct SFxColorTransform {
     GmVec4 Rows[3], Contrast;
 };

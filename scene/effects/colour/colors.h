@@ -5,13 +5,13 @@
 #include "scene/effects/fx_compo.h"
 #include "system/fid_nod_ref.h"
 
-// Recolours the picture, and what is far away in another way. A material holds the program that does it.
+// Changes the colours of the picture, and those of distant parts in another way. A material holds the program for this.
 class CSceneFxColors : public CSceneFxCompo {
     MW_CLASS(CSceneFxColors, CSceneFxCompo)
 
     bool CanBeActive() const override;
 
-    SSceneFxColorParams UserParams; // written by whoever wants other colours
+    SSceneFxColorParams UserParams; // set by code that wants other colours
     bool ParamUserEnable = true;
     float UserIntensity = 0;
     SSceneFxColorParams FarParams;
@@ -38,5 +38,6 @@ private:
     GmVec2 BitmapRangeR, BitmapRangeG, BitmapRangeB, BitmapRangeA;
 };
 
-// For a depth from 0 at the near plane to 1 at the far one: 0 at the start, 1 at the end.
+// Returns the scale and the offset that turn a depth, 0 at the near plane and 1 at the far one, into 0 at `startZ` and
+// 1 at `stopZ`.
 GmVec4 GetFxDepthScale(const GmFrustum& frustum, float startZ, float stopZ);

@@ -12,7 +12,8 @@ MW_CLASS_TABLE(CSceneFxFlares) = {
     },
 };
 
-// The brightest of eight pixels in a row, then that of eight such rows, which tells its place too.
+// The second bitmap holds the brightest of eight pixels in a row, the third one the brightest of eight such rows. Both
+// also tell its place.
 enum : u32 { kPixels, kRows, kBlocks };
 static constexpr SFxTarget kTargets[] = {
     { .Label = "FxFlares PixelPixel",

@@ -14,5 +14,5 @@ protected:
     bool Draw(CSceneFxNod& nod, CHmsTextureTarget& target) override;
 
 private:
-    u32 FlarePerBlock = 1; // only kept
+    u32 FlarePerBlock = 1; // kept, but not used
 };

@@ -8,5 +8,6 @@ struct SFxGlare {
     GmVec2 Center{ 0.5f, 0.5f };
 };
 
-// How exactly: by its centre alone, or from 1 to 3 by the ellipse that its outline makes.
+// Projects a sphere to the screen. With `quality` 0 only its centre is projected, with 1 to 3 also the ellipse that its
+// outline makes.
 SFxGlare ProjectGlare(const GmVec3& center, float radius, const GmFrustum& frustum, u32 quality);

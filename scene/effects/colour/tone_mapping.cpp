@@ -71,7 +71,7 @@ static constexpr SFxPass kPasses[] = {
 
 static constexpr GmVec4 kLumiVectAndEpsilon{ 0.27f, 0.67f, 0.06f, 0.0001f };
 static constexpr GmVec4 kUnadapted{ 1, 1, 1, 1 };
-// Of 8 bits, the logarithm uses those from -8 to 6.
+// In 8 bits, the logarithm covers the range from -8 to 6.
 static constexpr float kLogScale = 14, kLogOffset = -8;
 
 float GetFxAdaptation(float halfLife, float seconds, bool isNextFrame)
@@ -150,7 +150,7 @@ void CSceneFxToneMapping::CreateShaders()
             GetShader(isAutomatic ? kFilmAutoPass : kFilmPass)->SetPassPixelShader(0, program.Get());
 }
 
-// One file serves both: without the sampler, the exposure is left out.
+// One file gives both programs. Without the sampler, the program leaves out the automatic exposure.
 CMwNodRef<CPlugFilePHlsl> CSceneFxToneMapping::LoadFilmProgram(bool isAutomatic)
 {
     if (isAutomatic || !FilmProgram.Fid) return FilmProgram.GetOrLoad();
@@ -168,7 +168,8 @@ CPlugShaderApply* CSceneFxToneMapping::GetOperatorShader(bool isAutomatic) const
     if (m_Operator == Surroundings) pass = kSurroundingsPass;
     if (m_Operator == Boxes) pass = kBoxesPass;
     if (m_Operator == Curve && GetFilmCurve() == 0) pass = isAutomatic ? kExponentialAutoPass : kExponentialPass;
-    CPlugShaderApply* const shader = GetShader(pass); // some have their program from a file
+    // Some shaders have their program from a file, which may be missing.
+    CPlugShaderApply* const shader = GetShader(pass);
     return shader && !shader->Passes.empty() ? shader : nullptr;
 }
 
@@ -253,7 +254,8 @@ void CSceneFxToneMapping::MeasureLdr(CHmsTextureTarget& target)
     Adapt(target, kAdaptLdrPass);
 }
 
-// Once in a frame: the first camera's serves all.
+// Returns whether the exposure must be measured. This is done once in a frame: the exposure of the first camera serves
+// all.
 bool CSceneFxToneMapping::NeedsExposure(const CHmsTextureTarget& target) const
 {
     return target.IsDrawing && target.Camera->Exposure.IsAutomatic && m_AdaptedFrame != Viewport->FrameNumber;

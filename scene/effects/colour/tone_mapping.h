@@ -8,41 +8,41 @@
 #include "system/fid_nod_ref.h"
 
 struct SFxToneSettings {
-    float KeyValue = 0.18f;                  // the brightness that is aimed at, where no curve tells it
-    float HalfLife = 0.2f;                   // in seconds, of what is missing to the right exposure
+    float KeyValue = 0.18f;                  // the brightness that is aimed at, if no curve tells it
+    float HalfLife = 0.2f;                   // the seconds after which half of the way to the right exposure is done
     float ExposureMin = -2, ExposureMax = 2; // in stops
-    u32 FilmCurve = 3;                       // 0: none
+    u32 FilmCurve = 3;                       // 0 for none
 };
 
-// Makes a picture for screens of one in real brightness. Its exposure follows what is seen, as eyes do. On devices that
-// cannot draw such pictures, materials do that themselves, and only the exposure is found here.
+// Turns an HDR picture into one for screens. The exposure follows what is seen, as eyes do. On devices that cannot draw
+// HDR pictures, the materials map the colours themselves, and this effect only finds the exposure.
 class CSceneFxToneMapping : public CSceneFxCompo {
     MW_CLASS(CSceneFxToneMapping, CSceneFxCompo)
 
-    static inline SFxToneSettings s_Settings; // the map's
+    static inline SFxToneSettings s_Settings; // of the map
 
     CSceneFxToneMapping() { m_PreparesResources = false; }
     bool IsAlwaysActive() const override { return CanBeActive(); }
     bool IsAllowedWithoutVisVolume() const override { return CanBeActive(); }
     bool CanBeActive() const override;
 
-    // What becomes of each colour. No member chooses any but the first.
+    // How the colours are mapped. No member of the class table chooses another one than Curve.
     enum EOperator : u32 {
         Curve,        // the same everywhere
-        Histogram,    // each brightness gets as much room as the picture has of it
-        Surroundings, // what is brighter than around it
-        Boxes,        // the same, by boxes of several sizes
-        MeanOfBoxes,  // to look at what these find
+        Histogram,    // each brightness gets a range that fits how often it occurs
+        Surroundings, // by the brightness around each pixel
+        Boxes,        // the same, with boxes of several sizes
+        MeanOfBoxes,  // shows the mean brightness of the boxes, for debugging
     };
     void SetOperator(EOperator value, bool showHistograms = false);
 
     void ApplyStaticSettings();
     void SelectFilmCurve(u32 index);
-    u32 GetFilmCurve() const;                    // devices that know no real brightness need one
-    void SetKeyValueCurve(CFuncKeysReal* curve); // over the mean brightness
+    u32 GetFilmCurve() const;                    // not 0 on devices without HDR, which need a curve
+    void SetKeyValueCurve(CFuncKeysReal* curve); // the key value for each mean brightness
     void ResetAdaptation() { m_AdaptedFrame.reset(); }
 
-    // Those that files give.
+    // Programs that come from files.
     FidNodRef<CPlugFilePHlsl> FilmProgram, HistogramProgram, SurroundingsProgram, BoxesProgram;
 
 protected:
@@ -86,13 +86,14 @@ private:
     SFxCopyPass m_Copy;
 
     CMwNodRef<CFuncKeysReal> m_KeyValueCurve;
-    CMwNodRef<CPlugBitmap> m_AdaptedExposure, m_SrgbToHdr; // none: some of its own
-    // Only kept.
+    CMwNodRef<CPlugBitmap> m_AdaptedExposure, m_SrgbToHdr; // null: the effect makes its own
+    // Stored in files, but not used.
     FidNodRef<CPlugFilePHlsl> m_DepthProgram;
     CMwNodRef<CMwNod> m_SecondCurve;
 };
 
-// How far an exposure gets towards the one that is right now. At once, when it was not followed in the frame before.
+// Returns which part of the way to the right exposure is done in `seconds`. This is all of it if the exposure was not
+// adapted in the frame before.
 float GetFxAdaptation(float halfLife, float seconds, bool isNextFrame);
-// Each quarter of the screen has an exposure of its own.
+// Returns the texel that holds the exposure of a camera. Each quarter of the screen has its own exposure.
 GmVec2 GetFxExposureTexel(const GmRect& cameraWindow);

@@ -6,7 +6,7 @@
 namespace ToneMapping {
 
 enum EBitmap : u32 {
-    kLdrLog, // smaller and smaller: the logarithm of the brightness
+    kLdrLog, // the logarithm of the brightness, smaller and smaller up to kLdrMean
     kLdrMean = 3,
     kLdrCopy,
     kLog,
@@ -20,7 +20,7 @@ enum EBitmap : u32 {
     kLumi,
     kLumiDown, // three, smaller and smaller
     kLumiRange = kLumiDown + 3,
-    kCounts, // for each brightness
+    kCounts, // how often each brightness occurs
     kCountSum,
     kFormerCountSum,
     kMostCounts,

@@ -105,12 +105,12 @@ void CSceneFxToneMapping::AddOperatorShaders()
     GetShader(kShowCountsPass)->SetPassPixelShader(0, HistogramProgram.GetOrLoad());
     GetShader(kSurroundingsPass)->SetPassPixelShader(0, SurroundingsProgram.GetOrLoad());
     GetShader(kBoxesPass)->SetPassPixelShader(0, BoxesProgram.GetOrLoad());
-    // Outside a sum there is nothing.
+    // Outside the bitmaps, the sums read 0.
     for (const u32 pass : { kCountSumPass, kLumiSum2Pass, kLumiSum4Pass })
         GetShader(pass)->BitmapApply[0]->TexAddressU = EPlugTexAddress::BorderSM3;
     for (const u32 pass : { kLumiSum2Pass, kLumiSum4Pass })
         GetShader(pass)->BitmapApply[0]->TexAddressV = EPlugTexAddress::BorderSM3;
-    // The least stays in the colour, the most in its alpha.
+    // The colour keeps the smallest brightness, its alpha the largest.
     CPlugShaderApply& range = *GetShader(kLumiRangePass);
     range.SetBlend(kBlendAdditive, EGxBlendOp::Min);
     range.AlphaBlendFlags.SeparateAlphaBlend = true;
@@ -126,7 +126,8 @@ void CSceneFxToneMapping::PrepareOperator(CHmsTextureTarget& target)
     if (m_Operator == Boxes || m_Operator == MeanOfBoxes) SumBoxes(target);
 }
 
-// One point for each texel of a bitmap, which the shader's vertex program looks up.
+// Draws one point into `bitmap` for each texel of another one, which has the size `grid`. The vertex program of the
+// shader looks up the texel.
 void CSceneFxToneMapping::DrawPoints(CHmsTextureTarget& target, u32 bitmap, u32 pass, SHmsNat2 grid,
                                      const GmVec4& clear)
 {
@@ -164,7 +165,7 @@ void CSceneFxToneMapping::CountBrightness(CHmsTextureTarget& target, CPlugBitmap
     DrawPoints(target, kCounts, kCountPass, grid, {});
 }
 
-// Each pass adds what lies twice as far to the left as in the one before.
+// Adds up the counts of all lower brightnesses. Each pass adds what lies twice as far to the left as in the one before.
 void CSceneFxToneMapping::SumCounts(CHmsTextureTarget& target)
 {
     target.CopyBitmap(*GetBitmap(kFormerCountSum), *GetBitmap(kCounts), 1);
@@ -193,7 +194,7 @@ void CSceneFxToneMapping::BlurSurroundings(CHmsTextureTarget& target)
                 { kLeast / kLevelCount, 1 / kMiddle / kLevelCount, -kPower, 1 });
 }
 
-// In the end each texel has the sum of all above and to the left, so that four of them give that of any box.
+// Gives each texel the sum of all above and to the left, so that four of them give the sum of any box.
 void CSceneFxToneMapping::SumBoxes(CHmsTextureTarget& target)
 {
     const SHmsNat2 size = Viewport->GetSize();
@@ -233,7 +234,7 @@ void CSceneFxToneMapping::SumBoxes(CHmsTextureTarget& target)
     SetGpuParam(boxes, "ConstPerBoxs", constants);
 }
 
-// That of the scene, and that of what became of it.
+// Draws the mapped picture, and over it two histograms: that of the scene and that of the mapped picture.
 void CSceneFxToneMapping::DrawWithHistograms(CHmsTextureTarget& target, CPlugShaderApply& shader)
 {
     target.DrawFullScreen(GetBitmap(kMapped), shader, kDrawFlags);

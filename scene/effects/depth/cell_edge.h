@@ -22,5 +22,6 @@ private:
     FidNodRef<CPlugShaderApply> ShaderEdgeDetect;
 };
 
-// By which a blur of so many texels is brightened, so that the middle of an edge stays as dark as it was.
+// Returns the factor by which a blur of `texelCount` texels is strengthened, so that the middle of an edge stays as
+// dark as it was.
 float GetCellEdgeBlurScale(u32 texelCount, float centerOverEdges);

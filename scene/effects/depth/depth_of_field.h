@@ -10,13 +10,13 @@ class CSceneFxDepthOfField : public CSceneFxCompo {
 
     enum ELevel : u32 { SceneAlone, AnyPicture }; // what is blurred
 
-    void SetLens(float focusZ, float size); // in place of the camera's, until the effect ends
+    void SetLens(float focusZ, float size); // used instead of the camera's lens until the effect is switched off
     bool CanBeActive() const override;
     void OnActiveChanged(bool isActive) override;
     void Follow(const CSceneFx& other) override;
 
-    FidNodRef<CPlugFilePHlsl> Programs[2]; // of each level
-    FidNodRef<CPlugBitmap> DepthBitmap;    // for the second one
+    FidNodRef<CPlugFilePHlsl> Programs[2]; // one for each level
+    FidNodRef<CPlugBitmap> DepthBitmap;    // for AnyPicture
 
 protected:
     std::span<const u32> GetLevels() const override;
@@ -38,5 +38,5 @@ private:
     float m_BlurAmount = 0.7f;
 };
 
-// What the program looks up around each pixel, scaled.
+// Returns the offsets at which the program samples the picture around each pixel, multiplied by `scale`.
 std::array<GmVec4, 12> GetFxBlurTaps(GmVec2 scale);

@@ -12,7 +12,7 @@ class CSceneFxMotionBlur : public CSceneFxCompo {
 
     CSceneFxMotionBlur() { m_Level = Tech3; }
     void OnArchiveRead() override;
-    void ApplyStaticIntensity(); // the player's
+    void ApplyStaticIntensity(); // from the display settings
     bool IsAlwaysActive() const override;
     bool CanBeActive() const override;
 
@@ -27,7 +27,7 @@ private:
         void Archive(CClassicArchive& archive);
 
         float MotionScale = 1, MotionMaxLen = 0.1f;
-        bool DelayShadows = true; // until the picture is blurred
+        bool DelayShadows = true; // they are drawn after the blur
     };
     ETechnique GetTechnique() const { return ETechnique(m_Level); }
     void SetTechnique(ETechnique technique) { SetLevel(technique); }
@@ -38,6 +38,6 @@ private:
     STech2 m_Tech2;
     FidNodRef<CPlugFilePHlsl> T2_Fid_PHlsl_MotionLenCmp, T3_PHlsl_MotionBlur;
     FidNodRef<CPlugBitmap> T3_BitmapDepth;
-    FidNodRef<CPlugBitmap> T3_BitmapMotion; // none: one of its own
+    FidNodRef<CPlugBitmap> T3_BitmapMotion; // null: the effect makes its own
 };
 template <> inline constexpr SMwEnum EnumOf<CSceneFxMotionBlur::ETechnique> = { "", { "Tech2", "Tech3" } };

@@ -26,5 +26,6 @@ private:
 };
 template <> inline constexpr SMwEnum EnumOf<CSceneFxOccZCmp::EBlend> = { "", { "Replace", "Modulate" } };
 
-// Of several samples of a picture, each compares at another distance.
+// Returns what the shader needs to compare depths. If a picture is made of several samples, each sample compares at
+// another distance.
 SHmsOcclusion GetFxOcclusion(const CHmsCamera& camera, float radius);

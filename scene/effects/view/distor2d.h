@@ -4,7 +4,7 @@
 #include "scene/effects/fx_compo.h"
 #include "system/fid_nod_ref.h"
 
-// Bends the picture: a bitmap tells how far aside each point is taken from.
+// Distorts the picture: a bitmap tells from how far aside each point is taken.
 class CSceneFxDistor2d : public CSceneFxCompo {
     MW_CLASS(CSceneFxDistor2d, CSceneFxCompo)
 

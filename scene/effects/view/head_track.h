@@ -7,10 +7,10 @@
 class CSceneFxHeadTrack : public CSceneFxCompo {
     MW_CLASS(CSceneFxHeadTrack, CSceneFxCompo)
 
-    enum EMode : u32 { Position = 1, Distance, OtherProgram }; // others leave the head where it is
+    enum EMode : u32 { Position = 1, Distance, OtherProgram }; // any other number leaves the head where it is
 
     SFxHead Head;
-    u32 HeadTrackCommand = 0; // for the other program, with the next sample
+    u32 HeadTrackCommand = 0; // is sent to the other program when its next sample is taken
     EMode HeadTrackMode = OtherProgram;
     float HeadEyeSeparation = 0.06f;
 
@@ -24,6 +24,6 @@ private:
     CHeadTrackInput m_Input;
 };
 
-// The window's part of the screen, whose centre is 0.
+// Returns the part of the screen that the window covers. The centre of the screen is 0.
 GmRect GetFxWindowOnScreen(const SHmsDeviceState& device, GmVec2 screenSize);
 SFxEyeCamera GetHeadTrackedEye(const SFxEyeCamera& camera, const SFxHead& head, const GmRect& window);

@@ -8,9 +8,9 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
-// The form that both programs agree on.
+// The layout of the shared memory, which both programs must know.
 struct CHeadTrackInput::SBlock {
-    u32 HasSample; // set to 1 last of all, and to 0 by the reader
+    u32 HasSample; // the other program sets it to 1 after all else, the reader to 0
     u32 Command;   // the reader's answer
     u32 Unused;
     std::array<float, 7> Values; // position, size of the screen, offset, scale

@@ -2,7 +2,7 @@
 
 #include "core/gm/gm.h"
 
-// Where the player's head is, before the centre of a screen of that size.
+// Where the player's head is, measured from the centre of a screen of `ScreenSize`.
 struct SFxHead {
     GmVec3 Pos{ 0, 0, -2 };
     GmVec2 ScreenSize{ 0.375f, 0.3f };
@@ -10,16 +10,18 @@ struct SFxHead {
     float WorldScale = 5; // from the screen's units to those of the world
 };
 
-// What a program beside this one tells of the head, in memory that both share.
+// Reads where the player's head is from another program, through memory that both share.
 class CHeadTrackInput {
 public:
     CHeadTrackInput() = default;
     CHeadTrackInput(const CHeadTrackInput&) = delete;
     ~CHeadTrackInput();
 
-    bool Open(const char* name = "/SkHalvory_VrDesktop"); // false while the other program is not there
+    // Returns false if the memory of the other program cannot be opened.
+    bool Open(const char* name = "/SkHalvory_VrDesktop");
     bool IsOpen() const { return m_Block; }
-    // False without a new sample. One that makes no sense is taken away too, but changes nothing.
+    // Takes a new sample, and answers it with `command`. Returns false if there is none. A sample with impossible
+    // values is taken too, but leaves `head` as it was.
     bool Take(SFxHead* head, u32 command);
 
 private:

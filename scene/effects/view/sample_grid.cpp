@@ -11,7 +11,8 @@ static std::vector<SHmsNat2> GetRowsOfCells(SHmsNat2 size)
     return cells;
 }
 
-// The bits of the sample's number, dealt out to x and y in turn and reversed.
+// Returns the cell of a sample from its number `order`. The bits of the number go to x and y in turn, in reverse order,
+// so that successive samples lie far apart.
 static SHmsNat2 GetCellFromOrder(u32 order, u32 bitCount)
 {
     SHmsNat2 cell;

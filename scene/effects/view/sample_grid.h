@@ -3,8 +3,7 @@
 #include "gx/filter.h"
 #include "hms/view/view_rect.h"
 
-// The samples of a pixel: where each lies in it, in which order they are taken, and how much of its neighbours' they
-// are.
+// The samples of a pixel: in which cells of a grid they lie, and in which order they are taken.
 struct SFxSampleGrid {
     static constexpr u32 kMostPerAxis = 64;
 
@@ -12,14 +11,14 @@ struct SFxSampleGrid {
     u32 GetCount() const { return Size.GetArea(); }
 
     SHmsNat2 Size;
-    std::vector<SHmsNat2> Cells; // far apart from one to the next
+    std::vector<SHmsNat2> Cells; // in the order of the samples; in a square grid, successive ones lie far apart
 };
 
-// Spreads each sample over 3 x 3 pixels, column by column.
+// Spreads each sample over 3 x 3 pixels.
 struct SFxSampleFilter {
     SFxSampleFilter() = default;
     SFxSampleFilter(const SFxSampleGrid& grid, EGxFilter kind, const SGxFilterParams& params);
-    std::array<float, 9> GetWeights(SHmsNat2 cell) const; // row by row; those of all samples add up to 1
+    std::array<float, 9> GetWeights(SHmsNat2 cell) const; // row by row; the weights of all samples add up to 1
 
     std::vector<float> Across, Down;
 };

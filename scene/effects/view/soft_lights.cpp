@@ -57,7 +57,7 @@ CFxSoftLights::CFxSoftLights(CHmsZone& zone, SHmsNat2 grid, bool withSphere, con
 
 CFxSoftLights::~CFxSoftLights()
 {
-    for (; !m_Lights.empty(); m_Lights.pop_back()) { // the last first: two may share what shines
+    for (; !m_Lights.empty(); m_Lights.pop_back()) { // the last first, because two may share one GxLight
         const SLight& soft = m_Lights.back();
         soft.CorpusLight->SetLocation(soft.Location);
         soft.Light->Intensity = soft.Intensity;

@@ -3,19 +3,20 @@
 #include "hms/light.h"
 #include "hms/view/view_rect.h"
 
-// The directions from which a light comes that is as large as so many degrees of the sky, around the z axis.
+// The directions from which a large light comes. They lie around the z axis, up to `angularSize` degrees away from it.
 struct SFxSoftLight {
     SFxSoftLight(float angularSize, SHmsNat2 grid);
 
     std::vector<GmVec3> Directions;
-    float Factor; // by which it must be brighter, for most directions lie beside the axis
+    float Factor; // how much brighter the light must be, because most directions lie beside the axis
 };
 
-// Turns the suns of a zone from sample to sample, until it ends.
+// Turns the directional lights of a zone to another direction for each sample. The destructor restores them.
 class CFxSoftLights {
 public:
-    // With a sphere, light comes from all around too, if the zone has ambient light and enough samples are drawn.
-    // Ready-made directions serve what is as large as half the sky.
+    // `withSphere` adds a light that comes from all around, if the zone has ambient light and `grid` has enough
+    // samples. Lights as large as half the sky take their directions from `pointSets`, if it has a set with one point
+    // for each sample.
     CFxSoftLights(CHmsZone& zone, SHmsNat2 grid, bool withSphere, const CPlugPointsInSphereOpt* pointSets);
     CFxSoftLights(const CFxSoftLights&) = delete;
     ~CFxSoftLights();

@@ -44,7 +44,7 @@ static constexpr SFxPass kPasses[] = {
     { .Label = "Blend", .Samplers = { { kLeft }, { kRight } }, .PixelProgram = &kBlendPixelProgram },
 };
 
-// What red and cyan glasses make of the colours is mended before.
+// These correct the colours in advance for what red and cyan glasses do to them.
 static constexpr GmVec4 kColorsOfLeftEye[] = {
     { 0.4561f, 0.500484f, 0.176381f, 0 },
     { -0.0400822f, -0.0378246f, -0.0157589f, 0 },
@@ -162,7 +162,7 @@ SFxEyeCamera CSceneFxStereoscopy::GetEye(SFxEyeCamera camera, bool isRight, cons
             isRight);
         camera = { eye.Frustum, eye.Location };
     }
-    // Of two lines that are drawn as one, the second eye has the lower one.
+    // In an interlaced picture the second eye has the lower line of each pair, so its view moves down by one line.
     if (Output == (isRight ? LineEvenOdd : LineOddEven)) {
         const float line = (camera.Frustum.YMax - camera.Frustum.YMin) / float(std::max(Viewport->GetSize().y, 1u));
         camera.Frustum.YMin -= line;

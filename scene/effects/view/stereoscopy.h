@@ -38,7 +38,7 @@ class CSceneFxStereoscopy : public CSceneFxCompo {
     }
 
     bool ExternalControl = false;
-    std::optional<std::array<SFxEyeCamera, 2>> ExternalEyes; // given while whoever controls it draws
+    std::optional<std::array<SFxEyeCamera, 2>> ExternalEyes; // set only while the effect that controls this one draws
 
 protected:
     void CreateBitmaps() override;
@@ -53,7 +53,7 @@ private:
     void SetUserScale(float scale);
     float GetGameScale() const { return Viewport ? Viewport->Stereo.GetStereoStrength() : 0; }
 
-    CPlugShaderApply* GetComposition() const; // null: each eye is drawn where it belongs
+    CPlugShaderApply* GetComposition() const; // the shader that joins both eyes; null if its program is missing
     bool NeedsComposition() const;
     SFxEyeCamera GetEye(SFxEyeCamera camera, bool isRight, const CHmsCamera& focus) const;
     void DrawEye(CSceneFxNod& nod, CHmsTextureTarget& target, u32 pass) const;

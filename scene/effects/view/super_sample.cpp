@@ -34,7 +34,7 @@ static constexpr SFxPass kPasses[] = {
     { .Label = "Resolve", .Samplers = { { kSum } }, .PixelProgram = &kResolveProgram },
     { .Label = "ResolveRight", .Samplers = { { kSumOfRightEye } }, .PixelProgram = &kResolveProgram },
 };
-// For devices that cannot blend reals.
+// For devices that cannot blend into floating-point textures.
 static constexpr SFxPass kPassesWithoutBlending[] = {
     { .Label = "First", .Samplers = { { kColor } }, .PixelProgram = &kAccumulateProgram },
     { .Label = "Next", .Samplers = { { kColor }, { kSum } }, .PixelProgram = &kAccumulateWithSourceProgram },
@@ -66,7 +66,7 @@ bool CSceneFxSuperSample::CanBeActive() const
     return CSceneFxCompo::CanBeActive() && SPlugDeviceLevel::GetCurrent().Major > 2;
 }
 
-// Samples together show finer textures than one picture could.
+// All samples together show finer textures than one picture could, so the effect asks for more detailed ones.
 void CSceneFxSuperSample::OnActiveChanged(bool isActive)
 {
     if (Viewport) Viewport->SetTextureLodBias(isActive ? m_Settings.GetLodBias() : 0);
@@ -150,7 +150,8 @@ void CSceneFxSuperSample::StartAccumulation(const CHmsCamera& camera)
         m_Filter.emplace(m_Grid, m_Settings.FilterKind, m_Settings.Filter);
 }
 
-// A bright spot in one sample alone would flicker, so samples are cut off; less so the more of them there are.
+// A bright spot that only one sample shows would flicker, so the brightness of samples is limited. Where there are many
+// samples, the limit is higher.
 void CSceneFxSuperSample::SetSampleConstants(CHmsTextureTarget& target) const
 {
     const float count = float(GetPassCount() * m_Grid.GetCount());
@@ -193,7 +194,7 @@ void CSceneFxSuperSample::DrawSample(CSceneFxNod& nod, CHmsTextureTarget& target
     if (++m_Pass == GetPassCount()) m_Pass = 0;
 }
 
-// The window moves the other way, so that what is in focus stays where it is.
+// Moves the camera within the lens, and its window the other way, so that what is in focus stays where it is.
 void CSceneFxSuperSample::MoveInLens(CHmsCamera& camera, GmVec2 offset)
 {
     const GmFrustum& view = camera.Projection;
@@ -216,7 +217,8 @@ void CSceneFxSuperSample::CollectDithered()
     }
 }
 
-// From sample to sample another alpha is the least that is drawn: together, what is half opaque is half there.
+// Changes from sample to sample how opaque a texel must be to be drawn. In the mean of all samples, what is half opaque
+// is then half transparent.
 void CSceneFxSuperSample::DitherAlpha() const
 {
     const float share = float(m_Sample) / float(m_Grid.GetCount());

@@ -6,17 +6,17 @@
 
 class CFxSoftLights;
 
-// How many pictures make one, and what differs between them.
+// How many samples make up one picture, and what differs between them. Each sample is a drawing of the scene.
 struct SSceneFxSuperSampleSettings {
     float GetLodBias() const;
-    bool IsHeavy() const; // the sum needs 32 bits
+    bool IsHeavy() const; // whether the sum of the samples needs 32-bit floats
     SHmsNat2 GetGridFor(const CHmsCamera& camera) const;
 
     u32 PassCount = 1;
     SHmsNat2 Grid{ 2, 2 };
-    SHmsNat2 LensGrid{ 5, 5 }; // when the lens blurs what is out of focus
+    SHmsNat2 LensGrid{ 5, 5 }; // replaces `Grid` while the lens blurs what is out of focus
     bool SoftLights = false;   // shadows get soft edges
-    bool SphereLight = false;  // and light comes from all around
+    bool SphereLight = false;  // with `SoftLights`: light comes from all around too
     bool Lens = false;
     bool Progressive = false; // one sample in each frame
     bool FilterOff = false;
@@ -35,7 +35,8 @@ class CSceneFxSuperSample : public CSceneFxCompo {
     const SSceneFxSuperSampleSettings& GetSettings() const { return m_Settings; }
     void SetSettings(const SSceneFxSuperSampleSettings& settings);
 
-    float InputMaxOverride = 0; // from 1 on, the brightest that a sample can be; else it is chosen by the exposure
+    // The highest brightness of a sample. Below 1, the effect computes it from the exposure.
+    float InputMaxOverride = 0;
 
 protected:
     void CreateBitmaps() override;
@@ -49,7 +50,8 @@ private:
     };
 
     u32 GetPassCount() const;
-    bool IsOfRightEye(const CHmsTextureTarget& target) const; // each has a sum of its own while it grows
+    // In a progressive picture each eye has a sum of its own. Otherwise this returns false.
+    bool IsOfRightEye(const CHmsTextureTarget& target) const;
     void ResetAccumulation() { m_Pass = m_Sample = 0; }
     void StartAccumulation(const CHmsCamera& camera);
     void SetSampleConstants(CHmsTextureTarget& target) const;
@@ -62,14 +64,14 @@ private:
 
     SSceneFxSuperSampleSettings m_Settings{ .Grid = { 3, 3 }, .SoftLights = true, .SphereLight = true };
     bool m_IsHeavy = false;
-    float m_LightScale = 1; // by which the lights are dimmed while the sum is drawn
+    float m_LightScale = 1; // how far the lights are dimmed while the samples are drawn
     bool m_AlphaDither = true;
     CMwNodRef<CPlugPointsInSphereOpt> m_PointSets;
 
-    static constexpr u32 kMostLensOffsets = 212; // beyond them they repeat
+    static constexpr u32 kMostLensOffsets = 212; // further samples use the same offsets again
     bool m_BlendsFloats = false;
     SFxSampleGrid m_Grid;
-    std::vector<GmVec2> m_LensOffsets; // none: it has no lens
+    std::vector<GmVec2> m_LensOffsets; // empty without a lens
     std::optional<SFxSampleFilter> m_Filter;
     u32 m_Pass = 0, m_Sample = 0;
     std::vector<SDithered> m_Dithered;

@@ -13,7 +13,7 @@ struct SCorner {
     bool IsAhead() const { return Dist > 0; }
 };
 
-// Level, whichever way the camera rolls.
+// Returns where the camera looks, but level, whichever way the camera rolls.
 GmVec3 GetLevelForward(const GmIso4& camera)
 {
     GmVec3 forward = Cross(camera.GetAxisX(), kUp);
@@ -43,7 +43,7 @@ std::array<GmVec3, 4> FindSeaInView(const SPlugTreeView& view, float farZ, float
         if (lowest.IntersectRay(eye, corner.Dir, &corner.Dist)) corner.Point += corner.Dir * corner.Dist;
     }
 
-    // Where a side of the view meets the water, that far ahead.
+    // Moves corner `i` to where its side of the view meets the water, `distance` ahead of the eye.
     const auto setToSide = [&](u32 i, float distance) {
         const GmPlane across{ forward, -Dot(forward, eye) - distance };
         GmPlane side;

@@ -10,14 +10,15 @@
 struct SSeaRows {
     u32 First, End;
 };
-// Of equal length, but for one row: those of a later share may be more.
+// Returns the rows of one share. The shares are equal but for one row: later ones may have one more.
 SSeaRows GetSeaShare(u32 rowCount, u32 share, u32 shareCount);
 
-// Threads that wait to help the one that draws with the rows of a sea.
+// Threads that help the drawing thread to compute the rows of a sea.
 class CSeaWorkers {
 public:
     static constexpr u32 kMaxShares = 4;
-    explicit CSeaWorkers(u32 shareCount); // with that of the thread that draws; fewer where no more threads can be made
+    // `shareCount` includes the share of the drawing thread. There are fewer shares if no more threads can be made.
+    explicit CSeaWorkers(u32 shareCount);
     ~CSeaWorkers();
 
     using FStep = std::function<void(SSeaRows)>; // must not throw

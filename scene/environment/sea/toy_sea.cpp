@@ -55,7 +55,7 @@ MW_CLASS_TABLE(CSceneToySea) = {
 };
 // clang-format on
 
-static u32 s_PointCount = 0; // a side; 0: as files have it
+static u32 s_PointCount = 0; // on each side of the grid; 0: as in the file
 static u32 s_ThreadCount = 1;
 
 void CSceneToySea::ApplyConfig(const CSystemConfig& config)
@@ -165,7 +165,7 @@ u32 CSceneToySea::SetHoulesTime(u32 time, bool isSet)
 u32 CSceneToySea::UpdateHoulesTime(bool isSet) { return SetHoulesTime(MwGetTime(EMwClock::Game), isSet); }
 u32 CSceneToySea::UpdateHoulesTimeAlt(bool isSet) { return SetHoulesTime(MwGetTime(EMwClock::Physics), isSet); }
 
-// What the shader asks of the grid, and the swells' textures for it.
+// Finds out what the shader needs from the grid, and gives it the textures of the swells.
 void CSceneToySea::BindShader(CPlugShader* shader)
 {
     m_Shader = shader;
@@ -185,7 +185,7 @@ void CSceneToySea::BindShader(CPlugShader* shader)
 
 namespace {
 
-// Whole textures are taken off, so that the values stay small near the camera.
+// Subtracts whole repetitions of the texture, so that the values stay small near the camera.
 void PushTransform(std::vector<GmVec4>& rows, const CSceneToySeaHoule::STransform& transform, const GmVec3& eye)
 {
     for (GmVec4 row : { transform.U, transform.V }) {
@@ -263,7 +263,7 @@ struct CSceneToySea::SGrid {
 
 void CSceneToySea::SGrid::ComputeNormals(u32 row) const
 {
-    if (row == 0 || row + 1 >= RowCount) return; // those at the edges keep theirs
+    if (row == 0 || row + 1 >= RowCount) return; // the rows at the edges keep their normals
     for (u32 column = 1; column + 1 < ColumnCount; ++column) {
         const GmVec3 down = At(row + 1, column).Pos - At(row - 1, column).Pos;
         GmVec3 normal = Cross(At(row, column + 1).Pos - At(row, column - 1).Pos, down);

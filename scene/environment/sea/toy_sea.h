@@ -11,7 +11,8 @@ class CSeaWorkers;
 class CSystemConfig;
 struct SPlugTreeView;
 
-// The open sea: for each view, a grid over the water that it shows, as high as the swell and with its foam.
+// The open sea. For each view, a grid is laid over the water that the view shows. It follows the height of the swell
+// and shows its foam.
 class CSceneToySea : public CSceneToy {
     MW_CLASS(CSceneToySea, CSceneToy)
 
@@ -22,18 +23,20 @@ class CSceneToySea : public CSceneToy {
     void OnAddedToScene() override;
     void OnRemovedFromScene() override;
 
-    // How fine the seas are that are loaded from now on, and how many threads compute those that enter a scene.
+    // Takes two settings: the number of grid points, for seas that are loaded from now on, and the number of threads,
+    // for workers that are made from now on.
     static void ApplyConfig(const CSystemConfig& config);
-    // The newest of a scene, in the zone if one is given; null: none.
+    // Returns the newest sea of a scene, or of `zone` if it is given. Returns null if there is none.
     static CSceneToySea* FindIn(const CScene& scene, const CHmsZone* zone = nullptr);
 
-    // Heights are those at the time that was set; it is to be cleared after a series of them. Both answer the time.
-    u32 UpdateHoulesTime(bool isSet);    // as the sea is seen
-    u32 UpdateHoulesTimeAlt(bool isSet); // of the physics
+    // Set the time at which the swells are sampled. After a series of samples it must be cleared, with `isSet` false.
+    // Both return the time.
+    u32 UpdateHoulesTime(bool isSet);    // by the game's clock, for drawing
+    u32 UpdateHoulesTimeAlt(bool isSet); // by the clock of the physics
 
     void SetHoules(CSceneToySeaHouleTable* houles); // null: a flat sea
     CSceneToySeaHouleTable& GetHoules() const { return *Houles; }
-    void ComputeFrame(CPlugTreeFrustum& tree, const SPlugTreeView& view); // a renderer does, by the tree's hook
+    void ComputeFrame(CPlugTreeFrustum& tree, const SPlugTreeView& view); // the tree's ViewHook calls it for each view
 
 private:
     struct SGrid;
@@ -56,12 +59,12 @@ private:
     FidNodRef<CSceneToySeaHouleTable> HouleTable3, HouleTable4, HouleTable5, HouleTable6, HouleTable7;
     float CoefMovTexture = 0;                           // how far missing foam shifts the texture
     float MinTextureView = 1500, MaxTextureView = 3000; // where the foam fades
-    float CoefMinView = 0;                              // what is left of it beyond
-    float Valtest1 = 0.6f, Valtest2 = 0.3f;             // how fast foam goes and comes, each frame
+    float CoefMinView = 0;                              // what is left of the foam beyond `MaxTextureView`
+    float Valtest1 = 0.6f, Valtest2 = 0.3f;             // how fast foam goes, and how fast it comes, in each frame
     float UpdateGeomTimeMs = 0;
 
     CMwNodLink<CPlugShader> m_Shader;
-    bool m_HasFoamColors = true, m_HasFoamTexCoords = true; // as the shader wants
+    bool m_HasFoamColors = true, m_HasFoamTexCoords = true; // whether the shader needs them
     bool m_IsFirstFrame = true;
     std::shared_ptr<CSeaWorkers> m_Workers; // all seas share them
 };

@@ -54,7 +54,8 @@ void CSceneToySeaHoule::SetDelta(float degrees)
     SetWindAngle(m_WindAngle);
 }
 
-// After days the distance has no room for centimetres in 32 bits, but the fraction that matters has.
+// Returns how far the texture has scrolled, as a fraction of its length. Computed in double, because after days 32 bits
+// would be too coarse for the distance.
 double CSceneToySeaHoule::GetScroll(float speed, float represented) const
 {
     if (m_Time == kNoTime || represented == 0) return 0;
@@ -68,7 +69,8 @@ void CSceneToySeaHoule::SetTime(u32 timeMs)
     m_Scroll = float(GetScroll(Speed, RepresentedZ));
 }
 
-// From a place in textures to the texel before it, the next one, and the way between them.
+// Finds the texel before `place`, which counts whole textures, the texel after it, and the share of the way between
+// them.
 static bool FindWrapped(float place, u32 count, u32* texel, u32* next, float* share)
 {
     const float at = (place - std::floor(place)) * float(count);

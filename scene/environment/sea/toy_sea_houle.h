@@ -4,13 +4,13 @@
 #include "core/nod.h"
 #include "plug/file/bitmap.h"
 
-// The heights and the foam of a swell's texture, ready to be sampled. Swells of one texture share it.
+// The heights and the foam of a swell's texture, ready to be sampled. Swells with the same texture share one image.
 struct SSeaHouleImage {
     u32 Width = 0, Height = 0;
     std::vector<s8> Heights;
     std::vector<u8> Foams; // empty where a renderer draws the foam
     float MinHeight = -0.5f, MaxHeight = 0.5f;
-    CMwNodRef<CPlugBitmap> FoamBitmap; // for that renderer
+    CMwNodRef<CPlugBitmap> FoamBitmap; // the foam, for a renderer that draws it
 };
 
 struct SSeaPoint {
@@ -27,26 +27,26 @@ class CSceneToySeaHoule : public CMwNod {
     void OnArchiveRead() override { SetWindAngle(0); }
 
     void SetWindAngle(float angle);
-    void SetTime(u32 timeMs); // to be called for each frame, also after changes of the members
+    void SetTime(u32 timeMs); // must be called in each frame, and after changes of the members
     void ClearTime() { m_Time = kNoTime; }
 
-    // Flat without a prepared image. Points are (x, z).
+    // Points are (x, z). Without a prepared image the swell is flat.
     float SampleHeight(GmVec2 point) const;
     SSeaPoint SampleHeightAndFoam(GmVec2 point) const;
 
-    // For a renderer: u and v as products with (x, y, z, 1).
+    // For a renderer: the texture coordinates u and v are the dot products of these rows with (x, y, z, 1).
     struct STransform {
         GmVec4 U, V;
     };
     STransform GetGpuTransform() const; // of the foam
     STransform GetCpuTransform() const; // of the heights
-    GmMat2 GetCpuTurn() const;          // as wide as the swell is high
+    GmMat2 GetCpuTurn() const;          // the turn of the swell, scaled by `Amplitude`
     GmVec2 GetTexelsPerMetre() const;
 
     bool UsedForAssiette = true;
     CMwNodRef<CPlugBitmap> TextureCPU; // alpha: height + 128, red: foam
     float RepresentedX = 100, RepresentedZ = 100;
-    float Amplitude = 5; // the height of a texel of 255
+    float Amplitude = 5; // the height from a texel of 0 to one of 255
     float Speed = 10;
     float DistorFactorXZ = 1;
     float FoamMin = 0, FoamScale = 0;
@@ -62,16 +62,16 @@ protected:
 private:
     static constexpr u32 kNoTime = 0xFFFFFFFF;
 
-    virtual bool FindTexels(GmVec2 point, STexels* texels) const; // false where the swell is not
+    virtual bool FindTexels(GmVec2 point, STexels* texels) const; // returns false if the swell does not reach `point`
     virtual float GetFoam(float sample) const { return sample * FoamScale + FoamMin; }
     template <class T> float Interpolate(const std::vector<T>& values, const STexels& texels) const;
     float GetDelta() const { return m_Delta * (180 / kPi); }
     void SetDelta(float degrees);
     double GetScroll(float speed, float represented) const;
 
-    float m_Delta = 0, m_WindAngle = 0; // in radians; the swell runs at the sum
-    float m_Sin = 0, m_Cos = 1;         // of the sum
+    float m_Delta = 0, m_WindAngle = 0; // in radians; their sum is the direction of the swell
+    float m_Sin = 0, m_Cos = 1;         // sine and cosine of that sum
     u32 m_Time = kNoTime;
-    float m_Scroll = 0; // in textures, below 1
+    float m_Scroll = 0; // how far the texture has scrolled, as a fraction of its length
     float m_GpuRepresentedX = 100, m_GpuRepresentedZ = 100, m_GpuSpeed = 10, m_GpuAngle = 0;
 };

@@ -29,7 +29,7 @@ MW_CLASS_TABLE(CSceneToySeaHouleTable) = {
     .Chunks = {
         {0x000, kSaved, [](Self& it, CClassicArchive& archive) {
             archive.DoNodRefs(&it.Houles);
-            RemoveNone(it.Houles); // of files that are missing
+            RemoveNone(it.Houles); // null where a file is missing
         }},
         {0x001, kSaved, STORES(1.f, it.CoefMovTexture)},
         {0x002, kSaved, STORES(it.MinTextureView, it.MaxTextureView, it.CoefMinView)},
@@ -58,7 +58,7 @@ static CMwNodRef<CPlugBitmap> MakeFoamBitmap(u32 width, u32 height, const std::v
     return bitmap;
 }
 
-// Null for an image without pixels.
+// Returns null if the pixels cannot be read.
 static std::shared_ptr<const SSeaHouleImage> PrepareImage(const CPlugFileImg& source, bool withCpuFoam)
 {
     CPlugFileImg decoded;

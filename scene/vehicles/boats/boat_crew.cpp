@@ -56,7 +56,7 @@ void CBoatCrew::StartWalking(SMate& mate) const
     const GmIso4& start = mate.Tree->Location;
     const GmVec3& end = mate.Destination.Transl;
     const float speed = mate.Action->WalkSpeed;
-    if (!(speed > 0)) return; // he is there
+    if (!(speed > 0)) return; // the mate is there at once
 
     std::vector<CPfmMesh::SPathPoint> path;
     if (const s32 cell = m_Deck->FindCell(start.Transl);
@@ -68,7 +68,7 @@ void CBoatCrew::StartWalking(SMate& mate) const
             mate.Way.empty() ? 0 : mate.Way.back().Time + Length(point.Pos - mate.Way.back().Location.Transl) / speed;
         mate.Way.push_back({ time, { start, point.Pos } });
     }
-    // Everybody looks where he goes.
+    // Each mate looks where it goes.
     for (size_t i = 0; i < path.size(); ++i) {
         GmVec3 ahead = path[std::min(i + 1, path.size() - 1)].Pos - path[i ? i - 1 : 0].Pos;
         ahead.y = 0;
@@ -137,7 +137,8 @@ void CBoatCrew::UpdateMate(SMate& mate, const CBoatTeamDesc& team, float dt)
     CFuncTreeSubVisualSequence* anim = team.FindAnim(action.AnimBeforeId);
     GmIso4 location = mate.Tree->Location;
     float at = 0;
-    const float before = anim ? anim->Period : 0, walked = mate.Time - before; // he walks once he is ready
+    // The mate walks after the first animation.
+    const float before = anim ? anim->Period : 0, walked = mate.Time - before;
     if (walked < 0)
         at = share(mate.Time, before, false);
     else if (walked < arrival) {

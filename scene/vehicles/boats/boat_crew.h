@@ -16,7 +16,7 @@ public:
     // Sends the mates where the course and the sails need them.
     void Follow(const CBoatTeamDesc& team, const CBoatMotion& motion, const CBoatManoeuvres& manoeuvres,
                 const CBoatSailState* mainSail);
-    void Reset(); // at once where they go to
+    void Reset(); // puts the mates at once where they are going
     void Update(const CBoatTeamDesc& team, float dt);
 
 private:

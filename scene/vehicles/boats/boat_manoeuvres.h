@@ -2,7 +2,7 @@
 
 #include "scene/vehicles/boats/sail_state.h"
 
-// The change of the head sail: one is hoisted, then the other one lowered, step by step.
+// The change of the head sail: the new one is hoisted, then the old one is lowered, step by step.
 class CBoatManoeuvres {
 public:
     struct SStep {
@@ -12,17 +12,17 @@ public:
         bool operator==(const SStep&) const = default;
     };
 
-    // That sail instead of the present one; null: none. While one is hoisted, only the old one may be asked for again,
-    // and the hoist runs back. False: refused.
+    // Replaces the head sail by `sail`, or only lowers it if `sail` is null. While a sail is being hoisted, only the
+    // old one may be asked for again, and the hoist runs back. Returns false if the request is refused.
     bool Request(CBoatSailState* sail);
     void Advance(float dt);
     void Clear();
 
     bool IsRunning() const { return !m_Steps.empty(); }
     SStep GetStep() const { return IsRunning() ? m_Steps.front() : SStep(); }
-    const CManoeuvre* GetManoeuvre() const; // null: none, or no work
+    const CManoeuvre* GetManoeuvre() const; // null if no step runs, or if the step is no work
     float GetProgress() const;              // of the step, from 0 to 1
-    EBoatSailType GetTargetType() const;    // once it is done
+    EBoatSailType GetTargetType() const;    // of the sail that is to go up, else of the head sail
     EBoatSailType GetOtherType() const;     // beside the head sail
     CBoatSailState* GetOtherSail() const;
 
@@ -30,5 +30,5 @@ public:
 
 private:
     std::vector<SStep> m_Steps; // the first one runs
-    float m_Time = 0;           // of it, in seconds
+    float m_Time = 0;           // how long the first step has run, in seconds
 };

@@ -30,7 +30,7 @@ float GetAngle(float height) { return std::asin(ClampReal(height, -1, 1)); }
 
 } // namespace
 
-// Along the chord of its arc.
+// Computes the way of one step. The boat moves along the chord of its arc.
 CBoatMotion::STurn CBoatMotion::ComputeTurn(float dt, float speed, float radius, float heading, float streamDirection,
                                             float streamSpeed)
 {
@@ -81,7 +81,7 @@ float CBoatMotion::Swing(float speed, float size) const
     return float(std::sin((m_SwingTime + kPhase * GetSwingCoef()) * speed)) * size * GetSwingCoef();
 }
 
-// As high as the water, and as it lies.
+// Lifts the boat to the height of the water, and tilts it like the waves.
 void CBoatMotion::Float(const CBoatParam& param, SBoatHull& hull, CSceneToySea* sea, GmIso4& boat, float dt)
 {
     m_SwingTime += dt * GetSwingCoef();
@@ -127,7 +127,7 @@ void CBoatMotion::Lean(const CBoatParam& param, const SBoatRig& rig, bool hasSea
         (sail ? sail->GetHeelAngle(Wind) : 0) + Swing(param.HeelOscillationSpeed, param.HeelOscillation);
     const GmVec3 side = boat.GetAxisX(), ahead = boat.GetAxisZ();
     Heel = GetAngle(side.y);
-    if (boat.RotL2C2 < 0) Heel = (Heel >= 0 ? kPi : -kPi) - Heel; // it has turned over
+    if (boat.RotL2C2 < 0) Heel = (Heel >= 0 ? kPi : -kPi) - Heel; // the boat has turned over
     m_HeelRate = (target - Heel) * param.HeelSpeed + param.HeelInertia * m_HeelRate;
     const float turn = m_HeelRate * dt;
     SetAxes(boat, Turned(side, Level(ahead), turn), ahead);
@@ -157,7 +157,7 @@ float CBoatMotion::GetTargetSpeed(const CBoatParam& param, const SBoatRig& rig) 
         const float left = rig.Manoeuvre->SlowDownCoef;
         speed *= left + std::fabs(std::sin(Wind.Twa / 2)) * (1 - left);
     }
-    // It surfs down the waves, and loses speed on its way up.
+    // Sailing upwind, the boat loses speed on its way up the waves. Sailing downwind, it gains speed on its way down.
     if (IsUpwind()) return speed * (m_Pitch < 0 ? std::max(m_Pitch * param.Surf + 1, 0.f) : 1);
     return speed * (m_Pitch >= 0 ? m_Pitch * param.Surf * 0.5f + 1 : 1);
 }
@@ -192,7 +192,7 @@ void CBoatMotion::MoveByForces(const CBoatParam& param, const SBoatHull& hull, G
     const float depth = hull.SeaHeight - boat.Transl.y + param.FloatingDeltaY,
                 full = param.FloatingForceFullImmersionDist;
     const float immersion = full > 0 ? ClampReal(depth / full, 0, 1) : depth > 0;
-    m_Velocity += ahead * (Speed - m_SpeedByForces); // it was touched, or another player steers it
+    m_Velocity += ahead * (Speed - m_SpeedByForces); // the boat was touched, or another player steers it
     const float drift = Dot(m_Velocity, side);
     const float rise = immersion * immersion * param.FloatingForceFromImmersionNormedSq +
                        immersion * param.FloatingForceFromImmersionNormed - (1 - immersion) * param.Gravity -

@@ -7,8 +7,8 @@
 // What drives a boat at the moment.
 struct SBoatRig {
     CBoatSailState *Main = nullptr, *Head = nullptr; // null: none is up
-    const CManoeuvre* Manoeuvre = nullptr;           // which slows it down
-    float Handicap = 1;                              // as the game has it
+    const CManoeuvre* Manoeuvre = nullptr;           // slows the boat down
+    float Handicap = 1;                              // factor of the speed, as the game has it
 
     CBoatSailState* GetDriving() const { return Head ? Head : Main; }
 };
@@ -34,7 +34,7 @@ public:
     };
     static STurn ComputeTurn(float dt, float speed, float radius, float heading, float streamDirection,
                              float streamSpeed);
-    static float GetTurnRadius(const CBoatParam& param, float tiller); // its sign is the side
+    static float GetTurnRadius(const CBoatParam& param, float tiller); // its sign tells to which side the boat turns
     static float GetHeading(const GmMat3& boat) { return std::atan2(-boat.RotL3C1, boat.RotL3C3); }
 
     // The parts of a step, in their order.
@@ -44,9 +44,9 @@ public:
     void Lean(const CBoatParam& param, const SBoatRig& rig, bool hasSea, GmIso4& boat, float dt);
     void Sail(const CBoatParam& param, const SBoatRig& rig, const SBoatHull& hull, GmIso4& boat, float dt);
 
-    bool IsValid(const GmIso4& boat) const; // all numbers are some
+    bool IsValid(const GmIso4& boat) const; // whether all numbers are finite
 
-    // What it answers to a touch, in the next step.
+    // How the boat answers a touch, in the next step.
     GmVec3 GetVelocity(const GmIso4& boat) const { return boat.GetAxisZ() * Speed + m_Push; }
     void Push(const GmIso4& boat, const GmVec3& impulse, const GmVec3& point);
     void MoveAway(const GmVec3& way);
@@ -64,18 +64,18 @@ public:
     static inline SBoatContactTuning s_Contacts; // of all boats
 
 private:
-    // The stronger the wind, the more it swings, and the faster.
+    // The stronger the wind, the more the boat swings, and the faster.
     float GetSwingCoef() const { return float(0.02 * kKnotsPerMps * Wind.Tws + 0.4); }
     float Swing(float speed, float size) const;
     float GetTargetSpeed(const CBoatParam& param, const SBoatRig& rig) const;
     void MoveByForces(const CBoatParam& param, const SBoatHull& hull, GmIso4& boat, float rate, float dt);
     void AnswerTouches(GmIso4& boat, float dt);
 
-    GmVec3 m_Velocity;         // of the new sea physics
-    float m_SpeedByForces = 0; // its part ahead
-    double m_SwingTime = 0;    // by the winds there were
+    GmVec3 m_Velocity;         // only for boats with IsNewSeaPhysics
+    float m_SpeedByForces = 0; // the part of `m_Velocity` that goes ahead
+    double m_SwingTime = 0;    // runs faster in strong wind
     float m_HeelRate = 0, m_Pitch = 0, m_PitchRate = 0;
-    float m_Lift = 0; // of a hull that has left the water
+    float m_Lift = 0; // how far a hull that has left the water raises the boat
 
     GmVec3 m_Push, m_Replacement;
     float m_Spin = 0;

@@ -125,7 +125,7 @@ void CBoatParam::ArchiveSails(CClassicArchive& archive)
     for (const CMwNodRef<CBoatSail>& sail : Sails) sail->Param = this;
 }
 
-// The chunks 0, 1, 5, 7 and 8: each knew more, or less, than the one before.
+// Reads the chunks 0, 1, 5, 7 and 8, which differ in a few fields.
 void CBoatParam::ReadOldTuning(CClassicArchive& archive, u32 chunk)
 {
     DoFields(archive, false, BoatType);
@@ -148,7 +148,8 @@ void CBoatParam::OnArchiveRead()
     ConvertOldTeam();
 }
 
-// Only how many keys it has was ever taken over: such a boat stays upright.
+// Makes a curve of the old text file. Only the number of its keys was ever taken over, not their values: such a boat
+// stays upright.
 void CBoatParam::ConvertOldHeelFile()
 {
     const CMwNodRef<CPlugFileText> file = std::exchange(m_OldHeelFile, nullptr);

@@ -14,21 +14,22 @@ class CBoatParam : public CMwNod {
 
     ~CBoatParam() override;
     void OnArchiveRead() override;
-    bool Prepare(CFastString* errorText); // before a boat sails; false, and why, when a sail lacks curves
+    // To be called before a boat sails. Returns false if a sail has no type, or lacks curves: `errorText` names these.
+    bool Prepare(CFastString* errorText);
 
-    // What is left of the speed, and how strongly the tiller brakes.
+    // The part of the speed that a boat keeps when it heels, and the speed that the tiller takes from it in a second.
     float GetBoatSpeedCoefFromHeel(float heel) const;
     float GetTillerDeceleration(float boatSpeed, float normedTiller, bool isLuffing) const;
-    float GetOldHeelAngle(const CBoatSail& sail, float twa, float tws) const; // of the old sail physics
+    float GetOldHeelAngle(const CBoatSail& sail, float twa, float tws) const; // used by the old sail physics
 
     EBoatType BoatType = MonoCoque;
     float BoatWidth = 10;
-    float ExtraHullHeightDelta = 0; // of a trimaran's floats
+    float ExtraHullHeightDelta = 0; // how much higher the floats of a trimaran are than its hull
 
     float DecelerationConstant = 0.51444f, DecelerationDynamic = 0;
     CMwNodRef<CFuncCurvesReal> DecelerationFromTillerCurves, DecelerationFromTillerCurvesBearAway;
     float RotationRadius = 30;
-    float TillerInertia = 1; // a second
+    float TillerInertia = 1; // how far the tiller turns in a second
     CCurveRef BSCoefFromHeelCurve = new CFuncKeysReal;
 
     bool IsNewSailPhysics = false;
@@ -43,7 +44,7 @@ class CBoatParam : public CMwNod {
     float HeelSpeed = 1, HeelInertia = 0, HeelOscillation = kPi / 180, HeelOscillationSpeed = 2;
     float HeelMax = 1.3962634f;
 
-    bool IsNewSeaPhysics = false; // moved by forces, with what follows
+    bool IsNewSeaPhysics = false; // the boat is moved by forces, which the next members describe
     float LateralForceFromLateralSpeedSq = 1;
     float FloatingForceFromImmersionNormed = 5, FloatingForceFromImmersionNormedSq = 0;
     float FloatingForceFullImmersionDist = 2;

@@ -7,7 +7,7 @@ namespace {
 
 constexpr float kTurn = 2 * kPi;
 
-// Numbers as shares of their greatest value.
+// These functions read numbers that are stored as shares of their greatest value.
 float ReadShare8(CClassicArchive& archive)
 {
     u8 value = 0;
@@ -67,7 +67,7 @@ void ReadOldRecord(CClassicArchive& archive, SBoatRecord& record)
     record.Speed = ReadSpeed(archive);
     record.Location = ReadPlace(archive, false);
     u8 type = 0;
-    DoFields(archive, u16(), type, std::array<u8, 4>()); // the tiller, then what nobody reads
+    DoFields(archive, u16(), type, std::array<u8, 4>()); // skips the tiller and four unused bytes
     const float mainAngle = ReadAngle8(archive), headAngle = ReadAngle8(archive);
     record.Sails[0] = { EBoatSailType::MainSail, EBoatSailState::Up, 0, 0, mainAngle, mainAngle };
     record.Sails[1] = { TypeFrom(type & 0x3F), EBoatSailState::Up, 0, 0, headAngle, headAngle };
@@ -120,7 +120,7 @@ SBoatRecord SBoatRecord::Interpolate(const SBoatRecord& a, const SBoatRecord& b,
         if (from.State == to.State) sail.StateCoef = Lerp(from.StateCoef, to.StateCoef, t);
         if (from.Type != EBoatSailType::Spi)
             sail.Angle = AngleLerp(from.Angle, to.Angle, t);
-        else if (std::signbit(from.Angle) == std::signbit(to.Angle)) // it does not swing through the boat
+        else if (std::signbit(from.Angle) == std::signbit(to.Angle)) // a spinnaker does not swing through the boat
             sail.Angle = WrapRealToRange(Lerp(from.Angle, to.Angle, t), -kPi, kPi);
         sail.BoomAngle = AngleLerp(from.BoomAngle, to.BoomAngle, t);
     }

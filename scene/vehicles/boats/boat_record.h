@@ -14,25 +14,25 @@ struct SBoatSailRecord {
     float Angle = 0, BoomAngle = 0;
 };
 
-// A boat at one moment. Recordings hold such records, and frames show it between two of them.
+// A boat at one moment. Recordings hold such records, and each frame shows the boat between two of them.
 struct SBoatRecord {
     enum EFormat : u32 { Old = 1, Version2 = 2, Version4 = 4, Version5 = 5 };
 
     SBoatRecord() { Sails[0] = { EBoatSailType::MainSail, EBoatSailState::Up }; }
     static SBoatRecord Interpolate(const SBoatRecord& a, const SBoatRecord& b, float t);
-    // False, and nothing changed, for other formats and damaged data. What a format lacks stays.
+    // Returns false, and changes nothing, if the format is unknown or the data are damaged. What a format lacks stays.
     bool Read(CClassicBuffer& buffer, u32 format);
 
-    std::array<SBoatSailRecord, 3> Sails; // the main sail, the head sail, and the other one while they are changed
+    std::array<SBoatSailRecord, 3> Sails; // the main sail, the head sail, and the other one during a change
     GmIso4 Location;
     float Speed = 0;
-    float WindSpeed = 0, WindDirection = 0; // the true ones
+    float WindSpeed = 0, WindDirection = 0; // of the true wind
     float StreamSpeed = 0, StreamDirection = 0;
 };
 
-// How another player steers his boat.
+// How another player steers a boat.
 struct SBoatControl {
-    bool Read(CClassicBuffer& buffer); // false, and nothing changed, for damaged data
+    bool Read(CClassicBuffer& buffer); // returns false, and changes nothing, if the data are damaged
 
     GmIso4 Location;
     EBoatSailType HeadSail = EBoatSailType::None;

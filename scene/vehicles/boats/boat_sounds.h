@@ -6,7 +6,7 @@
 class CBoatManoeuvres;
 class CBoatMotion;
 
-// What is heard of a boat: the sounds that hang on it, by their names.
+// The sounds of a boat. They are linked to it, and found by their names.
 class CBoatSounds {
 public:
     void Find(const CSceneMobil& boat);

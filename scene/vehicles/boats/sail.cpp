@@ -133,7 +133,7 @@ template <class T, class... TInputs> float ValueOf(const CMwNodRef<T>& curves, T
 
 } // namespace
 
-// The error of the trim came later.
+// Reads curves of older files, which do not depend on the error of the trim.
 CMwNodRef<CFuncCurves2Real> CBoatSail::ReadFormerCurves(CClassicArchive& archive)
 {
     const auto former = ReadField<CMwNodRef<CFuncCurvesReal>>(archive);
@@ -199,7 +199,7 @@ float CBoatSail::GetVppSpeed(float tws, float twa) const { return ValueOf(VppCur
 float CBoatSail::GetBestAngle(float tws, bool positive, SBest SVmg::*way) const
 {
     SKeySpan span;
-    if (m_Vmgs.empty() || m_Vmgs.size() != VppCurves->Items.size()) return 0; // changed by a tool since
+    if (m_Vmgs.empty() || m_Vmgs.size() != VppCurves->Items.size()) return 0; // a tool has changed the curves since
     if (!FindKeyFactor({ &VppCurves->Items[0].X, sizeof(CFuncCurvesReal::SItem), u32(m_Vmgs.size()) }, tws, &span))
         return 0;
     const float from = (m_Vmgs[span.Prev].*way).Angle, to = (m_Vmgs[span.Next].*way).Angle;
@@ -223,7 +223,7 @@ float CBoatSail::GetBestDownwindAngle(float tws, bool positive) const
 float CBoatSail::GetBestUpwindVmg(float tws) const { return GetBestVmg(tws, &SVmg::Upwind); }
 float CBoatSail::GetBestDownwindVmg(float tws) const { return GetBestVmg(tws, &SVmg::Downwind); }
 
-// On the side that the wind does not come from.
+// Returns an angle on the side that the wind does not come from.
 float CBoatSail::GetOptimalSailAngle(float tws, float awa, CMwId curveSetId) const
 {
     const CFuncCurvesReal* curves = OptimalSailAngleCurves.Get();
@@ -237,7 +237,7 @@ float CBoatSail::GetOptimalSailAngle(float tws, float awa, CMwId curveSetId) con
     return ClampReal(angle, SheetAngleMin, SheetAngleMax) * (awa < 0 ? 1.f : -1.f);
 }
 
-// Above 0 for a sail that is sheeted in too far.
+// Returns a value above 0 for a sail that is sheeted in too far.
 float CBoatSail::GetTrimError(float tws, float awa, CMwId curveSetId, float sailAngle) const
 {
     return (sailAngle - GetOptimalSailAngle(tws, awa, curveSetId)) * Side(awa);
@@ -369,7 +369,7 @@ bool CBoatSail::CheckCurves(CFastString* errorText)
         return false;
     if (VppCurves)
         for (const CFuncCurvesReal::SItem& item : VppCurves->Items) {
-            auto& keys = item.Curve->Track.Keys; // an angle has no more than half a turn
+            auto& keys = item.Curve->Track.Keys; // wind angles are at most half a turn
             while (!keys.empty() && keys.back().Time > kPi) keys.pop_back();
         }
     return true;

@@ -19,7 +19,7 @@ inline constexpr SMwEnum EnumOf<EBoatSailState> = {
     "ESailState::", { "PrepareHaulUp", "HaulUp", "Up", "PrepareHaulDown", "HaulDown", "Down" }
 };
 
-// What the crew does for a while.
+// Work of the crew that takes some time, such as hauling up a sail.
 class CManoeuvre : public CMwNod {
     MW_CLASS(CManoeuvre, CMwNod)
 
@@ -27,10 +27,10 @@ class CManoeuvre : public CMwNod {
 
     CMwId Id;
     float Duration = 1;     // in seconds
-    float SlowDownCoef = 1; // of the boat's speed meanwhile
+    float SlowDownCoef = 1; // the least part of its speed that the boat keeps meanwhile
     CMwId TeamActionId;
     CMwId Sound1Id, Sound2Id;
-    float Sound1Time = 0, Sound2Time = 0; // from when on they are heard, from 0 to 1
+    float Sound1Time = 0, Sound2Time = 0; // when the sounds begin: 0 is the start of the manoeuvre, 1 its end
     u32 OldTeamActionIndex = 0xFFFFFFFF;
 };
 
@@ -44,7 +44,7 @@ class CBoatSail : public CMwNod {
     void OnArchiveRead() override;
 
     float GetVppSpeed(float tws, float twa) const;
-    // The angles at which the boat comes nearest to where the wind comes from, and where it blows to.
+    // The angles at which the boat gets ahead best against the wind, and with the wind.
     float GetBestUpwindAngle(float tws, bool positive) const;
     float GetBestDownwindAngle(float tws, bool positive) const;
     float GetBestUpwindVmg(float tws) const;
@@ -59,14 +59,14 @@ class CBoatSail : public CMwNod {
     float GetShiverAngle(float tws) const;
     float GetBoomAngle(float tws, float awa) const;
     float GetSheetAngleMax(float heel) const;
-    float GetSheetLimit() const; // upright
+    float GetSheetLimit() const; // while the boat is upright
 
     void SetVppCurves(CFuncCurvesReal* curves);
     void UpdateVmg(bool weighsOldHeel = false); // to be called after changes of the curves
-    bool CheckCurves(CFastString* errorText);   // false, and why, when some are missing
+    bool CheckCurves(CFastString* errorText); // returns false without a type, or if curves are missing, and names these
 
-    const CBoatParam& GetParam() const;                         // the usual ones without an owner
-    const CManoeuvre* GetManoeuvre(EBoatSailState state) const; // null where nothing is done
+    const CBoatParam& GetParam() const;                         // the default parameters if the sail has no owner
+    const CManoeuvre* GetManoeuvre(EBoatSailState state) const; // null if the crew has nothing to do in this state
     CMwId GetBoomLowId() const { return BoomId.IsAssigned() ? CMwId(BoomId.GetText() + "Low") : CMwId(); }
 
     CMwNodLink<CBoatParam> Param; // the owner
@@ -75,7 +75,7 @@ class CBoatSail : public CMwNod {
     CMwNodRef<CFuncCurvesReal> VppCurves;                          // the boat's speed by tws and twa
     CMwNodRef<CFuncCurves2Real> BSCoefCurves, HeelAngleCoefCurves; // by tws, awa and the error of the trim
     CMwNodRef<CFuncCurvesReal> OptimalSailAngleCurves;
-    CFastArray<CMwNodRef<CFuncCurvesReal>> OptimalSailAngleCurvesArray; // others, by their ids
+    CFastArray<CMwNodRef<CFuncCurvesReal>> OptimalSailAngleCurvesArray; // further curves, found by their ids
     CMwNodRef<CFuncCurvesReal> HeelAngleCurves, LuffAngleSpeedCurves, RevolveAngleSpeedCurves, AccelerationCurves;
     CMwNodRef<CFuncCurvesReal> BoomAngleCurves;
     CCurveRef ShiverAngleCurve, SheetAngleMaxCurve;
@@ -88,7 +88,7 @@ class CBoatSail : public CMwNod {
 
     // Trees of the boat's solid: the sail, its flat shape, and the boom.
     CMwId SailId, SailFlatId, BoomId;
-    bool IsReefingGear = false; // it is rolled up
+    bool IsReefingGear = false; // the sail is rolled up instead of folded on deck
     float BulgeIntens = 1, BulgeSpeed = 1, BoomSpeed = 0.4f;
     float VisualHaulDelta = 0;
     float VisualShiverAmplitude = 1, VisualShiverSpeedCoef = 0.6f, VisualShiverSpeedMax = 10;
@@ -118,5 +118,6 @@ private:
     CMwNodRef<CPlugFileText> m_VppFile; // while it is loaded
 };
 
-// A polar as sailors write it, in knots. None, and why, for a damaged one.
+// Reads the speeds of a boat as sailors write them, in knots. Returns null, and says why in `errorText`, if the text is
+// damaged.
 CMwNodRef<CFuncCurvesReal> ParseVppFile(std::string_view text, CFastString* errorText);

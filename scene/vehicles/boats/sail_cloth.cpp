@@ -38,7 +38,7 @@ static GmVec3 NormalOf(float side, float slope)
     return normal;
 }
 
-// A jib, by how far a point is from the luff: 0 to 1.
+// Bends a point of a jib. `fromLuff` is its distance from the luff, from 0 to 1.
 void SBoatSailCloth::Bend(SPoint& point, float fromLuff) const
 {
     constexpr float kFlat = 0.03692604f;
@@ -68,7 +68,7 @@ void SBoatSailCloth::ShapeMainSail() const
     });
 }
 
-// Rolled around its stay, or folded on deck.
+// Shapes a jib on its way up or down: it is rolled around its stay, or folded on deck.
 void SBoatSailCloth::ShapeHauledJib(float done, bool goesUp) const
 {
     const float furl = goesUp ? m_Min.z + done * m_Size.z : m_Max.z - done * m_Size.z;
@@ -93,7 +93,7 @@ void SBoatSailCloth::ShapeHauledJib(float done, bool goesUp) const
     });
 }
 
-// Between its flat and its full shape; the edge towards the wind falls in when it shivers.
+// Gives the spinnaker a shape between the flat and the full one. When it shivers, its edge towards the wind falls in.
 void SBoatSailCloth::ShapeSpinnaker(float awa) const
 {
     if (!m_Flat) return;
@@ -129,7 +129,7 @@ void SBoatSailCloth::ShapeAsymmetricSpinnaker(float aws, float awa, const GmMat3
     });
 }
 
-// It leaves its bag as a bundle, and opens once it is up.
+// The spinnaker leaves its bag as a bundle, and opens once it is up.
 void SBoatSailCloth::HaulSpinnakerUp(float done) const
 {
     const float risen = std::min(done / 0.9f, 1.f), opened = std::max((done - 0.9f) / 0.100000024f, 0.f);

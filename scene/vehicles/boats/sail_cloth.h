@@ -3,8 +3,8 @@
 #include "plug/geometry/visuals/visual_indexed_triangles.h"
 #include "scene/vehicles/boats/sail.h"
 
-// What the wind makes of a sail. In the sail's own space y is up, and the modelled sail stands around x = 0 with its
-// luff at the greatest z.
+// Shapes the mesh of a sail as the wind does. In the sail's own space y is up, the luff is at the greatest z, and the
+// modelled sail stands around x = 0.
 struct SBoatSailCloth {
     SBoatSailCloth(const CBoatSail& sail, const CPlugVisual3D& base, const CPlugVisual3D* flat, CPlugVisual3D& shown,
                    float bulge, float shiver, float phase);
@@ -14,7 +14,7 @@ struct SBoatSailCloth {
     void ShapeHauledJib(float done, bool goesUp) const;
     void ShapeSpinnaker(float awa) const; // needs the flat shape
     void ShapeAsymmetricSpinnaker(float aws, float awa, const GmMat3& turn) const;
-    // Afterwards, of both kinds:
+    // Spinnakers on their way up or down: to be called after one of the two functions above.
     void HaulSpinnakerUp(float done) const;
     void HaulSpinnakerDown(float done) const;
 
@@ -22,7 +22,7 @@ private:
     struct SPoint {
         GmVec3 Pos, Normal;
     };
-    template <class F> void Shape(F shape) const; // of the modelled point, the shown one and the vertex
+    template <class F> void Shape(F shape) const; // `shape` gets the modelled point, the shown one and their index
     void Bend(SPoint& point, float fromLuff) const;
 
     const CBoatSail& m_Sail;

@@ -36,7 +36,8 @@ bool IsJib(EBoatSailType type)
     return type == EBoatSailType::Genoa || type == EBoatSailType::Code0 || type == EBoatSailType::StaySail;
 }
 
-// The triangles that turn their backs to that side come first.
+// Returns the triangles of a sail in the order in which they are drawn: those that turn their backs to that side come
+// first.
 std::vector<u16> SortBySide(const CPlugVisualIndexedTriangles& visual, bool isPort)
 {
     const GmVec3 center = visual.GetBBox().Center;
@@ -148,7 +149,7 @@ float CBoatSailState::GetHeelAngle(const SBoatWind& wind) const
                      param.OldWreckAngle);
 }
 
-// How much of its heel a sail gives that is not trimmed as it should be.
+// Returns the factor by which the trim of the sail changes the heel that it gives.
 float CBoatSailState::GetLegacyLuffCoef(const SBoatWind& wind) const
 {
     const float best = GetOptimalSailAngle(wind), toWind = best + wind.Twa, error = best - SailAngle;
@@ -162,7 +163,7 @@ float CBoatSailState::GetLegacyLuffCoef(const SBoatWind& wind) const
     return trim * (0.5f * (1 - across * across) + 0.5f);
 }
 
-// Where the sail goes now. An asymmetric spinnaker changes sides around the bow.
+// Returns the angle that the sail moves to now. An asymmetric spinnaker changes sides around the bow.
 float CBoatSailState::GetGoal(const SBoatWind& wind) const
 {
     constexpr float kAround = 4.71238911151886f;
@@ -297,7 +298,7 @@ void CBoatSailState::ShapeSail(const SBoatWind& wind)
     m_SailVisual->MarkIndexationChanged();
 }
 
-// Close to the wind the sails stand in the middle, before it they are wide open.
+// Close to the wind the main sail stands in the middle, before the wind it is wide open.
 static float GetLegacyMainAngle(const CBoatSail& sail, float best, float twa)
 {
     constexpr float kOpen = 2.6178892f;

@@ -19,7 +19,8 @@ class CBoatSailState : public CMwNod {
     CBoatSailState() { Reset(); }
     explicit CBoatSailState(CBoatSail* sail) : Sail(sail) { Reset(); }
     void Reset();
-    bool Bind(const CPlugSolid& solid); // to the trees of a boat; false when some are missing
+    // Finds the sail's trees in the solid of a boat. Returns false if some are missing.
+    bool Bind(const CPlugSolid& solid);
     void Unbind();
 
     EBoatSailType GetType() const { return Sail ? Sail->SailType : EBoatSailType::None; }
@@ -34,12 +35,12 @@ class CBoatSailState : public CMwNod {
 
     const CMwNodRef<CBoatSail> Sail;
     EBoatSailState SailState = EBoatSailState::Down;
-    float SailStateCoef = 0;                      // how much of it is done
-    bool AutoTrim = false;                        // the crew follows the wind
-    bool AutomaticSheetTargetSpeedEnable = false; // but takes its time
-    bool SailToWind = false;                      // the sail flies free
+    float SailStateCoef = 0;                      // how far SailState has got, from 0 to 1
+    bool AutoTrim = false;                        // the crew trims the sail to the wind
+    bool AutomaticSheetTargetSpeedEnable = false; // with AutoTrim: the crew needs some time for it
+    bool SailToWind = false;                      // the sheet is loose, so that the sail turns with the wind
     CMwId OptimalCurveSetId;
-    float LegacySailAngle = 0; // the best one, of the old physics
+    float LegacySailAngle = 0; // the best angle of the old physics
 
     // In radians from the middle of the boat: what the sheet asks for, where the sail and its boom are, and where they
     // are seen.
@@ -57,13 +58,13 @@ private:
 
     CMwNodLink<CPlugTree> SailTree, BoomTree, BoomLowTree;
     CMwNodRef<CPlugVisualIndexedTriangles> SailVisualBase, SailVisualFlat; // as modelled
-    CMwNodRef<CPlugVisualIndexedTriangles> m_SailVisual;                   // as the wind has it
-    std::array<std::vector<u16>, 2> m_Indices; // the farther side first: for a wind from starboard, and from port
+    CMwNodRef<CPlugVisualIndexedTriangles> m_SailVisual;                   // as the wind shapes it
+    std::array<std::vector<u16>, 2> m_Indices; // the farther triangles first; [1] is for an Awa above 0
     u32 m_ShownSide = 0;
     GmIso4 m_RestLocation;
     float m_Bulge = 0, m_ShiverPhase = 0;
 };
 
-// The best angles of the old physics, which does not know them by curves.
+// Sets the best angles of the sails for the old physics, which has no curves for them.
 void SetLegacySailAngles(std::span<const CMwNodRef<CBoatSailState>> sails, const CBoatSailState* headSail,
                          const SBoatWind& wind);

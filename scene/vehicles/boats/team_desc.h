@@ -17,14 +17,14 @@ class CBoatTeamMateLocationDesc : public CMwNod {
     float RotationYDeg = 0;
 };
 
-// One mate's part in an action: there, on the way and then.
+// What one crew member does in an action: plays AnimBefore, walks to the location, and plays AnimAfter there.
 class CBoatTeamMateActionDesc : public CMwNod {
     MW_CLASS(CBoatTeamMateActionDesc, CMwNod)
 
     CMwId TeamMateId, DestLocationId;
     CMwId AnimBeforeId, AnimAfterId;
     bool AnimAfterIsLooping = false;
-    bool AnimAfterIsTimeStop = false; // which then stands still
+    bool AnimAfterIsTimeStop = false; // AnimAfter stands still
     float WalkSpeed = 2;
 };
 
@@ -42,7 +42,7 @@ class CBoatTeamDesc : public CMwNod {
 
     CBoatTeamDesc() { MakeLists(); }
     void OnArchiveRead() override { MakeLists(); }
-    // Takes the crew over that older boats had.
+    // Takes over the crew of an older boat.
     void ReadOldTeam(const CMotionTeamManager& team, const CFuncPathMesh* deck, CMwRefBuffer* anims);
 
     const CBoatTeamActionDesc* FindAction(CMwId id) const;
@@ -55,5 +55,6 @@ class CBoatTeamDesc : public CMwNod {
 
 private:
     void MakeLists();
-    void UpdateCacheData() {} // tools call it after changes; everything is looked up when it is needed
+    // Tools call this after changes. Nothing is cached: everything is looked up when it is needed.
+    void UpdateCacheData() {}
 };

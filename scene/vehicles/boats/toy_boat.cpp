@@ -21,7 +21,7 @@ struct CSceneToyBoat::SOld {
     CMwId TreeToFollowId;
     FidNodRef<CPlugSolid> MateModel;
     CFastBuffer<CMwNodRef<CBoatSail>> Sails;
-    CFastBuffer<CMwNodRef<CMwNod>> Manoeuvres; // of four kinds of sails, four each
+    CFastBuffer<CMwNodRef<CMwNod>> Manoeuvres; // four for each of four kinds of sails
 };
 
 static constexpr float kDegrees = 180 / kPi;
@@ -152,7 +152,7 @@ void CSceneToyBoat::OnArchiveRead()
     CSceneToy::OnArchiveRead();
 }
 
-// What each boat had for itself belongs to its parameters now.
+// Older boats had these parts themselves. Moves them to the parameters of the boat.
 void CSceneToyBoat::ConvertOldParts()
 {
     CFastBuffer<CMwNodRef<CSceneToyStem>> stems;
@@ -331,7 +331,7 @@ bool CSceneToyBoat::RequestSail(EBoatSailType type)
     return type != EBoatSailType::MainSail && m_Manoeuvres.Request(FindSailState(type));
 }
 
-// The one that brings the boat to windward best.
+// Requests the sail with which the boat gets ahead best against the wind.
 void CSceneToyBoat::ChangeSail()
 {
     if (m_Manoeuvres.IsRunning()) return;

@@ -14,12 +14,12 @@
 struct SBoatContact {
     CSceneMobil* Other = nullptr;
     GmIso4 OtherLocation;
-    GmVec3 Normal, Point; // in the space of the other; the normal points towards the boat
+    GmVec3 Normal, Point; // in the space of `Other`; the normal points towards the boat
     ESurfaceId SurfaceId = {};
 };
 
-// A sailing boat. Its host has a body for it and calls its steps; frames show the boat between two of them, with its
-// sails, its crew and its sounds.
+// A sailing boat. The code that simulates it calls Step. Each frame shows the boat between two steps, with its sails,
+// its crew and its sounds.
 class CSceneToyBoat : public CSceneToy {
     MW_CLASS(CSceneToyBoat, CSceneToy)
 
@@ -32,23 +32,25 @@ class CSceneToyBoat : public CSceneToy {
     void SetIsVisible(bool isVisible) override;
     void CollectReferencedNods(std::vector<CMwNod*>& nods) const override;
 
-    void EdBoatCreate(); // from its parameters and its solid; before, it does not sail
+    // Prepares the boat from its parameters and its solid. Before this call, the boat does not sail.
+    void EdBoatCreate();
 
-    GmIso4 Step(const GmIso4& location, float dt); // answers where the boat is then
+    GmIso4 Step(const GmIso4& location, float dt); // returns where the boat is afterwards
     void OnContact(const SBoatContact& contact);
     void UpdateFrame(float dt);
 
     bool ReadState(const SSample& sample, const SSample* next, u64 nowNs, u32 format) override;
     bool ConsumeSample(const SSample& message, u32 format) override;
-    bool ApplyControlMessage(const SSample& message); // from another player; false for damaged ones
+    // Steers the boat as another player does. Returns false if the message is damaged.
+    bool ApplyControlMessage(const SSample& message);
 
-    bool RequestSail(EBoatSailType type); // as head sail; false: refused
+    bool RequestSail(EBoatSailType type); // asks for this head sail; false: refused
     CBoatSailState* FindSailState(EBoatSailType type) const;
     const CBoatMotion& GetMotionState() const { return m_Motion; }
     const SBoatRecord& GetRecord() const { return m_Current; } // after the last step
 
     CMwNodRef<CBoatParam> Params;
-    float TillerTargetAngle = 0; // what the tiller follows
+    float TillerTargetAngle = 0; // the angle that the tiller moves to
     bool TeamMatesVisible = true, StemWavesVisible = true, WindIndicatorVisible = false;
 
 private:
@@ -61,7 +63,7 @@ private:
 
     void BindModel();
     void MakeStems();
-    void JoinScene(); // with what belongs to the boat
+    void JoinScene(); // adds the wind shadow and the waves of the boat, too
     void LeaveScene();
     void RetrieveSounds() { m_Sounds.Find(*this); }
     void ResetLocation() { SetLocation(GmIso4()); }
@@ -81,20 +83,20 @@ private:
 
     float RealBoatWidth = 0, RealBoatLength = 0;
     CMwNodRef<CMotionWindBlocker> WindShadow;
-    CMwNodRef<CPlugParticleEmitterModel> SplashEmitterModel; // kept for others
+    CMwNodRef<CPlugParticleEmitterModel> SplashEmitterModel; // only kept for files and tools
     CFastBuffer<CMwNodRef<CBoatSailState>> SailStates;
     float GamePlayCoef_BSLevel = 1, GamePlayCoef_BSCatchBack = 1, GamePlayCoef_BSGeneral = 1;
     float GamePlayCoef_BSSpi = 1, GamePlayCoef_BSNoSpi = 1, GamePlayCoef_BSManoeuvre = 1;
 
     bool m_IsCreated = false;
-    bool m_IsStepped = false; // else frames alone move it on
+    bool m_IsStepped = false; // if false, only the frames move the boat
     CBoatMotion m_Motion;
     SBoatHull m_Hull;
     CBoatManoeuvres m_Manoeuvres;
     CMwNodRef<CBoatSailState> m_MainSail;
     SBoatRecord m_Previous, m_Current;
-    std::optional<float> m_ReplayShare;  // between the two
-    std::optional<GmIso4> m_NewLocation; // from another player, for the next step
+    std::optional<float> m_ReplayShare;  // how far a recording is between m_Previous and m_Current
+    std::optional<GmIso4> m_NewLocation; // where another player has the boat, for the next step
 
     CBoatCrew m_Crew;
     CBoatSounds m_Sounds;

@@ -58,7 +58,7 @@ GmIso4 CSceneToyBoat::Step(const GmIso4& location, float dt)
     m_Motion.Sail(*Params, GetRig(), m_Hull, boat, dt);
     m_Sounds.UpdateSailing(m_Motion, m_MainSail.Get(), m_Manoeuvres.HeadSail.Get());
     boat.Orthonormalize();
-    if (!m_Motion.IsValid(boat)) { // its parameters went too far
+    if (!m_Motion.IsValid(boat)) { // extreme parameters have led to invalid numbers
         ResetSailing();
         boat = location;
     }
@@ -85,7 +85,7 @@ void CSceneToyBoat::FillRecord(const GmIso4& location)
     m_Current.Sails[0].Type = EBoatSailType::MainSail;
 }
 
-// Boats push each other apart; whatever else there is stays where it is.
+// Boats push each other apart. Everything else that a boat touches stays where it is.
 void CSceneToyBoat::OnContact(const SBoatContact& contact)
 {
     if (!IsSailing()) return;
@@ -115,7 +115,7 @@ void CSceneToyBoat::OnContact(const SBoatContact& contact)
         m_Sounds.PlayCollision(isBoat, contact.SurfaceId);
 }
 
-// How far the frame is between the two records.
+// Returns how far the frame is between m_Previous and m_Current.
 float CSceneToyBoat::GetShownShare() const
 {
     constexpr u32 kSimulation = 132;
@@ -157,7 +157,7 @@ void CSceneToyBoat::UpdateNow()
 void CSceneToyBoat::UpdateFrame(float dt)
 {
     if (!IsSailing()) return;
-    if (!m_Sea && Scene) m_Sea = CSceneToySea::FindIn(*Scene); // it may come later
+    if (!m_Sea && Scene) m_Sea = CSceneToySea::FindIn(*Scene); // the sea may join the scene later
     const SBoatRecord shown = SBoatRecord::Interpolate(m_Previous, m_Current, GetShownShare());
     ShowRecord(shown);
     if (!m_IsStepped) {
@@ -212,7 +212,7 @@ bool CSceneToyBoat::ApplyControlMessage(const SSample& message)
                                             -limit, limit);
     }
 
-    // Where the boat has come to since.
+    // Where the boat has come to since the message was sent.
     const float age = float(std::max(s32(MwGetTime(EMwClock::Computer) - message.Time), 0)) / 1000;
     const float heading = CBoatMotion::GetHeading(control.Location);
     const auto turn = CBoatMotion::ComputeTurn(age, control.Speed, CBoatMotion::GetTurnRadius(*Params, control.Tiller),

@@ -127,7 +127,7 @@ void CSceneToyStem::SetUseWaveProjection(bool use)
 
 void CSceneToyStem::SetNbPointZ(u32 count)
 {
-    constexpr u32 kMaxPoints = 16383; // whose corners indices can name
+    constexpr u32 kMaxPoints = 16383; // otherwise 16-bit indices could not name all corners
     NbPointZ = std::clamp(count, 2u, kMaxPoints);
     if (m_Visual) Build();
 }
@@ -197,7 +197,8 @@ void CSceneToyStem::BreakRibbon(u32 time)
     m_EmitTime = time;
 }
 
-// False when there is none yet, between the two ends of a keel that dips in by turns.
+// Finds the place of the stem on the water. Returns false while there is none, because the stem is changing from one
+// end of the keel to the other: they dip in by turns.
 bool CSceneToyStem::FindStem(SStem* stem)
 {
     constexpr float kAbove = 0.1f; // the ribbon lies so far above the water
@@ -260,7 +261,7 @@ void CSceneToyStem::Emit(u32 time)
     m_SplashPhase += SplashCoef * Length(way);
     if (TextureSizeInMeter > 0) m_TextureV += speed / TextureSizeInMeter;
 
-    // It sputters.
+    // The spray sputters.
     const float size = std::min(stem.Size * relativeSpeed, MaxCoefSize);
     const float phase = (m_SplashPhase + m_RandomPhase) * SplashCoef;
     const float sputter =
@@ -309,7 +310,7 @@ void CSceneToyStem::BuildGeometry(float dt)
     for (u32 row = 1; row <= NbPointZ; ++row) {
         SPoint& point = m_Points[(m_Newest + row - 1) % NbPointZ];
         setRow(row, last, point.TextureV);
-        if (!point.IsEmitted) continue; // it ends there
+        if (!point.IsEmitted) continue; // the ribbon ends there
         point.Drift = point.Drift + point.Wind * dt;
         const float age = float(row) / float(NbPointZ);
         const float opacity = !point.IsShown ? 0 : row == 1 ? 0.5f : 1 - age;

@@ -19,19 +19,21 @@ class CSceneToyStem : public CSceneToy {
     void SetIsActive(bool isActive);
     void Update(u32 time); // in ms, once a frame
 
-    CMwNodLink<CSceneObject> Followed; // whose wave it is
+    CMwNodLink<CSceneObject> Followed; // the boat whose wave this is
 
 private:
-    // One side of the spray, until it falls back into the water.
+    // The spray on one side of the stem. It flies until it falls back into the water.
     struct SSpray {
-        GmVec3 Position, Velocity; // as the boat stood; landed: from the ribbon on
+        // Position leads from the ribbon to the spray: along the axes of SPoint::Location, but once landed along those
+        // of the world.
+        GmVec3 Position, Velocity;
         bool HasLanded = false;
     };
     // Where the stem was at one moment, and what the wave has become since.
     struct SPoint {
         bool IsEmitted = false, IsShown = false;
         GmIso4 Location;
-        GmVec3 Anchor; // the stem, from there
+        GmVec3 Anchor; // the stem, in the space of Location
         GmVec2 Drift, Wind;
         float StartWidth = 0, Growth = 0;
         float TextureV = 0;
@@ -43,7 +45,7 @@ private:
     void UpdateNow();
     void Build();
     void Reset(u32 time);
-    float GetHeight(GmVec2 point, bool ofSea) const; // of the water
+    float GetHeight(GmVec2 point, bool ofSea) const; // of the water; `ofSea`: with its waves
     u32 GetEmitInterval() const;
     bool FindStem(SStem* stem);
     void Emit(u32 time);
@@ -54,10 +56,10 @@ private:
     void ReadOldShader(CClassicArchive& archive);
 
     bool IsActive = false;
-    bool UseWaveProjection = true; // the spray
+    bool UseWaveProjection = true; // the wave has spray, too
     bool UseSeaElevation = true;
     bool OnlyUnderSea = false; // no wave while the stem is in the air
-    float SeaLevel = 0;        // without a sea
+    float SeaLevel = 0;        // the height of the water where no sea is used
     CMwNodRef<CSceneToySea> Sea;
     u32 NbPointZ = 80;
     GmVec3 Gravity{ -0.1f, -10, 0 };
@@ -68,7 +70,7 @@ private:
     float SplashCoef = 16;
     u32 StemDuration = 4000; // in ms
     GmVec3 RelativePos{ 0, 0, 9 }, RelativePos2;
-    bool UseRelativePos2 = false; // which is the stem while the first one is in the air
+    bool UseRelativePos2 = false; // with OnlyUnderSea: the stem is there while RelativePos is in the air
     float StartWidth = 0.25f, EndWidth = 6;
     float TextureSizeInMeter = 100;
     float ValTest1 = 0;
@@ -76,9 +78,9 @@ private:
     CMwNodRef<CPlugMaterial> MaterialStem;
 
     CMwNodRef<CPlugVisualGrid> m_Visual;
-    std::vector<SPoint> m_Points; // a ring
+    std::vector<SPoint> m_Points; // a ring buffer
     u32 m_Newest = 0;
-    bool m_IsAtSecond = false; // of the two stems
+    bool m_IsAtSecond = false; // the stem is at RelativePos2
     bool m_HasGap = true;
     u32 m_FrameTime = 0, m_EmitTime = 0;
     GmVec3 m_LastPosition; // of the boat, when it emitted

@@ -26,7 +26,7 @@ CSceneDebugPanel MakePanel(const SSceneHelperDrawSet& set)
     return panel;
 }
 
-// Lines from the middle of a square.
+// Draws a square with a title, a text, and lines from its middle.
 void DrawDial(const char16_t* name, const char* text, u32 row, std::span<const std::pair<GmVec2, GmVec4>> hands,
               const SSceneHelperDrawSet& set)
 {
@@ -54,7 +54,7 @@ void DrawDials(const CSceneVehicleCarPhy& car, const SSceneHelperDrawSet& set)
     DrawDial(u"SlipAngle", Format("SlipAngle : %f", double(ToDegrees(data.SlipAngle))).c_str(), 1, slip, set);
 }
 
-// The car from above: what each wheel does sideways and ahead.
+// Draws the wheels as seen from above, each with the two values of `get`: sideways and ahead.
 template <class F>
 void DrawWheels(const CSceneVehicleCarPhy& car, float y, const SSceneHelperDrawSet& set, const F& get)
 {
@@ -183,7 +183,7 @@ void CCarPhysicsPage::DrawGraphs(const CSceneVehicleCarPhy& car, const SSceneHel
         (car.Wheels[i].ModelWheel->WheelIsSteering ? front : back) += car.Wheels[i].LateralForce;
     const float speed = car.Body->GetLocalLinearVelocity().z;
     const struct {
-        const char16_t* Title; // null: with the one before
+        const char16_t* Title; // null: drawn into the graph of the one before
         float Value, Min, Max;
         const char* Name = nullptr;
         GmVec4 Color = kWhite;

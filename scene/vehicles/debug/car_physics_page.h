@@ -6,7 +6,7 @@
 // Shows over the picture how a car drives: graphs of its latest steps, and all values of the last one.
 class CCarPhysicsPage {
 public:
-    // The graphs stand while no time passes.
+    // While `isPaused`, the graphs stand still.
     void Draw(CSceneVehicleCarPhy& car, const SCarViewSettings& settings, const SSceneHelperDrawSet& set,
               bool isPaused);
     static void PrintRecording(const SCarDebugData& data, u32 frame, GmVec2 position, const SSceneHelperDrawSet& set);

@@ -91,7 +91,7 @@ void CCarRecordingView::DrawState(const SCarDebugFrame& state, const GmVec4& col
     if (s.DrawVehicleRef) m_Set.Triangles0->AddDirectionMarker(state.Location, { 0.5f, 0.03f, 1 }, kWhite);
 }
 
-// Faint where something stands before them.
+// Draws the wheels, and the surfaces around the car. They are faint where something stands before them.
 void CCarRecordingView::DrawSurfaces(const SCarDebugFrame& state, GmVec4 color) const
 {
     CSceneSurfaceDrawer drawer;
@@ -113,7 +113,7 @@ void CCarRecordingView::DrawSurfaces(const SCarDebugFrame& state, GmVec4 color) 
         if (leaf->Item != m_Car.CollItem) draw(*leaf->Surf, leaf->Location);
 }
 
-// Where each one is, between its ends.
+// Marks where each damper is between its ends.
 void CCarRecordingView::DrawDampers(const SCarDebugFrame& state) const
 {
     const CPlugVehicleCarPhyTuning& tuning = *m_Car.Tuning;

@@ -17,7 +17,7 @@ struct SCarViewSettings {
     float ForceDisplayScale = 1, ImpulseDisplayScale = 1;
     bool Draw2dCurves = true, DrawInputs = true;
 
-    // Of each recorded step.
+    // What is shown of the car's state in each recorded step.
     bool DrawBeforeCollisionStates = true, DrawAfterCollisionStates = false;
     bool DrawSurfaceBody = false, DrawSurfaceWheels = false;
     bool DrawDampers = false, DrawVehicleVel = true, DrawVehicleAngularVel = false;
@@ -25,12 +25,12 @@ struct SCarViewSettings {
     bool DrawWheelCenters = false, DrawWheelRefs = false;
     bool DrawNormalEnv = false, DrawVehicleRef = false;
 
-    // Of what happened in it.
+    // What is shown of the forces and contacts in a step.
     bool DrawForces3d = true, DrawImpulses = false;
     std::array<bool, 27> Forces; // by their kinds
     bool DrawContacts = false, DrawFilteredContacts = true;
     bool DrawReplacements = false, DrawFilteredReplacements = true;
-    u32 DrawOnlyContact = kAll; // the number of one
+    u32 DrawOnlyContact = kAll; // the number of a contact, or kAll
 };
 
 // Draws what was recorded of a car into its scene.
@@ -41,9 +41,9 @@ public:
     {
     }
 
-    // The state before the forces and contacts of that number, and the one after.
+    // Draws the car as it was before the contacts of step `before`, and as it was after those of step `after`.
     void DrawStates(const SCarDebugData& data, u32 before, u32 after) const;
-    void DrawEvents(const SCarDebugData& data, u32 frame) const; // 0: of all
+    void DrawEvents(const SCarDebugData& data, u32 frame) const; // 0: those of all steps
 
 private:
     void DrawState(const SCarDebugFrame& state, const GmVec4& color) const;

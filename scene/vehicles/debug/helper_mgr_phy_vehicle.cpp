@@ -100,7 +100,7 @@ bool CSceneHelperMgrPhyVehicle::CanShow(const CScene& scene) const
     return scene.ScenePhy && scene.ScenePhy->MgrVehiclePhy;
 }
 
-// One that is missing or damaged counts, too, so that the second slot stays the second recording.
+// A file that is missing or damaged counts as an empty recording, so that the second slot stays the second recording.
 void CSceneHelperMgrPhyVehicle::LoadRecording(u32 slot)
 {
     CSystemFids* const folder = CSystemEngine::s_Instance ? CSystemEngine::s_Instance->GetDataFolder() : nullptr;
@@ -138,7 +138,7 @@ void CSceneHelperMgrPhyVehicle::Draw(CScene& scene, const SSceneHelperDrawSet& o
     LastSimulationFrame = data.FrameCount;
     if (m_Mode == PageAndScene || m_Mode == InScene)
         DrawInScene(*car, inScene);
-    else { // what nobody sees
+    else { // nobody sees the impulses and contacts
         data.Impulses.Last = data.Impulses.Count = 0;
         for (auto* ring : { &data.Contacts, &data.FilteredContacts }) ring->Last = ring->Count = 0;
     }
@@ -181,7 +181,8 @@ void CSceneHelperMgrPhyVehicle::DrawInScene(const CSceneVehicleCarPhy& car, cons
                              place.GetAxisY() * (car.Wheels[i].DamperForce * m_Settings.ForceDisplayScale),
                              { 1, 0.5f, 1, 1 }, width);
     if (!DisplayPlayingCarDebugData) return;
-    // What happens in a step carries the number after that of the state in which it began.
+    // The forces and contacts of a step have a number that is one higher than that of the state in which the step
+    // began.
     const u32 frame = DrawSimulationFrame == kNone ? LastSimulationFrame : DrawSimulationFrame;
     const u32 shown = frame == 0 ? LastSimulationFrame : frame;
     const CCarRecordingView view(m_Settings, car, set);
@@ -202,7 +203,7 @@ void CSceneHelperMgrPhyVehicle::DrawTrails(const CSceneVehicleCarPhy& car, const
         set.Lines0->AddLine(line.From, line.To, line.IsSlipping ? kRed : GmVec4{ 1, 0.5f, 0, 1 });
 }
 
-// Of the zones of its body: how damaged each one is, and how far the damage of one reaches.
+// Draws the damage zones of the car's body: how damaged each one is, and how far the damage of one reaches.
 void CSceneHelperMgrPhyVehicle::DrawDamage(const SVehicleVis& vehicle, const SSceneHelperDrawSet& set) const
 {
     const SPlugVehicleVisQuality* const body = vehicle.GetModelBody();

@@ -6,7 +6,7 @@
 
 class SVehicleVis;
 
-// Shows how one car drives. It records what that car does, and draws it beside recordings of before.
+// Shows how one car drives. Records what that car does, and draws it beside earlier recordings.
 class CSceneHelperMgrPhyVehicle : public CSceneHelperMgr {
     MW_CLASS(CSceneHelperMgrPhyVehicle, CSceneHelperMgr)
 
@@ -15,21 +15,22 @@ class CSceneHelperMgrPhyVehicle : public CSceneHelperMgr {
     void Draw(CScene& scene, const SSceneHelperDrawSet& overlay, const SSceneHelperDrawSet& inScene) override;
 
     enum EMode : u32 { Nothing, Page, PageAndScene, InScene, kModeCount };
-    bool NextMode() { return (m_Mode = EMode((m_Mode + 1) % kModeCount)) != 0; } // false: it begins anew
+    bool NextMode() { return (m_Mode = EMode((m_Mode + 1) % kModeCount)) != 0; } // false: back at Nothing
     EMode GetMode() const { return m_Mode; }
     size_t GetRecordingCount() const { return m_Recordings.size(); }
 
 private:
     static constexpr u32 kNone = 0xFFFFFFFF;
 
-    void CarDebugDataSaveAs0() {} // nobody writes recordings
+    void CarDebugDataSaveAs0() {} // nothing writes recordings
     void CarDebugDataSaveAs1() {}
     void CarDebugDataLoad0() { LoadRecording(0); }
     void CarDebugDataLoad1() { LoadRecording(1); }
     void CarDebugDataDeleteAll() { m_Recordings.clear(); }
     void LoadRecording(u32 slot);
 
-    CSceneVehicleCarPhy* Record(u32 index); // that car alone; null when there is none, or it has no body
+    // Records this car alone, and returns it. Returns null if there is no such car, or if it has no body.
+    CSceneVehicleCarPhy* Record(u32 index);
     void DrawInScene(const CSceneVehicleCarPhy& car, const SSceneHelperDrawSet& set);
     void DrawRecordings(const CSceneVehicleCarPhy& car, const SSceneHelperDrawSet& set) const;
     void DrawTrails(const CSceneVehicleCarPhy& car, const SSceneHelperDrawSet& set);
@@ -40,7 +41,7 @@ private:
     bool DrawCurvesFront = false, DrawCurvesBack = false;
     bool DrawVehicleBBox = false, DrawDriveReferential = false, DrawLoad = false;
     bool DrawCarVisual = false, DrawEnvRays = false;
-    u32 LastSimulationFrame = 0, DrawSimulationFrame = kNone; // none: the latest
+    u32 LastSimulationFrame = 0, DrawSimulationFrame = kNone; // kNone: the latest
     bool DisplayPlayingCarDebugData = true;
     u32 DisplayReplayCarDebugData0 = 0, DisplayReplayCarDebugData1 = 1;
     bool DrawVertexDamageWeights = false, DrawSolid2DamageWeights = false;

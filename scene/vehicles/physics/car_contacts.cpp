@@ -11,7 +11,8 @@ GmVec3 ComputeContactImpulse(const SHmsDynaParams& body, float restitution, cons
     return normal * ((-restitution - 1) * Dot(normal, velocity) / inverseMass);
 }
 
-// The wheels that the simulation does not know are part of the body.
+// Returns the wheel that was touched, or null for the body. Wheels that the simulation does not know belong to the
+// body.
 SCarPhyWheel* CSceneVehicleCarPhy::GetWheelOf(const SHmsCollContactInfo& contact)
 {
     const u32 part = contact.Leaf ? contact.Leaf->PartId : SHmsCollLeaf::kNoPart;
@@ -51,7 +52,7 @@ void CSceneVehicleCarPhy::OnBodyContact(SHmsCollContactInfo& contact, SCarPhyWhe
     if (normal.y < -0.75f && Tuning->GameplayModel == EVehicleGameplayModel::Model06)
         contact.PushOut = normal * Dot(contact.PushOut, normal);
     BodyContact = true;
-    if (Tuning->DamperModel != EVehicleDamperModel::Model03) return; // the zone answers
+    if (Tuning->DamperModel != EVehicleDamperModel::Model03) return; // the collision zone answers the contact
     contact.Accept = false;
     BounceBody(contact);
 }
@@ -112,7 +113,7 @@ void CSceneVehicleCarPhy::BounceWheel(const SCarPhyWheel& wheel, const SHmsCollC
     const float approach = Dot(velocity, normal);
     if (!(approach < 0)) return;
     if (const float fall = approach * normal.y; wheel.HasContact && !isDamperBlocked && fall < 0) {
-        velocity.y -= fall; // that is the damper's
+        velocity.y -= fall; // the damper takes over that part
         point = wheel.Location.Transl;
         if (!(Dot(velocity, normal) < 0)) return;
     }

@@ -10,7 +10,7 @@ constexpr float kCosOf45Degrees = 0.70710677f;
 
 GmVec3 AlongNormal(const GmVec3& push, const GmVec3& normal) { return normal * std::max(Dot(normal, push), 0.f); }
 
-// What a contact looks like from its place on the car, with a normal and a push that fit.
+// A contact, classified by its place on the car, with a normal and a push that fit.
 struct SShapedContact {
     EClass Class;
     GmVec3 Normal, PushOut;
@@ -58,7 +58,7 @@ SShapedContact ClassifyWheelContactNormalEnv(const SHmsCollContactInfo& contact,
     return { kind, normal, normal * Dot(normal, contact.PushOut) };
 }
 
-// One contact, as the ordinary car answers it.
+// One contact of a car of model "07", and how the car answers it.
 struct SContact07 {
     CSceneVehicleCarPhy& Car;
     const s64 Now;
@@ -113,7 +113,8 @@ struct SContact07 {
         Car.AntiWallHitUntil = Car.IsDrifting ? latest : std::min(until, latest);
     }
 
-    // Whether something hard is hit: the damper is at its end, or there is none.
+    // Pushes the damper in. Returns true if the car is hit hard, because the damper is at its end, or because there is
+    // none.
     bool PushDamper()
     {
         if (!Wheel || Tuning.DamperModel == EVehicleDamperModel::None) return true;
@@ -124,7 +125,7 @@ struct SContact07 {
         return rise == Wheel->DamperLength;
     }
 
-    // Against which the body is to be stopped; none when it slides off.
+    // Sets `dir` to the direction against which the body is to be stopped. Returns false if the body slides off.
     bool GetStopDirection(const GmVec3& velocity, GmVec3* dir) const
     {
         *dir = Contact.Normal;
@@ -176,7 +177,7 @@ void OnBodyContact07(CSceneVehicleCarPhy& car, s64 now, SHmsCollContactInfo& con
     answer.Bounce(answer.PushDamper());
 }
 
-// Small bumps that follow from the place alone, so that every machine of a game has the same.
+// Applies small bumps of the ground. They are computed from the place, so that every machine of a game has the same.
 void CCarStep07::ApplyMaterialBumps07()
 {
     for (SCarPhyWheel& wheel : Car.GetWheels()) {

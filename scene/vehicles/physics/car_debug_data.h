@@ -6,7 +6,7 @@
 
 class CClassicBuffer;
 
-// The forces of a car by where they come from, as recordings name them and tools show them.
+// The forces of a car by their causes. The numbers are those in recordings.
 enum class ECarForce : u32 {
     Gravity,
     Absorber,
@@ -88,11 +88,11 @@ struct SCarDebugFrame {
 
 // What one car's physics did lately, for tools to draw. A recording on disk is this record as it is in memory.
 struct SCarDebugData {
-    // An empty recording for a file that is missing or damaged. One that is too short gives what it has.
+    // Returns an empty recording if the file is damaged. A file that is too short gives what it has.
     static std::unique_ptr<SCarDebugData> Load(CClassicBuffer& file);
     void Reset();
 
-    u32 FrameCount = 0; // each entry carries its value of that time
+    u32 FrameCount = 0; // each entry stores the number of its step
     float Unused1[6] = {};
     GmVec3 LocalVel, LocalAngularVel;
     float AccelForce = 0, TurboForce = 0;

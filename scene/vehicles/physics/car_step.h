@@ -3,7 +3,7 @@
 #include "hms/physics/contact_response.h"
 #include "scene/vehicles/physics/vehicle_car_phy.h"
 
-// One sub-step of a car, with what held when it began. Vectors are those of the car's frame.
+// One sub-step of a car, and the state in which it began. Vectors are in the car's own space.
 struct SCarPhyStep {
     CSceneVehicleCarPhy& Car;
     s64 Now;    // in nanoseconds
@@ -12,7 +12,7 @@ struct SCarPhyStep {
     GmVec3 Force, Velocity, AngularVelocity;
 };
 
-// The gameplay models. The first also runs "02" and "03".
+// The steps of the gameplay models. StepModel01 also runs "02" and "03".
 void StepModel01(const SCarPhyStep& step);
 void StepModel04(const SCarPhyStep& step);
 void StepModel05(const SCarPhyStep& step);
@@ -20,18 +20,20 @@ void StepModel06(const SCarPhyStep& step);
 void StepModel07(const SCarPhyStep& step);
 void OnBodyContact07(CSceneVehicleCarPhy& car, s64 now, SHmsCollContactInfo& contact, SCarPhyWheel* wheel);
 
-// Along the normal, for a body that meets something with that velocity at the end of the arm.
+// Returns the impulse along `normal` for a body that meets something. `arm` leads from its centre of mass to the point
+// of contact, and `velocity` is that of this point against what the body meets.
 GmVec3 ComputeContactImpulse(const SHmsDynaParams& body, float restitution, const GmVec3& velocity,
                              const GmVec3& normal, const GmVec3& arm, float rotationCoef = 1);
 
-// From 0 at one end to 1 at the other. Where both are one it is a step.
+// Rises from 0 at `low` to 1 at `high`. If both are equal, it is a step.
 inline float Ramp(float x, float low, float high)
 {
     if (!(x >= low)) return 0;
     return x >= high ? 1 : (x - low) / (high - low);
 }
 inline float SignOf(float x) { return std::signbit(x) ? -1.f : 1.f; }
-// Whether the driver steers into that turn about y or against it: a positive steer turns at a negative rate.
+// Whether the driver steers into a turn about the y axis, or against it. A positive `steer` turns the car at a negative
+// `rate`.
 inline bool SteersInto(float steer, float rate) { return (steer > 1e-5f && rate < 0) || (steer < -1e-5f && rate > 0); }
 inline bool SteersAgainst(float steer, float rate) { return SteersInto(-steer, rate); }
 inline GmVec3 NormalizedOr(GmVec3 v, const GmVec3& otherwise) { return v.Normalize() ? v : otherwise; }

@@ -83,7 +83,7 @@ void CCarStep07::UpdateGroundReferential()
         for (const SCarPhyWheel& wheel : Car.GetWheels()) {
             if (!wheel.HasContact) continue;
             if (Car.GetGroundUnder(wheel).Grip >= 0.99999f)
-                Car.GroundMaterialCoefs.Grip = 1; // one such wheel holds all
+                Car.GroundMaterialCoefs.Grip = 1; // one wheel with full grip is enough
             normal += wheel.ContactNormalSum;
         }
         Car.LastGroundContactTime = Now;
@@ -113,7 +113,7 @@ void CCarStep07::UpdateGroundReferential()
     if (Car.DebugData) Car.DebugData->cRecentDrivingWheelGroundContact = DrivingWheelsInContact;
 }
 
-// Squeezed between floor and ceiling, a car turns back.
+// Turns a car back that is squeezed between floor and ceiling.
 void CCarStep07::ApplyCeilingStop()
 {
     if (!Car.CeilingContact || !Car.GroundContact) return;
@@ -135,11 +135,12 @@ void CCarStep07::ApplyPendingForce()
 bool CCarStep07::IsWallBehind(const GmVec3& dir) const
 {
     if (!Car.CollZone) return false;
-    const SHmsCollFilter anyWall = { .Owner = Car.CollItem, .Surfaces = {} }; // also where the play zone ends
+    const SHmsCollFilter anyWall = { .Owner = Car.CollItem, .Surfaces = {} }; // also finds the end of the play zone
     return bool(Car.CollZone->FindFirstContact(anyWall, { Car.Body->GetCenterOfMass(), -dir }));
 }
 
-// Helps a car off a steep slope that it has just left. The answer is what the ground's drag loses.
+// Pushes a car away from a steep slope that it has just left. Returns the share by which the drag of the ground is
+// reduced.
 float CCarStep07::ApplyAerialForces(float tiltShare, float dragForce)
 {
     const s64 last = Car.LastGroundContactTime;
@@ -217,7 +218,7 @@ void CCarStep07::ApplyGroundFriction(float accelAdherence)
     Car.AddForce(force, ECarForce::Friction);
 }
 
-// Rolling about the x axis is left to the dampers.
+// Slows down the turning of a car on the ground. Turning about the x axis is left to the dampers.
 void CCarStep07::ApplyGroundAngularFriction()
 {
     const float least = Tuning.GroundAngularFluidFrictionSpeedMin;

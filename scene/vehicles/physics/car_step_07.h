@@ -15,7 +15,7 @@ public:
     float Adherence = 0, RollAdherence = 0, AntiSteerUp = 0, Grip = 0;
 
 private:
-    // Whether that moment was less, or at most, so long ago.
+    // Whether `start` was less than `durationMs` ago, or at most so long ago. Both are false for a `start` below 0.
     bool IsBefore(s64 start, u32 durationMs) const { return start >= 0 && Now < start + s64(durationMs) * 1'000'000; }
     bool IsWithin(s64 start, u32 durationMs) const { return start >= 0 && Now <= start + s64(durationMs) * 1'000'000; }
     float GetThrottle() const { return Car.CurGear != 0 ? Car.SmoothGas : Car.SmoothBrake; }
@@ -49,7 +49,7 @@ private:
         GmVec3 Right{ 1, 0, 0 }, Up{ 0, 1, 0 }, Forward{ 0, 0, 1 };
         float SteerSin = 0, SteerCos = 1;
         float Accel = 0, Turbo = 0, Brake = 0;
-        float BackCoef = 1, Lateral = 0, Transfer = 0; // these only in a drift
+        float BackCoef = 1, Lateral = 0, Transfer = 0; // these three matter only in a drift
     };
     SDrive GetDrive(float accelAdherence) const;
     float ApplyLateralForces(SCarPhyWheel& wheel, const SDrive& drive, const GmVec3& forward, const GmVec3& point,

@@ -11,7 +11,7 @@ void CCarStep07::UpdateWheelDamper07(SCarPhyWheel& wheel)
         Car.PlaceWheel(wheel, 0);
 }
 
-// How much of its force a damper gives: it goes on for a moment after the wheel has left the ground.
+// Returns the share of its force that a damper gives. It goes on for a moment after the wheel has left the ground.
 float CCarStep07::GetDamperActivity(const SCarPhyWheel& wheel) const
 {
     if (Tuning.DamperForceAllways) return 1;
@@ -41,7 +41,7 @@ void CCarStep07::ApplyDamperForces07()
         PitchAfterJump(frontForce, backForce);
 }
 
-// Towards the wheels that do not touch yet.
+// After a jump, slows the fall of the end of the car whose wheels do not touch the ground yet.
 void CCarStep07::PitchAfterJump(float frontForce, float backForce)
 {
     bool isFrontDown = false, isBackDown = false;

@@ -163,7 +163,7 @@ void CCarStep07::ApplyWheelForces07(float accelAdherence)
     }
 }
 
-// The tyre holds against its slide. Answers how much that lifts the car.
+// Applies the force with which the tyre resists sliding. Returns how much this lifts the car.
 float CCarStep07::ApplyLateralForces(SCarPhyWheel& wheel, const SDrive& drive, const GmVec3& forward,
                                      const GmVec3& point, float steerSin, float steerCos)
 {
@@ -173,7 +173,7 @@ float CCarStep07::ApplyLateralForces(SCarPhyWheel& wheel, const SDrive& drive, c
     const float slide = Dot(velocity, lateral), slideKmh = std::fabs(SpeedToKmh(slide));
     const float mass = Car.MassProps.Mass, materialGrip = Car.GroundMaterialCoefs.Grip;
 
-    const float share = std::fabs(steerCos) < 1e-5f ? 1 : steerCos; // divided by below
+    const float share = std::fabs(steerCos) < 1e-5f ? 1 : steerCos; // the code below divides by it
     const float drifting = EvaluateCurve(Tuning.Drifting_WheelLateralForce_FromWheelLateralSpeed, slideKmh);
     float grip, torqueGrip;
     if (Car.IsDrifting) {
@@ -202,7 +202,8 @@ float CCarStep07::ApplyLateralForces(SCarPhyWheel& wheel, const SDrive& drive, c
     return Car.Body->Force.y - liftBefore;
 }
 
-// The force acts at the centre of mass; what turns the car is given apart, and rolls it only so much.
+// Applies `force` at the centre of mass. `torque` is the force that turns the car; SteerTorqueZMax limits how much it
+// rolls it.
 void CCarStep07::AddWheelForce(const GmVec3& dir, const GmVec3& point, float force, float torque, ECarForce kind)
 {
     Car.AddForce(dir * force, kind);

@@ -10,7 +10,7 @@ const SCarPhyWheel* CSceneVehicleCarPhy::FindWheelOnSurface(ESurfaceId surface) 
     return found == Wheels.end() ? nullptr : &*found;
 }
 
-// The shares of the period in which the roulette shows 1, 2 and 3.
+// Returns the level that the roulette shows. It goes through 0, 0.5 and 1, for 4, 2 and 1 sevenths of the period.
 static float TurboRouletteLevel(u32 elapsed, u32 period)
 {
     const float phase = period ? float(elapsed % period) / float(period) : 0;
@@ -44,7 +44,7 @@ void CSceneVehicleCarPhy::TouchTurboPad(const SCarPhyWheel& wheel, ECarTurbo kin
     }
     TurboKind = kind;
     const CPlugVehicleCarPhyTuning& tuning = *Tuning;
-    const float strength = wheel.SurfaceAxis.y; // all of it on a flat pad
+    const float strength = wheel.SurfaceAxis.y; // full strength on a flat pad
     const bool isRed = kind == ECarTurbo::Red;
     TurboAccel = (isRed ? tuning.TurboRedAccelCoef : tuning.TurboYellowAccelCoef) * strength;
     TurboAccelEnd = timeMs + (isRed ? tuning.TurboRedAccelCoefDuration : tuning.TurboYellowAccelCoefDuration);
@@ -72,7 +72,7 @@ bool CSceneVehicleCarPhy::IsDeepInWater(const CHmsCollZone& zone, const GmBoxAli
     return isOverWater && zone.WaterTop - box.Min().y > 0.5f;
 }
 
-// A fast car skips like a stone, a slower one is thrown up.
+// Returns true if the car bounces off the water: a fast car skips like a stone, a slower one is thrown up.
 bool CSceneVehicleCarPhy::BounceOffWater(const GmBoxAligned& box)
 {
     const GmVec3 velocity = Body->LinearVelocity;
@@ -98,7 +98,7 @@ void CSceneVehicleCarPhy::UpdateWater(const GmVec3& forceSoFar)
     if (!IsInWater) return;
 
     const GmVec3 velocity = Body->GetLocalLinearVelocity(), turning = Body->GetLocalAngularVelocity();
-    GmVec3 force = ToLocal({ 0, -Tuning->WaterGravity, 0 }) - forceSoFar; // in the place of the zone's gravity
+    GmVec3 force = ToLocal({ 0, -Tuning->WaterGravity, 0 }) - forceSoFar; // replaces the gravity of the zone
     if (const float speed = Length(velocity); speed > 1e-5f)
         force -= velocity * EvaluateAtSpeed(Tuning->WaterFrictionFromSpeed, speed);
     const float friction = Tuning->WaterAngularFriction + Tuning->WaterAngularFrictionSq * Length(turning);

@@ -20,13 +20,14 @@ void CClassicCarStep::AverageContactMaterial()
     if (ground) Ground = *ground;
 }
 
-// Where a point lies along a picture that repeats itself.
+// Returns the texel at `x` along a picture that repeats itself every `scale`.
 static u32 FindTexel(float x, float scale, u32 count)
 {
     return std::min(u32(std::fabs(std::fmod(x, scale)) / scale * float(count)), count - 1);
 }
 
-// The first wheel on a material without heights ends it for all.
+// Shakes the wheels as the height pictures of their materials say. The first wheel on a material without one ends this
+// for the wheels after it, too.
 void CClassicCarStep::ApplyBumpMaps()
 {
     for (SCarPhyWheel& wheel : Car.GetWheels()) {
@@ -92,7 +93,7 @@ void CClassicCarStep::UpdateAirControl(bool skipsFriction, bool isOnGround)
     Car.AddTorque(friction / size * torque, ECarForce::Friction);
 }
 
-// The brake pulls the nose up or down.
+// In the air, the brake pulls the nose of the car up or down.
 void CClassicCarStep::TiltInAir()
 {
     const GmVec3 up = Car.GetUp();

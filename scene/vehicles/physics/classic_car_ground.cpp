@@ -33,7 +33,7 @@ GmVec3 CClassicCarStep::GetLateralDir(const SCarPhyWheel& wheel) const
     return dir * std::cos(SteerAngle) - GmVec3{ 0, 0, std::sin(SteerAngle) };
 }
 
-// The wheel holds against the slide up to a limit.
+// Computes the force with which a wheel resists its slide, up to a limit.
 CClassicCarStep::SSideSlip CClassicCarStep::ComputeSideSlip(const SCarPhyWheel& wheel, float forceScale,
                                                             float limitScale) const
 {
@@ -61,7 +61,7 @@ float CClassicCarStep::GetLowSpeedFactor() const
     return full != 0 && Speed <= full ? std::sin(kPi / 2 * Speed / full) : 1;
 }
 
-// The axles hold against the car's turning, and the front one turns it where the driver steers.
+// The axles resist the turning of the car, and the front one turns it where the driver steers.
 void CClassicCarStep::ApplyAxleYawFriction(float lowSpeedFactor)
 {
     const std::span<const SCarPhyWheel> wheels = Car.GetWheels();
@@ -109,7 +109,7 @@ float CClassicCarStep::CapBrake(float force, float max)
     return limit;
 }
 
-// Against the motion. Without engine the gas pedal brakes a car that rolls back.
+// Returns a force against the motion. Without an engine, the gas pedal brakes a car that rolls back.
 float CClassicCarStep::GetBrakeForce(float speed, float max)
 {
     float pedal = 0;

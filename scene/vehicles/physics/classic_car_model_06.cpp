@@ -48,7 +48,7 @@ struct SCarStep06 : CClassicCarStep {
         Car.BurnoutMode = AfterBurnout;
     }
 
-    // Pedals that are held do not start it anew.
+    // Does nothing during a burnout, so that pedals that are held do not start it anew.
     void StartBurnout()
     {
         if (Car.BurnoutMode != None) return;
@@ -65,7 +65,8 @@ struct SCarStep06 : CClassicCarStep {
             NoteSlip();
         } else if (Car.BurnoutMode == AfterBurnout) {
             const bool isOver = IsOver(Car.AfterBurnoutStartTime, Tuning.AfterBurnoutDuration);
-            // Wheels slide on from it, but for those that no side force judges: these could never steer again.
+            // Afterwards the wheels go on slipping until ApplyWheel ends it. If SideFrictionCoef is below 0, ApplyWheel
+            // is not called: the wheels must stop slipping here, or they could never steer again.
             if (!isOver || Tuning.SideFrictionCoef < 0)
                 for (SCarPhyWheel& wheel : Car.GetWheels()) wheel.IsSlipping = !isOver;
             if (!isOver) return;
@@ -138,7 +139,7 @@ struct SCarStep06 : CClassicCarStep {
         }
     }
 
-    // False when the donut ends with this step.
+    // Moves the car around the pivot. Returns false if the donut ends with this step.
     bool CircleAround(const GmVec3& normal)
     {
         const GmVec3 toPivot = GmVec3(Car.DonutPivot).InverseTransform(Car.Body->Location) - Center;
@@ -172,7 +173,7 @@ struct SCarStep06 : CClassicCarStep {
         return goesOn;
     }
 
-    // The angle counts half turns.
+    // `angle` is in half turns.
     void TurnToPivot(float angle, float orbitRate)
     {
         const auto isAgainst = [&](float rate) { return angle > 0 ? rate < 0 : rate > 0; };
@@ -282,7 +283,7 @@ struct SCarStep06 : CClassicCarStep {
         return Car.IsInWater ? drive * 0.5f : drive;
     }
 
-    // The more wheels slip, the less.
+    // Returns the force of the brake. The more wheels slip, the weaker it is.
     float GetBrake06(bool isRollingBack)
     {
         const bool isForward = Velocity.z > 0;

@@ -34,7 +34,7 @@ struct SCarStep01 : CClassicCarStep {
     }
 };
 
-// Two axles in the place of wheels. A hard brake starts a drift, which the front axle then follows.
+// Model "04": two axles in the place of wheels. A hard brake starts a drift, which the front axle then follows.
 struct SCarStep04 : CClassicCarStep {
     using CClassicCarStep::CClassicCarStep;
 

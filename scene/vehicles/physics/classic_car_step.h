@@ -2,8 +2,8 @@
 
 #include "scene/vehicles/physics/car_step.h"
 
-// What the gameplay models before "07" share: a frame for the step, and what acts in it. Speeds are in metres a second,
-// times in milliseconds.
+// What the gameplay models before "07" share: how a step begins and ends, and the forces in it. Speeds are in metres a
+// second, times in milliseconds.
 class CClassicCarStep : protected SCarPhyStep {
 public:
     explicit CClassicCarStep(const SCarPhyStep& step)
@@ -51,15 +51,15 @@ protected:
     void UpdateReverseWish();
     void ApplyAxleYawFriction(float lowSpeedFactor);
     void NoteSlip();
-    float GetLowSpeedFactor() const; // of steering
+    float GetLowSpeedFactor() const; // 1 from LowSpeedSteerSpeed on, less below it
     float GetTraction() const;
     float GetTurboAccel() const { return Car.TurboKind != ECarTurbo::None ? Car.TurboAccel : 0; }
     float GetPedals() const { return Inputs.Gas - (Car.WantsReverse ? Inputs.Brake : 0); }
-    float CapBrake(float force, float max); // and all wheels slip where that is less
+    float CapBrake(float force, float max); // limits `force`; if that makes it less, all wheels slip
     float GetBrakeForce(float speed, float max);
     float LimitSpeed(float force, float speed) const;
     void ApplySideSlip(SCarPhyWheel& wheel);
-    float ApplyDrive(float drive); // answers the force along the car, with brake and limits
+    float ApplyDrive(float drive); // returns the force along the car, with brake and limits
     void ApplySlopeForce();
 
     const CPlugVehicleCarPhyTuning& Tuning;
@@ -69,8 +69,8 @@ protected:
     float SteerAngle = 0;
     SCarGround Ground; // under the wheels
     bool IsTouching = false;
-    bool HasSideSlip = false;                  // of a wheel
-    bool HasAxleSlip = false;                  // of a slot in the axle's yaw friction
-    float AxleLimitSum = 0, AxleExcessSum = 0; // over the slots that slip
+    bool HasSideSlip = false;                  // a wheel slips sideways
+    bool HasAxleSlip = false;                  // the yaw friction of a wheel is over its limit
+    float AxleLimitSum = 0, AxleExcessSum = 0; // of the wheels that are over their limit
     bool IsBrakeCapped = false;
 };

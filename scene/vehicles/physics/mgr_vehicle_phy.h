@@ -11,17 +11,18 @@ class CSceneMgrVehiclePhy : public CMwNod {
     ~CSceneMgrVehiclePhy() override;
     void Init(CHmsCollZone& collZone, CHmsDynaZone& dynaZone);
 
-    // Null for a model without a car's tuning. The inputs stay the caller's; the car stands frozen at the origin.
+    // Returns null if the model has no tuning for a car. `inputs` stay the caller's, and the car reads them in each
+    // step. The car stands frozen at the origin.
     CSceneVehicleCarPhy* CreateCar(CPlugVehiclePhyModel& model, const SVehicleInputs& inputs, CVehiclePhyWatcher* vis,
                                    void* car);
-    void DestroyCar(CSceneVehicleCarPhy*& car); // the last one takes its place in the list
+    void DestroyCar(CSceneVehicleCarPhy*& car); // the last car takes its place in the list
     void AttachBody(CSceneVehicleCarPhy& car, bool attach);
 
     std::span<const std::unique_ptr<CSceneVehicleCarPhy>> GetCars() const { return m_Cars; }
     s32 FirstCarWithBody() const; // -1 for none
 
 private:
-    void OnZoneEnds(CMwNod*); // all bodies go with it
+    void OnZoneEnds(CMwNod*); // takes the bodies of all cars away
 
     CMwNodWatch<CHmsCollZone> m_CollZone{ MwBind<&CSceneMgrVehiclePhy::OnZoneEnds, CMwNod*>(*this) };
     CMwNodWatch<CHmsDynaZone> m_DynaZone{ MwBind<&CSceneMgrVehiclePhy::OnZoneEnds, CMwNod*>(*this) };

@@ -43,7 +43,7 @@ void SCarPhyWheel::Roll(float dt)
     RotationAngle = WrapRealToRange(RotationAngle + AngularSpeed * dt, 0, kMost);
 }
 
-// From 0 to 1, which is at rest.
+// Returns the length of the damper, from 0 to 1, which is its length at rest.
 float CSceneVehicleCarPhy::GetNormedDamperLength(const SCarPhyWheel& wheel) const
 {
     const float rest = Tuning->DamperLengthRest;
@@ -118,7 +118,7 @@ void SCarPhyState::MoveTimes(s64 ns)
 void CSceneVehicleCarPhy::OnBodyStep(s64 timeNs, float dt, u32 timeMs)
 {
     constexpr s64 kRounding = 1'000'000;
-    if (timeNs < StepEnd - kRounding) MoveTimes(timeNs - StepEnd); // a guest's clock follows his server's
+    if (timeNs < StepEnd - kRounding) MoveTimes(timeNs - StepEnd); // a player's clock follows that of the server
     StepEnd = timeNs + std::llrint(dt * 1e9f);
     RecordFrame();
     if (IsFrozen || PhyModel->BBox.IsEmpty()) {
@@ -143,7 +143,7 @@ void CSceneVehicleCarPhy::OnBodyStep(s64 timeNs, float dt, u32 timeMs)
     EndStep();
     if (IsSound()) return;
 
-    // It would stand still from now on, also with a better tuning.
+    // Without a reset the car would stand still from now on, even with a better tuning.
     if (!m_HasReported) Log("A car's tuning gives forces that are no numbers : gravity alone moves it");
     m_HasReported = true;
     Body->Force = gravity;

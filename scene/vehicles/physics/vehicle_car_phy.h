@@ -10,14 +10,14 @@
 #include <algorithm>
 
 struct SVehicleInputs {
-    float Gas = 0, Brake = 0, Steer = 0; // the last from -1 to 1
+    float Gas = 0, Brake = 0, Steer = 0; // Steer is from -1 to 1
 };
 
-// What shows a car, as its physics sees it.
+// What the physics of a car tells the code that shows the car.
 class CVehiclePhyWatcher {
 public:
     virtual void OnContact(const SHmsCollContactInfo& contact, s32 wheel) = 0; // -1 for the body
-    virtual void OnImpulse(const GmVec3& worldVelocity) = 0;                   // by the water
+    virtual void OnImpulse(const GmVec3& worldVelocity) = 0;                   // the car bounces off the water
     virtual void OnTurbo() = 0;
     virtual void OnPhyGone() = 0;
 
@@ -25,22 +25,22 @@ protected:
     ~CVehiclePhyWatcher() = default;
 };
 
-// Vectors are those of the car's frame unless they are called world.
+// Vectors are in the car's own space unless they are called world.
 struct SCarPhyWheel {
     const SPlugVehicleWheel* ModelWheel = nullptr;
     GmIso4 Location;
     float DamperLength = 0, DamperSpeed = 0;
-    float DamperPush = 0; // the largest that the damper took over in this step
+    float DamperPush = 0; // the largest push that the damper took over in this step
     float DamperForce = 0;
 
     // The contacts of this step.
     bool HasContact = false; // on the tread
     GmVec3 ContactPos, ContactNormalSum;
-    // The latest ones.
+    // What the wheel touched last.
     u8 SurfaceMaterial = 0;
-    GmVec3 SurfaceAxis;                          // up, of the touched object
+    GmVec3 SurfaceAxis;                          // the up axis of the touched object
     const SHmsCollItem* SurfaceObject = nullptr; // only to be compared
-    s64 ContactTime = -1, TouchTime = -1;        // on the ground, and anywhere
+    s64 ContactTime = -1, TouchTime = -1;        // the last touch of the ground, and of anything
 
     float AngularSpeed = 0, RotationAngle = 0;
     float SteerAngle = 0, ForwardSpeed = 0;
@@ -50,31 +50,31 @@ struct SCarPhyWheel {
     float LateralForce = 0, BrakeForce = 0;
     GmVec3 WorldForward, WorldLateral, PointVelocity;
 
-    void Roll(float dt); // by its speed
+    void Roll(float dt); // turns the wheel by its angular speed
 };
 
 enum class ECarTurbo : u32 { None, Yellow, Red, Roulette };
 enum class ECarBurnout : u32 { None, Burnout, Donut, AfterBurnout };
 template <> inline constexpr SMwEnum EnumOf<ECarBurnout> = { "", { "None", "Burnout", "Donut", "AfterBurnout" } };
 
-// The mean over the materials under the wheels.
+// How the ground changes the driving: one material, or the mean of those under the wheels.
 struct SCarGround {
     float Speed = 1, AccelerationCoef = 1, BrakeCoef = 1, Grip = 1;
 };
 
-// What a reset sets back. Times count the simulation: in nanoseconds where model "07" alone reads them, else in
-// milliseconds; -1 is never.
+// The state that a reset clears. Times are those of the simulation, and -1 means never. MoveTimes shows which are in
+// nanoseconds, and which in milliseconds.
 struct SCarPhyState {
     enum ERpmMode : u32 { kTakeOff, kTakeOffFinished, kDeclutched, kDriving, kTakeOffRear, kBurnoutRpm };
 
-    void MoveTimes(s64 ns); // as the clock was set: what has just begun still has
+    void MoveTimes(s64 ns); // follows a change of the clock: what has just begun still has
 
     s64 StepEnd = -1; // in nanoseconds
 
     SVehicleInputs PrevInputs;
     std::array<SCarPhyWheel, 4> Wheels;
     float CurSteer = 0; // -1 to 1
-    s64 StartTime = -1; // from which the turbo roulette turns
+    s64 StartTime = -1; // when the turbo roulette began to turn
     bool HadContactThisStep = false, BodyContact = false, SideContact = false;
     bool IsInWater = false;
     bool NoEngine = false;
@@ -100,7 +100,7 @@ struct SCarPhyState {
     float RpmRate = 0, TargetRpm = 0;
     bool WantsReverse = false;
 
-    // Models "02" to "06".
+    // State of the gameplay models "02" to "06".
     s64 LastSlipTime = -1, SlipStartTime = -1, SlipDuration = 0, LastSteerInputTime = -1;
     bool SteerInputWhileSlipping = false;
     u32 DriftState = 0;
@@ -112,7 +112,7 @@ struct SCarPhyState {
     GmVec3 DonutNormal, DonutPivot; // world
     GmVec3 InertiaForce;
 
-    // Model "07".
+    // State of the gameplay model "07".
     SCarGround GroundMaterialCoefs;
     GmVec3 GroundRight{ 1, 0, 0 }, GroundNormal{ 0, 1, 0 }, GroundForward{ 0, 0, 1 }; // world
     s64 LastGroundContactTime = -1, Last3WheelsContactTime = -1;
@@ -122,7 +122,7 @@ struct SCarPhyState {
     float SmoothGas = 0, SmoothBrake = 0, SteerAngle = 0;
     bool CeilingContact = false;
     GmVec3 CeilingNormalSum;
-    GmVec3 PendingForce, PendingForcePoint; // from outside, for the next step
+    GmVec3 PendingForce, PendingForcePoint; // the next step applies and clears them
     bool IsDrifting = false;
     s32 DriftDirection = 0;
     float SlippingBackCoef = 1;
@@ -139,18 +139,19 @@ public:
     void Reset();
     void OnBodyStep(s64 timeNs, float dt, u32 timeMs);
     void OnContact(s64 timeNs, SHmsCollContactInfo& contact);
-    // For all models: what the touch leaves behind, and who is told.
+    // Notes a contact, and tells Vis about it. All gameplay models need this.
     void NoteContact(const SHmsCollContactInfo& contact, const SCarPhyWheel* wheel);
 
     std::span<SCarPhyWheel> GetWheels() { return { Wheels.data(), WheelCount }; }
     static bool IsDeepInWater(const CHmsCollZone& zone, const GmBoxAligned& box);
     bool HasAnyWheelContact() const;
-    SCarGround GetGroundUnder(const SCarPhyWheel& wheel) const; // 1 without a material
+    SCarGround GetGroundUnder(const SCarPhyWheel& wheel) const; // all its values are 1 without a material
     std::optional<SCarGround> GetAverageGround();               // under the wheels that touch it, if any do
     s32 IndexOf(const SCarPhyWheel* wheel) const { return wheel ? s32(wheel - Wheels.data()) : -1; }
     bool IsWheelDriving(const SCarPhyWheel& wheel) const { return PhyModel->IsWheelDriving(u32(IndexOf(&wheel))); }
     float GetNormedDamperLength(const SCarPhyWheel& wheel) const;
-    void PlaceWheel(SCarPhyWheel& wheel, float offsetY);       // above its place at rest; what collides goes along
+    // Moves a wheel to `offsetY` above its modelled place, together with its collision shape.
+    void PlaceWheel(SCarPhyWheel& wheel, float offsetY);
     GmVec3 GetUp() const { return Body->Location.GetAxisY(); } // world
     GmVec3 ToWorld(GmVec3 v) const { return v.MultMat3(Body->Location); }
     GmVec3 PointToWorld(GmVec3 p) const { return p.MultIso4(Body->Location); }
@@ -174,11 +175,11 @@ public:
     void RecordContact(const SHmsCollContactInfo& contact, const SCarPhyWheel* wheel, bool isFiltered);
     void RecordFrame();
 
-    // What several models share.
+    // Functions that several gameplay models share.
     void UpdateTurbo(s64 timeMs, float speedKmh);
     void UpdateWater(const GmVec3& forceSoFar);
     void UpdateDamper04(SCarPhyWheel& wheel, float dt);
-    // While the driver steers into the turn that the car had on the ground, it stays. Answers whether friction counts
+    // Keeps the turn that the car had on the ground while the driver steers into it. Returns true if friction counts
     // three times.
     bool KeepTurnInAir(float rate);
     void ProcessWheelContact(SCarPhyWheel& wheel, SHmsCollContactInfo& contact);
@@ -190,7 +191,7 @@ public:
     SHmsCollItem* CollItem = nullptr;
     const CHmsCollZone* CollZone = nullptr;
     const SVehicleInputs* Inputs;
-    const std::shared_ptr<GmSurfCompoundInstance> CollSurf; // its own: the wheels move in it; may be null
+    const std::shared_ptr<GmSurfCompoundInstance> CollSurf; // a copy, because the wheels move in it; may be null
     CVehiclePhyWatcher* Vis = nullptr;
     void* const Car; // null for traffic
     const u32 WheelCount;
@@ -207,7 +208,7 @@ private:
     void BounceWheel(const SCarPhyWheel& wheel, const SHmsCollContactInfo& contact, bool isDamperBlocked);
     void RunModel(const struct SCarPhyStep& step);
     void EndStep();
-    bool IsSound() const; // what the step gave and left behind
+    bool IsSound() const; // whether the forces and the state after a step are valid numbers
     void ResetState();
     const SCarPhyWheel* FindWheelOnSurface(ESurfaceId surface) const;
     void TouchTurboPad(const SCarPhyWheel& wheel, ECarTurbo kind, s64 timeMs, float speedKmh);

@@ -146,7 +146,7 @@ void CSceneMgrTrafficPhy::RemoveItem(STrafficElem& elem)
     elem.Item = nullptr;
 }
 
-// A touch between cars that drive alike leaves both on their way.
+// Cars that touch while they drive at nearly the same velocity both stay on their way.
 void CSceneMgrTrafficPhy::OnContact(STrafficElem& elem, const SHmsCollContactInfo& contact) const
 {
     const SHmsCollItem* const other = contact.OtherLeaf ? contact.OtherLeaf->Item : nullptr;
@@ -242,17 +242,19 @@ void CSceneMgrTrafficPhy::Advance(STrafficElem& elem, float dt) const
     elem.PrevPose = elem.Pose;
     elem.Travelled += elem.Speed * dt;
     elem.Pose = lane->GetLocationAt(elem.Distance, &elem.Cursor);
-    if (elem.Distance < before && !lane->Closed) elem.PrevPose = elem.Pose; // nobody sees it fly back to the start
+    // Otherwise the car would be seen flying back to the start of the lane.
+    if (elem.Distance < before && !lane->Closed) elem.PrevPose = elem.Pose;
 }
 
-// How fast it is follows from its way: the velocity of a body that stands trembles.
+// Measures the speed of the car by its way, because the velocity of a body that stands still trembles.
 void CSceneMgrTrafficPhy::UpdatePhysical(STrafficElem& elem, float dt)
 {
     constexpr float kMeasured = 0.5f;
     const SHmsDynaItem* const body = elem.CarPhy->Body;
     if (!body) return;
     const bool isRolling = body->GetLocalLinearVelocity().z > 0;
-    const bool mayBrake = elem.CarPhy->Tuning->GameplayModel == EVehicleGameplayModel::Model07; // others then reverse
+    // A car of another model would reverse if it went on braking.
+    const bool mayBrake = elem.CarPhy->Tuning->GameplayModel == EVehicleGameplayModel::Model07;
     elem.Inputs.Brake = isRolling && mayBrake ? 1 : 0;
     elem.MeasuredTime += dt;
     if (elem.MeasuredTime < kMeasured) return;

@@ -12,11 +12,11 @@ struct STrafficElem {
     GmVec3 GetVelocity() const;
 
     u32 Trajectory = 0;
-    float Distance = 0; // along it
+    float Distance = 0; // along the trajectory
     u32 Cursor = 0;
     GmTransQuat Pose, PrevPose;
     float Speed = 0;
-    float Travelled = 0, PrevTravelled = 0; // as its wheels turn
+    float Travelled = 0, PrevTravelled = 0; // how far its wheels have rolled
     bool IsMoving = true, IsHit = false;
     SHmsCollItem* Item = nullptr;
     CSceneVehicleCarPhy* CarPhy = nullptr;
@@ -31,7 +31,7 @@ class CSceneMgrTrafficPhy : public CMwNod {
     ~CSceneMgrTrafficPhy() override { RemoveAllElements(); }
 
     void Init(CSceneMgrVehiclePhy& vehicles, CHmsCollZone& zone, CPlugTrafficGraph* graph, float height);
-    void Setup(); // once the template car is there, and the ground
+    void Setup(); // to be called once the template car and the ground are there
     void Step(float dt);
 
     STrafficElem& AddElement(u32 trajectory);
@@ -41,13 +41,13 @@ class CSceneMgrTrafficPhy : public CMwNod {
 
     CMwNodRef<CSceneVehicleCar> VehiclePhyModel; // the template: all cars of the traffic are like it
     CMwNodRef<CPlugTrafficGraph> TrafficGraph;
-    CFastBuffer<CMwNodRef<CPlugTrafficShapedTrajectory>> ShapedTrajectories; // of each lane; null for one without any
+    CFastBuffer<CMwNodRef<CPlugTrafficShapedTrajectory>> ShapedTrajectories; // one for each lane, or null
 
 private:
     void PhysicallizeAll();
     void UnPhysicallizeAll();
     void ResetTraffic();
-    void CheckPointWholeTrafficFlow(); // cars of the next reset start where those of now are
+    void CheckPointWholeTrafficFlow(); // after the next reset, cars start where they are now
 
     void AddItem(STrafficElem& elem);
     void RemoveItem(STrafficElem& elem);
@@ -58,7 +58,7 @@ private:
     void Park(STrafficElem& elem);
     bool IsClearOfTrajectories(const GmVec3& position) const;
     void PopulateFlow(u32 lane);
-    void OnZoneEnds(CMwNod*); // with the items of all cars
+    void OnZoneEnds(CMwNod*); // the items of all cars end with the zone
     float GetCarLength() const { return m_Probes.Wheels[0].z - m_Probes.Wheels[2].z; }
 
     float PhysicallisationCollSurfScale = 1;

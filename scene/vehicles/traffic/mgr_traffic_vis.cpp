@@ -9,7 +9,7 @@ MW_CLASS_TABLE(CSceneMgrTrafficVis) = {
     .Members = { FIELD(DoRenderVehicles), ACTION(RemoveAll) },
 };
 
-// What sounds and birds know of a car.
+// The object of a car in the scene, to which its sounds belong, and which birds flee.
 class CSceneMgrTrafficVis::CCar : public CSceneMobil {
 public:
     const GmIso4* GetLocationPtr(const CSceneSector* = nullptr) const override
@@ -17,7 +17,7 @@ public:
         return Vis ? &Vis->CurState.Location : nullptr;
     }
 
-    // As the mere box that it is, whatever its physics showed last. It stays as damaged as it was.
+    // Shows the car as it is without physics, whatever its physics showed last. Its damage stays.
     void Slide()
     {
         const GmIso4 place = Vis->NextState.Location;
@@ -60,7 +60,7 @@ void CSceneMgrTrafficVis::UpdateSim()
     for (size_t i = 0; i < m_Shown.size(); ++i) {
         SVehicleVis* const vis = m_Shown[i]->Vis;
         const SSnapshot& car = m_Snapshots[i];
-        if (!vis || vis->CarPhy) continue; // which shows by itself
+        if (!vis || vis->CarPhy) continue; // its physics gives its states
         const GmTransQuat pose = SVehicleVisState::InterpolatePose(car.PrevPose, car.Pose, t);
         for (SVehicleVisState* state : { &vis->PrevState, &vis->NextState }) {
             state->Location.SetFromTransQuat(pose);

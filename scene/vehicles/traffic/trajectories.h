@@ -3,20 +3,21 @@
 #include "core/gm/gm.h"
 #include "core/nod.h"
 
-// What feels for the ground under a car of the traffic.
+// The rays that find the ground under a car of the traffic.
 struct STrafficProbes {
-    // From the car, on both sides of its way: front left, front right, back left, back right. Their height is ignored.
+    // The wheels, from which the rays start: front left, front right, back left, back right. Their height is ignored.
     std::array<GmVec3, 4> Wheels = { { { 1, 0, 1.5f }, { -1, 0, 1.5f }, { 1, 0, -1.5f }, { -1, 0, -1.5f } } };
     GmVec3 Ray{ 0, -1024, 0 }; // from each wheel to the ground
 };
 
-// How a car stands that is there and drives in that direction. Without one, it looks along z.
+// Returns how a car stands on the ground at `origin` that drives in this direction. If `direction` is 0, the car looks
+// along z.
 GmTransQuat FitToGround(const CHmsCollZone& zone, const STrafficProbes& probes, const GmVec3& origin,
                         const GmVec3& direction);
 
-// The way along a lane as the ground makes cars drive it. Null for a lane that leads nowhere.
+// Returns the way that cars take along a lane, fitted to the ground. Returns null if the lane leads nowhere.
 CMwNodRef<CPlugTrafficShapedTrajectory> BuildTrajectory(const CHmsCollZone& zone, const STrafficProbes& probes,
                                                         CPlugSpline3D& lane, bool isForward);
-// One for each lane, in the direction of its flow.
+// Returns the way along each lane, in the direction of its flow, or null.
 std::vector<CMwNodRef<CPlugTrafficShapedTrajectory>>
 BuildTrajectories(const CHmsCollZone& zone, const STrafficProbes& probes, const CPlugTrafficGraph& graph);

@@ -11,7 +11,7 @@ namespace {
 
 using SWheel = SVehicleVisState::SWheel;
 
-// Where the place stands, and how.
+// How a sample stores the place of the car.
 enum class EPlace : u8 { None, Compact, Full, Flagged, FlaggedAs65 };
 
 using Bytes = std::array<u8, 42>;
@@ -28,7 +28,7 @@ struct SDecoder {
     void Speeds();
     void Pedals(u32 at);
     void FrontSteerAngle(u32 at);
-    void Wheels(u32 at); // of the oldest ones, with one turn of their angles
+    void Wheels(u32 at); // in older forms, whose angles cover one turn
     void EngineAndGround(u32 code);
     void Early();
     void SmallOld();
@@ -233,7 +233,7 @@ bool ReadPlace(CClassicBufferMemory& buffer, EPlace kind, SVehicleState* place)
     return false;
 }
 
-// Of those that came off.
+// Reads the places of the parts that came off.
 bool ReadParts(CClassicBufferMemory& buffer, u32 count, SVehicleVisState* state)
 {
     for (u32 i = 0; i < count; ++i) {
@@ -270,7 +270,7 @@ Bytes EncodeFull(const SVehicleVisState& state, const SCarSampleEvents& events)
     data[14] = ToByte(state.Steer, -1, 1);
     const u8 load = ToByte(state.Throttle, 0, 1);
     if (state.IsBraking)
-        data[16] = std::max<u8>(load, 1); // also once the engine has no load
+        data[16] = std::max<u8>(load, 1); // at least 1, because this byte also tells that the car brakes
     else
         data[15] = load;
     data[17] = events.Materials[0];

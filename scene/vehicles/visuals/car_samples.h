@@ -5,8 +5,9 @@
 
 #include <optional>
 
-// How ghosts and replays keep a car: at each moment its place, then its state in few bytes. Recordings of a version
-// have one form; those of versions 0 and 1 say the version of each state in its first byte.
+// How ghosts and replays store a car: for each moment its place, then its state in a few bytes. The version of a
+// recording tells the form of its samples, but in versions 0 and 1 the first byte of each state tells the form of that
+// state.
 
 enum class ECarSample : u32 { // what is written; the numbers are those of the recordings' versions
     Full = 12,
@@ -24,7 +25,7 @@ struct SCarSampleEvents {
     bool IsBlow = false;
 };
 
-// Between which the engine turns.
+// The revolutions between which the engine turns.
 struct SCarRpmRange {
     float Idle = 0, Max = 0;
 };
@@ -39,5 +40,6 @@ struct SCarSample {
     SVehicleVisState State; // what the version does not keep stays as it was
     SCarSampleEvents Events;
 };
-// False, and the sample as it was, for one that is cut short, holds what is no number, or is of an unknown version.
+// Returns false, and leaves `sample` as it was, if the data are cut short, hold invalid numbers, or are of an unknown
+// version.
 bool ReadCarSample(CClassicBufferMemory& buffer, u32 version, const SCarRpmRange& rpm, SCarSample* sample);

@@ -22,13 +22,13 @@ class CSceneMgrVehicleVis : public CSceneManager {
     void Detach() override;
 
     SVehicleVis* AddVehicle(const SVehicleVisDesc& desc);
-    void RemoveVehicle(SVehicleVis*& vehicle); // the last one takes its place in the list
+    void RemoveVehicle(SVehicleVis*& vehicle); // the last vehicle takes its place in the list
     std::span<const std::unique_ptr<SVehicleVis>> GetVehicles() const { return m_Vehicles; }
 
     void UpdateFromPhysics(u32 now, float dt); // after each step of the scene's physics
     void Update(u32 now, float dt);
 
-    // So that a model is there before the first vehicle that shows it.
+    // These keep a model in the scene, so that it is there before the first vehicle that shows it.
     void AddModelHandle(const CSceneVehicleVisModelHandle& handle);
     void RemoveModelHandle(const CSceneVehicleVisModelHandle& handle);
 
@@ -46,7 +46,7 @@ class CSceneMgrVehicleVis : public CSceneManager {
     static inline bool s_HermiteInterp = true;
 
 private:
-    void UpdateZones(); // to those of the scene's physics
+    void UpdateZones(); // takes over the zones of the scene's physics
     void OnZoneEnds(CMwNod*);
 
     CMwNodWatch<CHmsCollZone> m_CollZone{ MwBind<&CSceneMgrVehicleVis::OnZoneEnds, CMwNod*>(*this) };

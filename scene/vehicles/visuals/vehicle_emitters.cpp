@@ -74,7 +74,7 @@ void CVehicleEmitters::Update(const SFrame& frame)
             break;
         case CPlugVehicleVisEmitterModel::Exhaust:
             slot.Emitter->Loc = GmIso4(m_Body.ExhaustLocations[slot.Exhaust]).MultLeft(frame.State.Location);
-            if (shifts) slot.Emitter->StartTime = kNoTime; // for a burst
+            if (shifts) slot.Emitter->StartTime = kNoTime; // restarts the emitter, for a new burst
             isOn = !frame.State.IsEngineOff;
             break;
         default:
@@ -108,7 +108,8 @@ bool CVehicleEmitters::UpdateTrail(const SFrame& frame, const SEmitter& slot) co
     if (slot.Model->Light < 0) return true;
     const GmVec3 light = GetLightPlace(frame, slot.Model->Light);
     GmVec3 way = GmVec3(light).MultIso4(state.Location) - GmVec3(light).MultIso4(m_PrevLocation);
-    GmIso4 place{ GmMat3(emitter.Loc).MultLeft(GmMat3(m_PrevLocation).Transpose()), light }; // as it was on the body
+    // The emitter keeps its rotation relative to the body, unless the light has moved.
+    GmIso4 place{ GmMat3(emitter.Loc).MultLeft(GmMat3(m_PrevLocation).Transpose()), light };
     if (SquaredLength(way) > 1e-10f && way.MultMat3Transposed(state.Location).Normalize()) {
         GmVec3 up = Cross(way, { 1, 0, 0 });
         place.GmMat3::operator=(up.Normalize() ? GmMat3().SetFromAxes(Cross(up, way), up, way) : GmMat3());

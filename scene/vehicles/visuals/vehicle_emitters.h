@@ -29,7 +29,7 @@ public:
         bool IsExtrapolated;
     };
     void Update(const SFrame& frame);
-    void Stop(const GmIso4& location); // from which trails go on
+    void Stop(const GmIso4& location); // trails go on from there
     void BreakPane(u32 pane, const SVehicleVisState& state, const GmVec3& velocity, u32 now);
     void SplashWater(const SVehicleVisState& state, float waterTop, u32 now);
     size_t GetCount() const { return m_Emitters.size(); }
@@ -47,7 +47,7 @@ private:
     bool UpdateSparks(const SFrame& frame, SSceneParticleEmitter& emitter) const;
     bool UpdateTrail(const SFrame& frame, const SEmitter& slot) const;
     bool UpdateGround(const SFrame& frame, const SEmitter& slot) const;
-    // None when it gives off nothing.
+    // Returns how much the emitter gives off, and nothing if it is off.
     std::optional<float> GetGroundAmount(const SVehicleVisState& state, const CPlugVehicleVisEmitterModel& model) const;
 
     const SPlugVehicleVisQuality& m_Body;

@@ -14,25 +14,26 @@ public:
     // The model may be missing; then there is no damage.
     void AddContact(const SHmsCollContactInfo& contact, s32 wheel, const CPlugVehiclePhyModel& phyModel,
                     const CPlugVehicleVisModel* model, SVehicleVisState* state);
-    void AddImpulse(const GmVec3& velocity); // by the water
+    void AddImpulse(const GmVec3& velocity); // the water has hit the car
     void EndStep(const CPlugVehicleVisModelShared* shared, u32 now, SVehicleVisState* state);
     void SwayHead(const CPlugVehicleVisModelShared& shared, const GmVec3& velocityChange, float dt);
-    // What the player feels in his hands.
+    // Sets the vibration that the player feels.
     void Vibrate(const CPlugVehicleMaterial* ground, SVehicleVisState* state) const;
-    void Replay(const std::array<u8, 3>& levels, const std::array<u8, 2>& materials, u32 now); // as they were recorded
-    void ClearLevels() { Body = FrontWheels = RearWheels = kNone; }                            // once they were heard
+    // Takes over the impacts of a recorded sample.
+    void Replay(const std::array<u8, 3>& levels, const std::array<u8, 2>& materials, u32 now);
+    void ClearLevels() { Body = FrontWheels = RearWheels = kNone; } // once they were heard
 
     ELevel Body = kNone, FrontWheels = kNone, RearWheels = kNone;
     u8 BodyMaterial = 0, WheelMaterial = 0;
     GmVec3 Place;              // mean of the body's contacts, in the frame of the car
     u32 Time = 0;              // of the latest step
-    ELevel StepLevels[3] = {}; // of that step alone: front wheels, rear wheels, body
+    ELevel StepLevels[3] = {}; // levels of the latest step alone: front wheels, rear wheels, body
 
 private:
     void Damage(const SHmsCollContactInfo& contact, float normalSpeed, float slidingSpeed,
                 const CPlugVehicleVisModel& model, SVehicleVisState* state);
 
-    float m_BodySpeed = 0, m_FrontSpeed = 0, m_RearSpeed = 0; // the largest against what was hit
+    float m_BodySpeed = 0, m_FrontSpeed = 0, m_RearSpeed = 0; // the largest speeds against what was hit
     GmVec3 m_PlaceSum;
     u32 m_PlaceCount = 0;
     std::array<float, 2> m_Scrapes{};

@@ -58,7 +58,8 @@ void CVehicleParts::Swing(u32 index, const SHmsDynaItem& car, float dt, SVehicle
     }
 }
 
-// Two items follow the body: one meets the ground, the other is told of cars.
+// Makes a body for a part that comes off. Two collision items follow the body: one meets the ground, the other is told
+// of cars.
 void CVehicleParts::Detach(u32 index, const SHmsDynaItem& car, CHmsCollZone* collZone, CHmsDynaZone* dynaZone,
                            const SVehicleVisState& state)
 {
@@ -75,7 +76,7 @@ void CVehicleParts::Detach(u32 index, const SHmsDynaItem& car, CHmsCollZone* col
     part.Bumper = add(kToldOfCarsGroup);
     part.Body = dynaZone->AddBody(m_Body.PartBodies[index], part.Ground, part.Bumper, place);
     part.Car = &car;
-    part.TouchesCar = true; // it comes out of its shape
+    part.TouchesCar = true; // the part begins inside the car's shape
     part.HasLeftCar = false;
     SHmsDynaItem& body = *part.Body;
     part.Ground->ContactCallback = [](u64, float, SHmsCollContactInfo& contact) {
@@ -98,14 +99,14 @@ void CVehicleParts::Detach(u32 index, const SHmsDynaItem& car, CHmsCollZone* col
     body.AngularVelocity = axis.MultMat3(state.Location) * (hinge.ExpulsionAngularVel * side);
 }
 
-// A car does not collide with what it has lost, but pushes it along.
+// A car does not collide with a part that it has lost, but pushes it along.
 void CVehicleParts::OnBumped(const SHmsCollContactInfo& contact, SPart& part) const
 {
     const SHmsCollItem* const item = contact.OtherLeaf ? contact.OtherLeaf->Item : nullptr;
     if (!item || !item->DynaItem) return;
     if (item->DynaItem == part.Car) {
         part.TouchesCar = true;
-        if (!part.HasLeftCar) return; // else it would take the part along
+        if (!part.HasLeftCar) return; // otherwise the car would take the part along
     }
     const GmVec3 &velocity = item->DynaItem->LinearVelocity, relative = velocity - part.Body->LinearVelocity;
     if (Dot(relative, velocity) >= 0) part.Body->ApplyLinearImpulse(relative * m_Settings.ImpulseCoef);

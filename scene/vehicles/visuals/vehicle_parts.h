@@ -6,9 +6,9 @@
 
 class CHmsMgrVisDyna;
 
-// For all vehicles of a scene.
+// Settings for the loose parts of all vehicles in a scene.
 struct SVehiclePartSettings {
-    float ImpulseCoef = 1.5f; // of a car that drives into what it has lost
+    float ImpulseCoef = 1.5f; // how strongly a car pushes a part that came off
     float FrictionLinear = 1, FrictionAngular = 0.2f;
     float RandLinearVel = 2, RandAngularVel = 0.3f;
 };
@@ -36,10 +36,10 @@ public:
 private:
     struct SPart {
         float AngularSpeed = 0;
-        s32 TimeLeft = 0; // on the hinge, in ms of fast driving
+        s32 TimeLeft = 0; // until the part breaks off its hinge, in ms of fast driving
         SHmsDynaItem* Body = nullptr;
         SHmsCollItem *Ground = nullptr, *Bumper = nullptr;
-        const SHmsDynaItem* Car = nullptr; // that has lost it, and begins to push it once they have been apart
+        const SHmsDynaItem* Car = nullptr; // the car that lost the part, and pushes it once they have been apart
         bool TouchesCar = false, HasLeftCar = false;
         u32 Instance = kNoPlace;
     };

@@ -14,7 +14,7 @@ GmVec3 GetPlace(const std::vector<GmIso4>& joints, u16 joint)
     return joint < joints.size() ? joints[joint].Transl : GmVec3();
 }
 
-// While a turbo runs, the body shakes: swelling, steady, dying down.
+// Returns how far the body shakes while a turbo runs: the shaking swells, stays steady, and dies down.
 float GetJitter(float phase)
 {
     constexpr float kSwelling = 0.3f, kDying = 0.7f;
@@ -82,7 +82,7 @@ s32 CVehicleRig::FindRecord(CMwId name, const SHmsDynaVisual& visual)
                : -1;
 }
 
-// It hangs at its upper end, and points along its own z axis.
+// Adds a damper, which hangs at its upper end and points along its own z axis.
 void CVehicleRig::AddDamper(const SPlugVehicleVariant::SDamper& damper)
 {
     const u16 joint = FindJoint(damper.DamperJoint), top = FindJoint(damper.TopJoint),

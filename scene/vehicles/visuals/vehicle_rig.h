@@ -6,11 +6,11 @@
 #include "plug/vehicle/vehicle_vis_model.h"
 #include "scene/vehicles/visuals/vehicle_vis_state.h"
 
-// Which joints and lights of a vehicle's body stand for what, and how they follow its state. What the body lacks stays
-// out.
+// Knows what the joints and lights of a vehicle's body stand for, and moves them as its state says. What the body lacks
+// is left out.
 class CVehicleRig {
 public:
-    // Both models outlive the rig. The visual is an instance of the first one's body.
+    // Both models must outlive the rig. `visual` is an instance of the body of `model`.
     CVehicleRig(const CPlugVehicleVisModel& model, const CPlugVehiclePhyModel* phyModel, u32 detailLevel,
                 const SHmsDynaVisual& visual);
 
@@ -18,15 +18,15 @@ public:
     void UpdateLights(const SVehicleVisState& state, bool isDisplayed, float dt, SHmsDynaVisual& visual);
     void UpdateLamps(const SVehicleVisState& state, CHmsSolidVisCst_SkCar& body) const;
 
-    // In the frame of the vehicle.
+    // Parts and places, in the space of the vehicle.
     bool HasPart(u32 part) const { return m_Parts[part] != kNoJoint; }
     GmIso4 GetPartPlace(u32 part, const SVehicleVisState& state) const; // on its hinge
     bool HasPane(u32 pane) const { return m_Panes[pane].Joint != kNoJoint; }
     GmIso4 GetPanePlace(u32 pane, const SVehicleVisState& state) const;
-    GmIso4 GetPaneMovement(u32 pane, const SVehicleVisState& state) const; // from where its vertices are
+    GmIso4 GetPaneMovement(u32 pane, const SVehicleVisState& state) const; // from its modelled place
     GmVec3 GetWheelHub(u32 wheel, const SVehicleVisState& state) const;
     bool HasLight(s32 light) const { return light >= 0 && size_t(light) < m_Lights.size(); }
-    GmVec3 GetLightPlace(s32 light, const SHmsDynaVisual& visual) const; // of the model's list
+    GmVec3 GetLightPlace(s32 light, const SHmsDynaVisual& visual) const; // `light`: its number in the model's list
     float GetWheelRadius(u32 wheel) const { return m_Wheels[wheel].Radius; }
 
 private:
@@ -38,7 +38,7 @@ private:
     };
     struct SDamper {
         u16 Joint, Top, Bottom;
-        GmVec3 TopPoint, BottomPoint; // in the frames of those joints
+        GmVec3 TopPoint, BottomPoint; // in the spaces of Top and Bottom
         float RestLength;
         bool Stretches, Spins;
         u32 Wheel;
@@ -49,7 +49,7 @@ private:
     struct SLight {
         s32 Record; // -1 for none
         bool IsRear;
-        GmVec3 Place; // where the body marks one that does not shine
+        GmVec3 Place; // the mark on the body, for a light without a Record
     };
 
     u16 FindJoint(CMwId name) const;

@@ -50,7 +50,7 @@ void CVehicleSounds::SetLooping(u32 sound, bool isOn)
     if (!isOn)
         source->Stop();
     else if (!source->IsBusy()) {
-        source->GetHmsSource().Impact = 0; // that has been heard
+        source->GetHmsSource().Impact = 0; // the last impact has been heard
         source->Play();
     }
 }
@@ -68,7 +68,7 @@ void CVehicleSounds::Reset()
     m_IsRoaring = m_WasBraking = false;
 }
 
-// A long one, or one in stereo, would annoy everybody.
+// Plays the horn, unless it is long or in stereo, because such a horn would annoy everybody.
 void CVehicleSounds::PlayHorn()
 {
     constexpr float kLongest = 10;
@@ -172,7 +172,7 @@ void CVehicleSounds::UpdateOneShots(const SVehicleVisState& state)
     Play(kGearChange);
 }
 
-// Once for each step of the physics.
+// Plays the impacts once for each step of the physics.
 void CVehicleSounds::UpdateImpacts(const SFrame& frame, CVehicleImpacts& impacts)
 {
     if (impacts.Time == m_ImpactTime) return;

@@ -13,17 +13,17 @@ struct SVehicleSoundParams {
     bool UsesLowQuality = false;
     bool IsBasic = false; // no more than horn, wheels, engine and turbo
     float EngineVolume = 1;
-    u32 AudioGroupId = 0xFFFFFFFF; // whose ears it interests most; -1: all
+    u32 AudioGroupId = 0xFFFFFFFF; // the group by which a listener prefers the sounds of this vehicle; -1: none
 };
 
-// All that is heard of a vehicle.
+// All sounds of a vehicle.
 class CVehicleSounds {
 public:
     CVehicleSounds(const CPlugVehicleVisModel& model, const SVehicleSoundParams& params, CSceneSoundManager& manager);
     CVehicleSounds(const CVehicleSounds&) = delete;
     ~CVehicleSounds();
 
-    // Of one that is heard now. No news: the engine falls silent.
+    // A frame of a vehicle that is heard now. Without `HasNews` its engine falls silent.
     struct SFrame {
         const SVehicleVisState& State;
         const CPlugVehiclePhyModel* PhyModel;
@@ -34,7 +34,7 @@ public:
     };
     void Update(const SFrame& frame, CVehicleImpacts& impacts);
     void Stop();
-    void Reset(); // also what it remembers of the state before
+    void Reset(); // also forgets the state before
     void PlayHorn();
     void PlayTurbo() { Play(CPlugVehicleVisModel::kTurbo); }
     CSceneSoundSource* GetSource(u32 sound) const;

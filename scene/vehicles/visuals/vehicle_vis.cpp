@@ -104,7 +104,7 @@ void SVehicleVis::Reset(bool isFull)
     if (m_Emitters) m_Emitters->Stop(NextState.Location);
     if (m_Sounds) m_Sounds->Reset();
     if (SHmsDynaInstance* body = GetBody()) body->VisCst->Visual.ResetFromModel();
-    const u8 teleportCount = NextState.TeleportCount; // the next place has to be told from the one before
+    const u8 teleportCount = NextState.TeleportCount; // kept, because a change of it tells that the vehicle has jumped
     NextState.Reset(isFull, m_Params.LightsOn);
     NextState.TeleportCount = teleportCount;
     NextState.HornCount = m_HornCount;
@@ -130,7 +130,7 @@ void SVehicleVis::SetCarPhy(CSceneVehicleCarPhy* car)
     if (CarPhy) CarPhy->Vis = nullptr;
     CarPhy = car;
     if (!CarPhy) return;
-    if (CarPhy->Vis) CarPhy->Vis->OnPhyGone(); // another one has shown it
+    if (CarPhy->Vis) CarPhy->Vis->OnPhyGone(); // another SVehicleVis has shown it
     CarPhy->Vis = this;
 }
 
@@ -197,7 +197,7 @@ void SVehicleVis::Update(u32 now, float dt)
         if (Display.HasSounds)
             m_Sounds->Update({ CurState, m_PhyModel.Get(), m_Mobil, now, dt, !isStale, m_IsExtrapolated }, m_Impacts);
         else
-            m_Sounds->Stop(), m_Impacts.ClearLevels(); // what nobody hears is no news later
+            m_Sounds->Stop(), m_Impacts.ClearLevels(); // otherwise old impacts would be heard later
     }
     RefillHorn(now);
     if (m_VisDyna && m_Params.DetailLevel >= 1)
@@ -231,7 +231,7 @@ void SVehicleVis::ApplyDisplay() const
 {
     if (!m_VisDyna) return;
     SSceneVisItemFlags flags = Display;
-    if (flags.HoldsCamera) flags.HasOcclusion = flags.HasShadow = false; // these would lie before its driver's eyes
+    if (flags.HoldsCamera) flags.HasOcclusion = flags.HasShadow = false; // else they would lie before the driver's eyes
     flags.ApplyToItem(*m_Mobil.Item, *m_VisDyna);
 }
 
@@ -247,7 +247,7 @@ void SVehicleVis::TurnWheels(float dt)
 
 void SVehicleVis::ComputeCurrentState(u32 now)
 {
-    constexpr u32 kPhysics = 132; // whose steps give the states
+    constexpr u32 kPhysics = 132; // the command buffer whose steps give the states
     const CMwCmdBufferCore* const core = CMwCmdBufferCore::s_Instance;
     const u32 periodMs = core ? core->GetRatePeriodOfBuffer(kPhysics) : CMwCmdBufferCore::kDefaultRates[0].PeriodMs;
     if (m_IsExtrapolated) {
@@ -284,7 +284,7 @@ void SVehicleVis::Extrapolate(u32 now)
     if (Sampler->Times[1] == SSampler::kNone) {
         using enum EVehicleExtrapolation;
         const EVehicleExtrapolation way = CSceneMgrVehicleVis::s_Extrapolation;
-        if (way != None && way != PHBInterpolation) return; // it stays
+        if (way != None && way != PHBInterpolation) return; // the vehicle stays where it is
         CurState.Location = from.Location;
         CurState.Velocity = from.Velocity;
         if (way == None) return;
@@ -303,14 +303,15 @@ void SVehicleVis::Extrapolate(u32 now)
     CurState.Velocity = from.Velocity + (to.Velocity - from.Velocity) * t;
 }
 
-// Older models drive through it as if there were none.
+// Returns false for older models, which drive through water as if there were none.
 static bool FeelsWater(const CPlugVehiclePhyModel& model)
 {
     const CPlugVehicleCarPhyTuning* const tuning = model.GetCarTuning();
     return tuning && tuning->GameplayModel >= EVehicleGameplayModel::Model05;
 }
 
-// From above the vehicle to the water below it. Whether it is in some no recording tells.
+// Measures how far the vehicle is above the water. Also finds out whether a recorded vehicle is in water, because no
+// recording tells this.
 void SVehicleVis::ProbeWater()
 {
     const CHmsCollZone* const zone = m_Manager.GetCollZone();
@@ -413,7 +414,7 @@ bool SVehicleVis::WriteSample(CClassicBufferMemory& buffer, ECarSample format)
         if (hasSplashed || isHit) isBlow = !hasSplashed;
         m_SampledLocation = PrevState.Location;
     }
-    // All of the moment at which the last step began, whose time it gets.
+    // All values are of the moment at which the last step began, because the sample gets the time of that moment.
     const SVehicleState place = { PrevState.Location.Transl, GmQuat().SetFromMat3(PrevState.Location),
                                   PrevState.Velocity, CarPhy->Body->Snapshot.AngularVelocity };
     const bool isWritten = WriteCarSample(buffer, format, place, PrevState, m_SampleEvents, GetRpmRange());
@@ -463,16 +464,16 @@ bool SVehicleVis::ReadSamples(const CSceneMobil::SSample& first, const CSceneMob
     const double sinceMs = double(nowNs) / 1e6 - first.Time;
     Sampler->ForcedBlend = !second ? -1 : sinceMs <= 0 || span < 0 ? 0 : sinceMs >= span ? 1 : float(sinceMs / span);
     if (isPutElsewhere && Sampler->ForcedBlend < 1) Sampler->ForcedBlend = 0;
-    if (second && span == 0 && sinceMs > 0) // its run is over
+    if (second && span == 0 && sinceMs > 0) // the recorded run is over
         for (u32 i = 0; i < 2; ++i) {
             samples[i].State.ComeToRest(GetRpmRange().Idle);
             places[i].Velocity = {};
         }
-    constexpr u32 kJump = 1000; // ms: back, or so far on
+    constexpr u32 kJump = 1000; // in ms; any step back in time is a jump, too
     const bool hasJumped = first.Time - Sampler->Times[0] > kJump;
     const bool isNew = Sampler->Times[1] != nextTime && !hasJumped;
     if (hasJumped) {
-        m_HeardHorn = m_HeardImpulse = {}; // what has happened at other times is no news
+        m_HeardHorn = m_HeardImpulse = {}; // events of other times are not to be heard now
         m_HornCredits = kMostHornCredits;  // a film that begins anew sounds as it did
     }
     Sampler->Times[0] = first.Time;
@@ -492,7 +493,7 @@ bool SVehicleVis::ReadSamples(const CSceneMobil::SSample& first, const CSceneMob
     return true;
 }
 
-// Neither a trail nor a blur leads there.
+// Notes that the vehicle has jumped to `location`, so that neither a trail nor a blur leads there.
 void SVehicleVis::AppearAt(const GmIso4& location)
 {
     NextState.TeleportCount = ++PrevState.TeleportCount;
@@ -510,7 +511,7 @@ void SVehicleVis::ApplySample(const SCarSample& sample, const SSampler::SPlace& 
         const GmVec3 local = GmVec3(place.Velocity).MultMat3Transposed(place.Location);
         state->FrontSpeed = local.z;
         state->SideSpeed = local.x;
-        // So few bits would make the engine stutter.
+        // A compact sample has so few bits for the engine that it would stutter.
         const float most = GetRpmRange().Max, step = most > 0 ? 333 + 2000 * (most - oldRpm) / most : 0;
         state->EngineRpm = oldRpm + ClampReal(state->EngineRpm - oldRpm, -step, step);
     } else

@@ -25,9 +25,9 @@ struct SVehicleVisParams {
 
 struct SVehicleVisDesc {
     const SVehicleVisParams& Params;
-    CSceneVehicleVisModelHandle* Handle; // null: nothing is shown but its place
+    CSceneVehicleVisModelHandle* Handle; // null: the vehicle cannot be seen or heard
     CPlugVehiclePhyModel* PhyModel;
-    CSceneVehicleCarPhy* CarPhy; // null for what is not simulated
+    CSceneVehicleCarPhy* CarPhy; // null if the vehicle is not simulated
     CSceneMobil::EControl Control;
     CSceneMobil& Mobil;
     GmIso4 Location;
@@ -37,7 +37,7 @@ struct SVehicleVisDesc {
 // shows one in between, from which its body, lights, particles and sounds follow.
 class SVehicleVis final : public CVehiclePhyWatcher {
 public:
-    // Of vehicles that are not simulated. Times are in milliseconds.
+    // The samples that show a vehicle without physics. Times are in milliseconds.
     struct SSampler {
         static constexpr u32 kNone = 0xFFFFFFFF;
         struct SPlace {
@@ -45,9 +45,9 @@ public:
             GmVec3 Velocity;
         };
 
-        u32 Times[2] = { 0, kNone }; // none: there is one sample alone
+        u32 Times[2] = { 0, kNone }; // kNone: there is only one sample
         SPlace Places[2];
-        float ForcedBlend = -1; // else the time decides
+        float ForcedBlend = -1; // if below 0, the time decides
         SVehicleStateTrack Track;
     };
     struct SDisplay : SSceneVisItemFlags {
@@ -59,7 +59,7 @@ public:
     SVehicleVis(CSceneMgrVehicleVis& manager, const SVehicleVisDesc& desc);
     ~SVehicleVis();
 
-    void Reset(bool isFull); // a full one repairs it
+    void Reset(bool isFull); // `isFull`: repairs the vehicle, too
     void SetLocation(const GmIso4& location);
     void SetCarPhy(CSceneVehicleCarPhy* car); // null: it is not simulated any more
     void FillFromPhysics(u32 now, float dt);
@@ -91,9 +91,10 @@ public:
     bool NoDamage = false; // whatever its recording tells
     CSceneVehicleCarPhy* CarPhy = nullptr;
     u32 LiveIndex = 0;
-    SVehicleVis** Slot = nullptr; // its owner's pointer, which ends with it
+    SVehicleVis** Slot = nullptr; // its owner's pointer to it, which becomes null when it ends
 
-    static inline bool s_IsHornUnlimited = true, s_AreHornsOff = false; // the server says so
+    // The player's settings say whether horns are unlimited. The server can turn horns off.
+    static inline bool s_IsHornUnlimited = true, s_AreHornsOff = false;
 
 private:
     enum class EEvent : u8 { PaneBreaks, Horn, Turbo, WaterSplash };
@@ -110,7 +111,8 @@ private:
     void QueueBrokenPanes(const SVehicleVisState& before, const SVehicleVisState& after);
     void RunEvents(u32 now);
     void BreakPane(u32 pane, u32 now);
-    bool IsDeaf() const { return Sampler && !Display.IsVisible; } // to what recordings tell
+    // Whether the vehicle ignores what recordings tell, because it is not visible.
+    bool IsDeaf() const { return Sampler && !Display.IsVisible; }
     void AppearAt(const GmIso4& location);
     void ApplySample(const SCarSample& sample, const SSampler::SPlace& place, bool hasEvents, SVehicleVisState* state);
     void ReplayImpacts(const std::array<u8, 3>& levels, const std::array<u8, 2>& materials);
@@ -125,7 +127,7 @@ private:
 
     CSceneMgrVehicleVis& m_Manager;
     const CMwNodRef<CSceneVehicleVisModelHandle> m_Handle;
-    const CPlugVehicleVisModel* const m_Model; // null without one
+    const CPlugVehicleVisModel* const m_Model; // null without a handle
     const SVehicleVisParams m_Params;
     const CMwNodRef<CPlugVehiclePhyModel> m_PhyModel;
     CSceneMobil& m_Mobil;

@@ -20,7 +20,7 @@ struct SVehicleVisState {
 
     void Reset(bool isFull, bool areLightsOn); // a full one repairs and cleans it, too
     void FillBodyAndWheels(const CSceneVehicleCarPhy& car);
-    void ComeToRest(float idleRpm); // where it is
+    void ComeToRest(float idleRpm); // stops the vehicle where it is
     void UpdatePartStatesFromDamage();
     // The damage around each door, the hood and the trunk.
     std::array<float, kVehiclePartCount> GetPartDamage() const;
@@ -58,10 +58,10 @@ struct SVehicleVisState {
     std::array<float, 2> ScrapeFlags{}; // right and left
     std::array<float, kVehiclePartCount> PartAngles{};
     std::array<EPartMode, kVehiclePartCount> PartModes{};
-    std::array<GmTransQuat, kVehiclePartCount> PartPoses{}; // in the world, of those that came off
+    std::array<GmTransQuat, kVehiclePartCount> PartPoses{}; // world places of the parts that came off
     std::array<bool, kPaneCount> BrokenPanes{};
 
-    // They count, so that who compares two states knows what happened between them.
+    // These count events, so that code that compares two states knows what happened between them.
     u32 HornCount = 1, ImpulseCount = 1;
     u8 TeleportCount = 0;
 };

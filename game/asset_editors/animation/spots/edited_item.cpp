@@ -32,7 +32,7 @@ static CMwNodRef<CPlugAnimFile> MakeAnimations(std::string_view name, const CPlu
     return file;
 }
 
-// Others may show the same file.
+// Replaces a part from a file by a copy, because others may show the same file.
 template <class T> static void MakeOwn(CMwNodRef<T>& part)
 {
     if (part && part->Fid)
@@ -90,7 +90,7 @@ std::vector<SPlugAnimPhasedClipRef> GetTriggersOf(const CPlugMapObjectPhyModel& 
     return triggers;
 }
 
-// Those of other spots stay where they are in the list.
+// Replaces the triggers of `spot`. Those of other spots stay where they are in the list.
 void SetTriggersOf(CPlugMapObjectPhyModel& model, const CMwId& spot, std::span<const SPlugAnimPhasedClipRef> triggers)
 {
     size_t next = 0;

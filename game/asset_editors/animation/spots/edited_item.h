@@ -6,19 +6,20 @@
 
 // An item whose animations are edited.
 
-// Gives it animations where it has none: a first spot, with a place for it, for characters of that skeleton.
+// Gives the item animations if it has none: a first spot with a trigger, for characters with the skeleton `skel`.
 void PrepareAnimatedItem(CGameCtnObjectInfo& item, std::string_view name, const CPlugSkel& skel);
-u64 GetTimeOfFile(CSystemFid& file); // when it was written: the item may be imported anew meanwhile
+u64 GetTimeOfFile(CSystemFid& file); // when it was written: the item may be imported again while it is edited
 CPlugMapObjectPhyModel* GetAnimatedModel(const CGameCtnObjectInfo* item); // null for one without
-// It is saved with a copy of these. Whatever stood at a spot that is gone goes as well.
+// Puts a copy of `animations` into the item, which is saved with it. Removes the triggers of spots that no longer
+// exist.
 void SetAnimations(CGameCtnObjectInfo& item, CPlugAnimFile& animations);
 
-// Where a character begins to use a spot, unless somebody has moved that place.
+// Returns the trigger that a spot has before the user moves it: a place where characters begin to use the spot.
 SPlugAnimPhasedClipRef MakeTrigger(const CMwId& spot);
 std::vector<SPlugAnimPhasedClipRef> GetTriggersOf(const CPlugMapObjectPhyModel& model, const CMwId& spot);
 void SetTriggersOf(CPlugMapObjectPhyModel& model, const CMwId& spot, std::span<const SPlugAnimPhasedClipRef> triggers);
 
-// Stands on a map for as long as it is held.
+// An item that stands on a map as long as this object lives.
 class CShownItem {
 public:
     CShownItem(CGameScene& scene, CGameCtnChallenge& map, CGameCtnObjectInfo& item);

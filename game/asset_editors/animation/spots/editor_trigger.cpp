@@ -59,7 +59,7 @@ void CGameEditorTrigger::SetTriggers(std::span<const SPlugAnimPhasedClipRef> tri
     Synchronise();
 }
 
-// Its capsule lies along x.
+// Returns the place of the trigger in the scene. Its capsule lies along the x axis.
 GmIso4 CGameEditorTrigger::GetLocation(const SPlugAnimPhasedClipRef& trigger) const
 {
     return GmIso4().SetFromTransQuat({ GmQuat().SetFromEuler(trigger.Angle, 0, 0), trigger.Position + m_Host.Offset });
@@ -81,7 +81,7 @@ void CGameEditorTrigger::ArchiveState(CClassicArchive& archive)
     SetTriggers(std::vector(m_Triggers.begin(), m_Triggers.end()));
 }
 
-// The gizmos follow what there is.
+// The gizmos follow the triggers.
 
 GmVec3 CGameEditorTrigger::GetSelectionCenter() const
 {
@@ -117,7 +117,7 @@ void CGameEditorTrigger::OnSelectionChanged()
     Synchronise();
 }
 
-// A drag is one step, and none when it is cancelled.
+// A drag is one step for undo, or none if it is cancelled.
 bool CGameEditorTrigger::TrackDrag(EGameControlDrag phase)
 {
     if (phase == EGameControlDrag::Begin) {
@@ -145,7 +145,7 @@ void CGameEditorTrigger::OnMoveDrag(EGameControlDrag phase, const GmVec3& change
             m_Triggers[i].Position += change;
         }
     }
-    Synchronise(); // so that the user sees how large they are
+    Synchronise(); // so that the user sees the new sizes
 }
 
 void CGameEditorTrigger::OnRotateDrag(EGameControlDrag phase, const GmVec3& drag)
@@ -165,7 +165,7 @@ bool CGameEditorTrigger::IsBusy() const
 
 void CGameEditorTrigger::ReleaseInputs()
 {
-    m_Gizmos->SetEnabled(false); // which ends a drag
+    m_Gizmos->SetEnabled(false); // also ends a drag
     m_Gizmos->SetEnabled(m_Host.Camera && m_Host.InputPort);
 }
 
@@ -175,14 +175,14 @@ bool CGameEditorTrigger::OnInput(const SInputValue& event)
     const auto isHeld = [&](SInputName input) {
         return m_Host.InputPort && m_Host.InputPort->GetInputState(Input(input)).Value;
     };
-    if (m_Gizmos->IsBusy() || (!IsBusy() && !isHeld("_LMenu"))) { // what has begun goes on, whatever is held now
+    if (m_Gizmos->IsBusy() || (!IsBusy() && !isHeld("_LMenu"))) { // a drag goes on, whatever is held now
         if (!m_Gizmos->IsBusy())
             m_Gizmos->SetMode(m_Selection.empty()        ? EMode::Select
                               : isHeld("_MouseButRight") ? EMode::Rotate
                                                          : EMode::Move);
         if (m_Gizmos->OnInput(event)) return true;
     }
-    // The same key would turn the camera to the character.
+    // Keeps Return from the clip editor, where it would turn the camera to the character.
     if (event.Input == Input("_Return") && !m_Selection.empty()) return true;
     if (IsBusy() || event.Input != Input("_TextChar") || !event.Value) return false;
     const size_t before = m_ActionQueue.size();
@@ -202,7 +202,7 @@ void CGameEditorTrigger::Update()
     for (const u32 action : std::exchange(m_ActionQueue, {})) RunAction(action);
 }
 
-// Where the pointer meets the scene.
+// Adds a trigger where the pointer meets the scene.
 void CGameEditorTrigger::AddAtPointer()
 {
     constexpr float kFarthest = 1000;
@@ -216,7 +216,7 @@ void CGameEditorTrigger::AddAtPointer()
     Synchronise();
 }
 
-// The only one stays; several may all go at once.
+// Removes the selected triggers. The only trigger of a spot stays, but several can all be removed at once.
 void CGameEditorTrigger::RemoveSelected()
 {
     if (m_Selection.empty() || m_Triggers.size() < 2) return;

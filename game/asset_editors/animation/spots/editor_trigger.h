@@ -22,7 +22,7 @@ class CGameEditorTrigger : public CMwNod {
         CMwNodLink<CSceneCamera> Camera = {};
         CMwNodLink<CGameScene> GameScene = {};
         CMwNodLink<CGameEditorAnimClip> ClipEditor = {}; // has the camera's control and the steps for undo
-        GmVec3 Offset = {};                              // of the item that they belong to
+        GmVec3 Offset = {};                              // of the item that the triggers belong to
         CMwId Spot = {};
     };
     CGameEditorTrigger();
@@ -31,11 +31,11 @@ class CGameEditorTrigger : public CMwNod {
 
     const CFastBuffer<SPlugAnimPhasedClipRef>& GetTriggers() const { return m_Triggers; }
     void SetTriggers(std::span<const SPlugAnimPhasedClipRef> triggers);
-    GmIso4 GetCurrentLocation() const; // of the one that was selected last
+    GmIso4 GetCurrentLocation() const; // of the trigger that was selected last
     void ArchiveState(CClassicArchive& archive);
 
     bool OnInput(const SInputValue& event); // true: it was meant for the triggers
-    void ReleaseInputs();                   // somebody else gets them now
+    void ReleaseInputs();                   // other code gets them now
     bool IsBusy() const;
     void Update();
     void Draw(const SEditorHelperDrawContext& context) const;
@@ -66,5 +66,5 @@ private:
     bool m_ShowsHelp = false;
     std::vector<u32> m_ActionQueue;
     CMwNodRef<CGameControlEdit> m_Gizmos;
-    std::deque<GmSurfCapsule> m_Capsules; // that can be picked, one for each
+    std::deque<GmSurfCapsule> m_Capsules; // one for each trigger, to be picked
 };

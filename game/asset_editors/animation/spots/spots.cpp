@@ -62,7 +62,8 @@ struct SAppending {
     float Start;
 };
 
-// The same joints of another skeleton, which the character of the game has.
+// Fills `pose` with the idle pose of the game's character, whose skeleton may be another one. Returns false if it has
+// none.
 bool TakeIdlePose(const CPlugAnimFile& character, const CPlugSkel& skel, SPlugAnimPose* pose)
 {
     const u32 index = character.GetBakedClipIndexByClipName(CMwId("IDLE"));
