@@ -2,7 +2,7 @@
 
 #include "core/archive.h"
 
-enum class EZlib : s8 { Stream = 15, Gzip = 31, Raw = -15 }; // zlib's own numbers
+enum class EZlib : s8 { Stream = 15, Gzip = 31, Raw = -15 }; // zlib's own numbers for these forms
 
 std::vector<u8> Deflate(std::span<const u8> data, int level = -1, EZlib form = EZlib::Stream,
                         std::span<const u8> dictionary = {});
@@ -25,7 +25,8 @@ SLzoBlock CompressInRoom(std::span<const u8> data);
 void WriteCompressedBlock(CClassicArchive& archive, int level, std::span<const u8> data);
 std::vector<u8> ReadCompressedBlock(CClassicArchive& archive, u64 maxSize);
 
-// Archives what `content` does as one such block. Names inside the block have a table of their own.
+// Archives one such block: `content` gets an archive for the data that stands in it. Names inside the block have a
+// table of their own.
 template <class F> void DoCompressedBlock(CClassicArchive& archive, int level, u32 maxSize, F content)
 {
     CClassicBufferMemory bytes;

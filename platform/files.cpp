@@ -122,8 +122,9 @@ bool GiveName(int file, std::string& path)
            }) == 0;
 }
 
-// Returns false, and sets errno to EACCES, if everybody may add files to the folder, but not replace those of others.
-// The folder for temporary files is such a folder.
+// Returns false, and sets errno to EACCES, if this user may not replace the file by another one: it belongs to somebody
+// else, and lies in a folder where everybody may add files, but only replace their own. The folder for temporary files
+// is such a folder.
 bool MayReplace(const std::string& folder, const struct stat& file)
 {
     struct stat status;

@@ -47,7 +47,8 @@ bool HasEntries(std::u16string_view folder); // also true if the folder cannot b
 // Returns true if both paths lead to the same file or folder, whether or not it exists.
 bool IsSamePlace(std::u16string_view a, std::u16string_view b);
 bool IsInFolder(std::u16string_view path, std::u16string_view folder); // after following links
-bool HasNameIn(std::u16string_view path, std::u16string_view folder);  // if a hard link in the folder is the same file
+// Returns true if a hard link in the folder leads to the same file.
+bool HasNameIn(std::u16string_view path, std::u16string_view folder);
 
 enum class ECreated { Now, Before, Failed };
 ECreated CreateFolder(std::u16string_view path);
@@ -69,7 +70,7 @@ public:
     enum EMode {
         Reads,
         Appends,  // keeps what the file holds
-        Replaces, // the file keeps its old content until a successful Close
+        Replaces, // the file keeps its old content until a successful Close, if its folder takes new files
     };
 
     CHostFile() = default;

@@ -266,7 +266,7 @@ CCurlTransfer::CCurlTransfer(const SCurl& curl, SWebRequest request)
     // CURLOPT_RESUME_FROM is not used, because it fails if a server sends the whole file.
     if (m_Request.RangeStart != 0) Set(CURLOPT_RANGE, (std::to_string(m_Request.RangeStart) + "-").c_str());
     for (const std::string& header : m_Request.Headers) m_HeaderList = m_Curl.ListAppend(m_HeaderList, header.c_str());
-    // Leaves out the header "Expect", because it costs a second, or the answer.
+    // Leaves out the header "Expect". With it, some servers answer a second later, or not at all.
     m_HeaderList = m_Curl.ListAppend(m_HeaderList, "Expect:");
     Set(CURLOPT_HTTPHEADER, m_HeaderList);
     Set(CURLOPT_HEADERFUNCTION, &CCurlTransfer::OnHeader);
