@@ -11,7 +11,7 @@ bool Inflate(std::span<const u8> data, std::vector<u8>* out, u32 maxSize, EZlib 
              std::span<const u8> dictionary = {});
 
 u32 ComputeCrc32(std::span<const u8> data);
-bool ComputeCrc32OfStream(CClassicBuffer& stream, u32 end, u32* crc); // from the stream's position to `end`
+bool ComputeCrc32OfStream(CClassicBuffer& stream, u32 end, u32* crc); // reads from the stream's position to `end`
 
 // The same bytes as from CompressLzoBlock, still in memory that has room for the worst case.
 struct SLzoBlock {

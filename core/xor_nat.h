@@ -2,8 +2,8 @@
 
 #include "core/archive.h"
 
-// A number that is kept changed in memory, so that nobody finds it there by searching for its value. Files hold the
-// plain number.
+// A number that is kept changed in memory, so that a search for its value does not find it there. Files hold the plain
+// number.
 struct SMwXorNat32 {
     explicit SMwXorNat32(u32 key) : m_Key(key), m_Stored(key) {}
 

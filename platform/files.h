@@ -22,7 +22,7 @@ u64 CurrentFileTime();
 
 struct SFileStatus {
     enum EKind : u8 { Missing, Unreadable, File, Folder } Kind = Missing;
-    bool IsReadOnly = false; // by the owner's write bit: a super user may write everything
+    bool IsReadOnly = false; // true if the owner's write bit is not set, though a super user may write all the same
     u64 Size = 0;
     u64 LastWriteTime = 0, CreationTime = 0; // file times: 100 ns since 1601, UTC
 };
@@ -85,7 +85,9 @@ public:
     u64 GetSize() const;
     bool Flush();                         // returns when the disk holds the data
     void GiveUp() { m_HasFailed = true; } // what was written is not worth keeping
-    bool Close(); // false when anything written may be missing; a replaced file then keeps its old content
+    // Returns false if anything that was written may be missing. A file that was to be replaced then keeps its old
+    // content.
+    bool Close();
 
 private:
     int m_File = -1;

@@ -32,7 +32,7 @@ struct SWebRequest {
 class CWebTransfer {
 public:
     virtual ~CWebTransfer() = default;
-    virtual std::string GetHeader(const char* name) const = 0; // of the final answer
+    virtual std::string GetHeader(const char* name) const = 0; // returns a header of the final answer
 
     u32 HttpStatus = 0; // 0 until the headers of the final answer are complete
     std::string Received;

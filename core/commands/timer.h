@@ -9,8 +9,8 @@ float TicksToSeconds(u64 ticks);
 // Measures the frames of the engine, in milliseconds since it started.
 class CMwTimer {
 public:
-    void Update();          // a frame of real time
-    void AdvanceBy(u32 ms); // a frame of the given length, during which the clock stands still
+    void Update();          // counts a frame of real time
+    void AdvanceBy(u32 ms); // counts a frame of the given length, during which the clock stands still
     void ClampStep();       // limits StepMs, so that nothing moves too far in a long frame
     u32 GetClockTimeMs() const;
 

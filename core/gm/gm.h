@@ -49,7 +49,7 @@ struct GmVec3 {
     GmVec3 operator-() const { return { -x, -y, -z }; }
     bool operator==(const GmVec3&) const = default;
 
-    bool Normalize(); // false for a vector without direction, which stays as it is
+    bool Normalize(); // returns false, and changes nothing, if the length is nearly 0 or not finite
     GmVec3& MultIso4(const GmIso4& place);
     GmVec3& InverseTransform(const GmIso4& place);
     GmVec3& MultMat3(const GmMat3& rot);

@@ -7,7 +7,8 @@
 // of the node it holds. "Portals[2].Zone", "Cmds[##Main]", "Pos.y". To call a method it also carries the arguments.
 class SMwMemberPath {
 public:
-    static constexpr u32 kLength = 0xFFFFFFFF; // as the index of a component: the length of the vector
+    // Stands in the place of a component's index, and means the length of the vector.
+    static constexpr u32 kLength = 0xFFFFFFFF;
 
     struct SEntry {
         enum EKind { Member, Index, IdKey } Kind;
