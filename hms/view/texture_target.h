@@ -91,13 +91,14 @@ public:
     bool UsesFirstSceneColor = true; // of the viewport's two SceneColors
     u32 StereoPassCount = 1;
     CPlugBitmap* DepthBitmap = nullptr;
-    bool HasMotion = true;                                               // false: for this picture things stand still
-    enum class EMaterialView { None, Values, Colors } MaterialView = {}; // to be shown as it is
+    bool HasMotion = true; // false: for this picture things stand still
+    // If this is not None, the picture shows the materials themselves, and tone mapping leaves it as it is.
+    enum class EMaterialView { None, Values, Colors } MaterialView = {};
 
     // Effects hand these on to each other and to the renderer.
     bool IsDrawing = true;              // false: effects only make what they will need
     CPlugBitmap* Destination = nullptr; // what the current effect draws into
-    EContent Content = kColors;         // of the next picture of the scene
+    EContent Content = kColors;         // what the next picture of the scene shows
     float Exposure = 0;                 // in stops
     // For the GPU programs of materials.
     GmVec4 FilmCurve[2]{ { 0, 0, 1, 1 }, { 0, 1, 0, 0 } };

@@ -37,7 +37,7 @@ class CMotionManagerMeteo : public CMotionManager {
     CFields AxisWindFields, DiagonalWindFields; // one for each quadrant of -WindGlobalDirection
 
     float WindGlobalIntensity = 15.4332f, StreamGlobalIntensity = 5;
-    float BlockerDist = 1; // the factor of the wind that blockers reckon with
+    float BlockerDist = 1; // blockers compute their shadows for the wind times this factor
     bool HasVariations = false;
     float VariationsAmp = 0, VariationsTimeFactor = 0; // in degrees and seconds
     u32 TideOriginMs = 0;

@@ -42,5 +42,5 @@ public:
 
 private:
     std::optional<u32> m_Sample;
-    u32 m_StartState = 0, m_EndState = 0; // of the random numbers, before and after those of m_Sample
+    u32 m_StartState = 0, m_EndState = 0; // the state of the random numbers before and after those of m_Sample
 };
