@@ -141,7 +141,7 @@ private:
     CMwNodRef<CHmsItem> m_Item; // its corpus stands for the batches in query results
     CMwNodRef<CHmsVPackerLightMap> m_LightMap;
     std::unordered_map<const CHmsCorpus*, SPackedCorpus> m_Corpora;
-    std::vector<std::pair<CHmsCorpus*, const SPackedCorpus*>> m_MovingCorpora; // with parts that move
+    std::vector<std::pair<CHmsCorpus*, const SPackedCorpus*>> m_MovingCorpora; // the corpora with parts that move
     std::unordered_map<const CHmsCorpusLight*, SPackedLight> m_Lights;
     u64 m_NextOrder = 0;
 };

@@ -88,7 +88,7 @@ public:
     CHmsCamera* Camera = nullptr;
 
     // Given by a renderer.
-    bool UsesFirstSceneColor = true; // of the viewport's two SceneColors
+    bool UsesFirstSceneColor = true; // the scene is drawn into the first of the viewport's SceneColors, not the second
     u32 StereoPassCount = 1;
     CPlugBitmap* DepthBitmap = nullptr;
     bool HasMotion = true; // false: for this picture things stand still
@@ -110,7 +110,7 @@ public:
     std::optional<GmIso4> EyeTransform; // from the eye's view into the camera's
     float SampleSpread = 1, InputMax = 0;
     bool IsAccumulating = false;
-    float LightScale = 1; // by which the lights were dimmed for this sample
+    float LightScale = 1; // the lights are dimmed by this factor for the present sample
 
 protected:
     virtual void DrawScene(CPlugBitmap* out, const SHmsCopyParams& params) = 0; // also draws BitmapRequests

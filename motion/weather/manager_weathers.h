@@ -74,6 +74,6 @@ private:
     CMwNodLink<CHmsZone> m_Zone;
     std::vector<CMotionManaged*> m_Motions;
     u32 m_Current = kNoWeather;
-    bool m_IsSkyShown = false; // with the current weather
+    bool m_IsSkyShown = false; // the sky shows the current weather
     std::optional<SMotionWeatherLook> m_Look;
 };

@@ -42,7 +42,7 @@ class CMotionManagerMeteo : public CMotionManager {
     float VariationsAmp = 0, VariationsTimeFactor = 0; // in degrees and seconds
     u32 TideOriginMs = 0;
     float TideIn01 = 0.5f;
-    float TideBlend = 0; // from the stream field of this quarter to that of the next
+    float TideBlend = 0; // how far the stream has changed from the field of this quarter to that of the next
     CMwNodRef<CMotionManagerMeteoPuffLull> MeteoPuffLull;
 
 private:
