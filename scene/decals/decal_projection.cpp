@@ -11,7 +11,7 @@
 namespace {
 
 struct SSegment {
-    GmVec3 Start, Direction; // of length 1
+    GmVec3 Start, Direction; // Direction has the length 1
     float Length;
 
     GmBoxAligned GetBox() const
