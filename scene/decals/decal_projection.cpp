@@ -25,7 +25,7 @@ struct SHit {
     SPlugVisualRayHit Point;
     CPlugTree* Tree;
     CPlugVisual3D* Visual;
-    GmIso4 Location; // of the visual
+    GmIso4 Location; // the location of the visual
     CHmsCorpus* Corpus;
 };
 

@@ -64,7 +64,7 @@ private:
     EGroup m_Group = Static;
     bool m_DrawsPlaced = true;
     CSceneDecalsManager* m_Manager = nullptr;
-    std::multimap<s32, SDecalLayer*>::iterator m_Place; // in the manager's list
+    std::multimap<s32, SDecalLayer*>::iterator m_Place; // the layer's place in the manager's list
 };
 
 // Returns whether two models are the same. Each layer has its own stand-ins for missing files, which are the same if

@@ -36,7 +36,7 @@ struct SAnimCharInputs {
     float CameraDistance = 0;
     bool IsAiming = false, IsLooking = false, IsResting = false;
     GmTransQuat Root;                         // applied to the whole pose
-    SAnimFootTarget GroundContacts[kMaxFeet]; // for scenes without a collision zone
+    SAnimFootTarget GroundContacts[kMaxFeet]; // used only without a collision zone
     float CenteringCoef = 0;
 };
 

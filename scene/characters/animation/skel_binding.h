@@ -14,7 +14,7 @@ struct SAnimLevelBinding {
         u16 Parent; // the index of the parent in Closure, or kNoJoint
     };
 
-    std::vector<u16> Tracks, Joints;    // of the same length
+    std::vector<u16> Tracks, Joints;    // both have the same length
     std::vector<SClosureJoint> Closure; // joints and those between them, parents first
     u16 TrackCount = 0;                 // the number of tracks that a clip must have
 };

@@ -57,7 +57,7 @@ class CSceneMgrBody : public CSceneManager {
         CPlugCharPhyModel* PhyModel = nullptr;
         CSceneBodyVisParams* VisParams = nullptr; // without them the bodies are neither visible nor solid
         CPlugBodyGraph* Graph = nullptr;
-        CPlugAnimFile* AnimFile = nullptr;              // with the clips of the spots
+        CPlugAnimFile* AnimFile = nullptr;              // contains the clips of the spots
         CFastBuffer<SPlugAnimPhasedClipRef> Spots = {}; // the Key of a vertex is an index in this list
     };
     ~CSceneMgrBody() override;

@@ -55,7 +55,7 @@ MW_CLASS_TABLE(CSceneToySea) = {
 };
 // clang-format on
 
-static u32 s_PointCount = 0; // on each side of the grid; 0: as in the file
+static u32 s_PointCount = 0; // the number of points on each side of the grid; 0: the number from the file
 static u32 s_ThreadCount = 1;
 
 void CSceneToySea::ApplyConfig(const CSystemConfig& config)
