@@ -90,7 +90,7 @@ private:
     void DrawHelix(const SPlaced& beam, float startAngle, bool isClockwise, float detail);
     void DrawHelices(std::vector<SPlaced>& beams);
 
-    CPlugBeamEmitterModel::EDisplayType m_DisplayType; // for which the visuals were made
+    CPlugBeamEmitterModel::EDisplayType m_DisplayType; // the type for which the visuals were made
     SSceneParticleMesh m_Mesh, m_Helices;              // the second is for helices that are drawn from both sides
     CMwNodRef<CPlugTree> m_HelixTree;
 };

@@ -7,7 +7,7 @@
 struct SScenePickInfo {
     CHmsPicker::SResult Pick;
     CMwNodLink<CSceneSector> Sector;
-    std::array<u32, 3> Extras = {}; // as given with the pointer's position
+    std::array<u32, 3> Extras = {}; // the `extras` of SetInput
     bool HasMoved = false;          // false: the mobil has come up below the pointer, or has gone from there
 };
 

@@ -61,7 +61,7 @@ public:
     float Tiller = 0, Heel = 0;
     float AverageSpeed = 0, AverageSpeedOverGround = 0, AverageCourseOverGround = 0;
 
-    static inline SBoatContactTuning s_Contacts; // of all boats
+    static inline SBoatContactTuning s_Contacts; // shared by all boats
 
 private:
     // The stronger the wind, the more the boat swings, and the faster.

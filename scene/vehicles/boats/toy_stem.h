@@ -45,7 +45,7 @@ private:
     void UpdateNow();
     void Build();
     void Reset(u32 time);
-    float GetHeight(GmVec2 point, bool ofSea) const; // of the water; `ofSea`: with its waves
+    float GetHeight(GmVec2 point, bool ofSea) const; // the height of the water; with `ofSea`, that of its waves
     u32 GetEmitInterval() const;
     bool FindStem(SStem* stem);
     void Emit(u32 time);

@@ -13,7 +13,7 @@ struct SCarViewSettings {
         Forces[u32(ECarForce::Absorber)] = false;
     }
 
-    float HelpersHalfWidth = 3; // of the lines
+    float HelpersHalfWidth = 3; // half the width of the lines
     float ForceDisplayScale = 1, ImpulseDisplayScale = 1;
     bool Draw2dCurves = true, DrawInputs = true;
 
