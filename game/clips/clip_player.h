@@ -54,7 +54,7 @@ class CGameCtnMediaClipPlayer : public CMwNod {
     void SetPlaySpeedRaw(float speed) { m_PlaySpeed = speed; }
     void SetPlaySpeed(float speed); // also restarts the camera effects
     void Stop();
-    bool IsPlaying() const { return m_PlaySpeed != 0; } // also backwards
+    bool IsPlaying() const { return m_PlaySpeed != 0; } // also true while it plays backwards
     struct SMoment {
         u64 TimeMs;
         float Period;

@@ -50,7 +50,7 @@ bool CheckSkinFile(const CPlugGameSkin& skin, CSystemPackDesc& pack)
     return true;
 }
 
-// Takes the skin out of the player's profile, because it would be chosen again and again.
+// Takes the skin out of the player's profile, because otherwise it would be chosen again and again.
 static void DropFromProfile(CGameCtnObjectInfo& info, const CSystemPackDesc& skin)
 {
     CGamePlayerProfile* const profile = CurrentGame().Profile.Get();

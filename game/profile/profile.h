@@ -65,7 +65,7 @@ class CGamePlayerProfile : public CMwNod {
     struct SPlayed {
         SGameCtnIdentifier Map;
         CFastStringInt Name;
-        u32 PlayTime = 0, EditTime = 0; // s
+        u32 PlayTime = 0, EditTime = 0; // in seconds
         u32 Resets = 0, Finishes = 0;
         u32 LocalGameKind = 0;
         bool IsRace = true; // false: the game had a script's rules
@@ -87,7 +87,7 @@ class CGamePlayerProfile : public CMwNod {
     void TakeChanges(const CGamePlayerProfile& saved); // takes over what another program has saved
 
     CFastString ProfileName; // the name of the profile's file
-    u32 TotalPlayTime = 0;   // s
+    u32 TotalPlayTime = 0;   // in seconds
     CMwNodRef<CGamePlayerProfileChunk_AccountSettings> AccountSettings;
     CMwNodRef<CGamePlayerProfileChunk_GameSettings> GameSettings;
     CMwNodRef<CGamePlayerProfileChunk_GameScores> GameScores;
@@ -110,8 +110,8 @@ class CGamePlayerProfile : public CMwNod {
     SHotSeat HotSeat;
 
     u64 FileDate = 0;
-    bool NoSave = false;    // made for this run alone
-    bool NeedsSave = false; // with the next save, even if another player is current then
+    bool NoSave = false;    // not saved, because it was made for this run of the program alone
+    bool NeedsSave = false; // saved with the next save, even if another player is current then
 
 private:
     void ArchiveProfile(CClassicArchive& archive);
@@ -128,13 +128,13 @@ private:
         CMwNodRef<CGamePlayerProfileChunk> Chunk;
         void Archive(CClassicArchive& archive);
     };
-    std::vector<SStoredChunk> m_Unknown; // of a newer program, whose classes this one lacks
+    std::vector<SStoredChunk> m_Unknown; // chunks of a newer program, whose classes this one lacks
     std::vector<SChunkName> m_Removed;
     struct SInFile {
         u32 TotalPlayTime = 0;
         bool AskOpponents = false;
         SHotSeat HotSeat;
     } m_InFile; // the values as this program has last read or written them
-    mutable CFastBuffer<CMwNodRef<CInputBindingsConfig>> m_InputBindings; // made anew whenever somebody reads the list
+    mutable CFastBuffer<CMwNodRef<CInputBindingsConfig>> m_InputBindings; // made anew whenever the list is read
     mutable CFastBuffer<CMwNodRef<CGameCtnCampaign>> m_Campaigns;
 };

@@ -36,8 +36,10 @@ private:
 // All that belongs to a title, as its descriptor says.
 struct STitleContents {
     SDrovaTitleDesc Desc;
-    CPackContents OfTitle, Extra;         // files of the title itself; files that its author has added
-    std::vector<CFastStringInt> Missing;  // files that the descriptor names
+    // `OfTitle` holds the files of the title itself and of the folders that the descriptor lists. `Extra` holds the
+    // files that the descriptor lists one by one.
+    CPackContents OfTitle, Extra;
+    std::vector<CFastStringInt> Missing;  // files that the descriptor names, but that were not found
     CMwNodRef<CGameCtnCampaign> Campaign; // made of a folder of maps, until the title has a file for it
     CMwNodRef<CSystemFid> CampaignFile;
 };

@@ -154,7 +154,7 @@ CPlugFilePack* CGamePacks::Install(CSystemFid& file, FPack pack)
     return installed;
 }
 
-// Finds the pack that was installed from `file`. A pack whose file was written anew has lost its Fid: then the name of
+// Tells whether a pack was installed from `file`. A pack whose file was written anew has lost its Fid: then the name of
 // the folder with its content tells.
 static auto IsOf(const CSystemFid& file)
 {

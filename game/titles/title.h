@@ -40,7 +40,7 @@ class CGameDrovaTitle : public CGameNod {
 
     CFastStringInt Name, Desc;
     CFastString Url;
-    CFastString RootTitleIdText; // of the last title in the chain of base titles
+    CFastString RootTitleIdText; // the id of the last title in the chain of base titles
     CFastString CollectionGroup; // the group in which lists show the title
     s32 SortIndex = 0;
     CMwNodRef<CGameSkinnedNod> SkinnedBoxCase, SkinnedLogosStyle, SkinnedStyleSheet;

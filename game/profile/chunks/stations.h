@@ -14,7 +14,7 @@ struct SGameStationDesc {
     s32 Order = 0, Offset = 0;
     u32 Size = 1;
     bool StoredOnline = false, TitleAssigned = false;
-    // As the master server told it last.
+    // The latest values from the master server.
     u32 Installs = 0, CurrentPlayers = 0, TotalMedals = 0, CurrentMedals = 0;
 };
 
