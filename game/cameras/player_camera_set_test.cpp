@@ -57,7 +57,7 @@ TEST(CameraMaster, LeadsOverToAnotherCamera)
     stage.Master.GetCameraState(&state);
     EXPECT_FLOAT_EQ(state.Desc.Lens.Fov, 65);
 
-    // Another one begins at what is seen, which goes along with the former camera.
+    // A switch begins at the present view, which still moves with the former camera.
     EXPECT_TRUE(stage.Master.SwitchToCamera(2, 1000));
     EXPECT_FLOAT_EQ(stage.Tick(0), 50);
     stage.Cams[1]->SetX(110);
@@ -196,7 +196,7 @@ TEST(CameraSet, AnotherCameraTakesOverUnderWater)
     zone.WaterGrid.Default = 1;
     zone.WaterTop = 10;
 
-    // It stays until the camera is well above the water.
+    // The camera for under water stays until the view is well above the water.
     const struct {
         float Y;
         bool IsDiving;

@@ -22,7 +22,7 @@ CWords operator+(CWords a, const CWords& b)
     return a;
 }
 
-// Words in a row, as floats.
+// Returns the values as words that hold floats.
 CWords Reals(std::initializer_list<float> values)
 {
     CWords words;
@@ -180,7 +180,7 @@ TEST(MediaBlocks, FormerTextsKeepTheirKeys)
     EXPECT_EQ(value.Opacity, 1);
 }
 
-// The scene that the first ones were made for stood elsewhere.
+// The first poses were made for a scene with another origin.
 TEST(MediaBlocks, FormerPosesAreMoved)
 {
     const CMwNodRef<CGameCtnMediaBlockSkel> skel = new CGameCtnMediaBlockSkel;

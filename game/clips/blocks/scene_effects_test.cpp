@@ -222,7 +222,7 @@ TEST(MediaColoring, IsSeenInItsFrame)
     EXPECT_EQ(colors.BaseStates[1].Hue, 0.25f);
 }
 
-// However that time was reached.
+// The effects depend only on the time, and not on the way in which the clip has reached it.
 TEST(MediaBlocks, ShowWhatTheirTimeSaysAndLeaveNothingBehind)
 {
     SFilmWithFx film;
