@@ -70,7 +70,7 @@ class CGamePlayerInfo : public CGameNetPlayerInfo {
     void SetLightTrailColor(const GmColor& color);
     const GmColor& GetLightTrailColor() const { return m_LightTrailColor; }
 
-    std::vector<SPlayerSkin> Skins; // by vehicle
+    std::vector<SPlayerSkin> Skins; // one for each vehicle
     SGameSkinRef Horn;
     SPlayerLadderInfo Ladder;
     u32 PlaygroundTeamRequested = 1; // up to 7

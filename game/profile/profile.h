@@ -77,8 +77,8 @@ class CGamePlayerProfile : public CMwNod {
     CMwNodRef<CGameCtnCampaign> GetOwnCampaign(CMwId collection); // a new one has five groups
     s32 IndexOfCampaign(const CGameCtnCampaign& campaign) const;
     bool HoldsMap(const CGameCtnChallengeInfo& map) const;
-    void RemoveMap(CGameCtnChallengeInfo& map); // from all these campaigns
-    void RelinkCampaigns();                     // with the maps that are there now
+    void RemoveMap(CGameCtnChallengeInfo& map); // removes the map from all these campaigns
+    void RelinkCampaigns();                     // links these campaigns with the maps that exist now
 
     bool HasOnlineAccount() const;
     CFastStringInt GetDisplayProfileName() const; // the name that cards show
@@ -97,7 +97,7 @@ class CGamePlayerProfile : public CMwNod {
     CMwNodRef<CGamePlayerProfileChunk_VehiclesSettings> VehiclesSettings;
     CMwNodRef<CGamePlayerProfileChunk_EditorSettings> EditorSettings;
     CMwNodRef<CGamePlayerProfileChunk_ScriptPersistentTraits> ScriptPersistentTraits;
-    CMwNodRef<CScriptTraitsPersistent> ScriptPersistentTraits_NoTitle; // in a file of its own
+    CMwNodRef<CScriptTraitsPersistent> ScriptPersistentTraits_NoTitle; // stored in a file of its own
     std::vector<u8> ScriptTraitsInFile;                                // the traits as they were last read or written
     bool AskOpponents = false;
 

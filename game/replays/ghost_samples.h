@@ -13,7 +13,7 @@ class CClassicArchive;
 struct SGhostSamples {
     static constexpr u32 kNone = 0xFFFFFFFF;
     static constexpr u32 kMaxBytes = 4392000;             // also the limit for the number of samples
-    static constexpr u32 kMaxStored = 9 * kMaxBytes + 64; // with the offset and the time of each
+    static constexpr u32 kMaxStored = 9 * kMaxBytes + 64; // the data, and an offset and a time for each sample
 
     void Clear();
     bool Add(std::span<const u8> state);           // a period after the last one
@@ -35,7 +35,7 @@ struct SGhostSamples {
     struct SPlace {
         u32 First, Second;
         bool IsOutside;
-        float Factor; // from the first to the second
+        float Factor; // 0 at the first sample, 1 at the second
     };
     std::optional<SPlace> Locate(s64 timeNs) const;
 

@@ -33,7 +33,7 @@ class CGameCtnReplayRecord : public CMwNod {
     // Returns the ghosts of those who drive in the replay. Editors put them into the clip, and leave the list empty.
     std::vector<CMwNodRef<CGameCtnGhost>> GetGhosts() const;
     u32 GetDuration() const;
-    CGameCtnGhost* GetBestGhost() const; // by time; null if there is no result
+    CGameCtnGhost* GetBestGhost() const; // the one with the best time; null if there is no result
     struct STimeAndRespawns {
         u32 Time, Respawns;
     };
@@ -64,6 +64,6 @@ private:
     CMwNodRef<CMwNod> HumanTimeToGameTimeFunc;
     u32 m_RecordStartTime = kNone;
     u32 ReservedWord = kNone;
-    std::shared_ptr<SGhostEvents> m_FormerEvents; // of the only ghost, while an old file is read
+    std::shared_ptr<SGhostEvents> m_FormerEvents; // the inputs of the only ghost, while an old file is read
     bool m_IsClipWithoutGhosts = false;
 };

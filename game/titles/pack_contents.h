@@ -11,7 +11,7 @@ public:
         CMwNodRef<CSystemFid> File;
         CMwNodRef<CSystemFids> Folder; // the path in the pack counts from there
         bool IsPublic = false;         // others may see it before they have the pack
-        bool IsVisible = false;        // in lists
+        bool IsVisible = false;        // shown in lists
 
         bool operator==(const SEntry&) const = default;
     };

@@ -36,7 +36,7 @@ class CGamePlayerProfileChunk_AccountSettings : public CGamePlayerProfileChunk {
     // `isKept` false, every start of the program makes the same login.
     void MakeLogin(bool isKept);
     bool IsOwnLogin(std::string_view login);
-    std::vector<CFastString> GetOwnLogins();                      // also former ones, and those of other computers
+    std::vector<CFastString> GetOwnLogins();                      // includes former logins and those of other computers
     void NoteLogins();                                            // called before the logins are saved
     void TakeLoginsOfOlderPrograms(const CFastString& firstName); // adds the logins that they made from nicknames
     void SetAccount(const CFastString& login);                    // the account with which the player has signed in

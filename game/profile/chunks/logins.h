@@ -21,7 +21,7 @@ class CGamePlayerProfileChunk_Logins : public CGamePlayerProfileChunk {
     // player signs in.
     struct {
         bool NickName = true, ReceiveNews = false;
-        std::vector<s32> Stations; // by their ids
+        std::vector<s32> Stations; // the ids of the stations that were changed
     } Unsent;
     // Dates in UTC: that of the last change of the account that is known here, and that of a change that was sent from
     // here without an answer. If the account has another date, it was changed elsewhere since.

@@ -9,7 +9,7 @@ struct SGameStationDesc {
     s32 StationId = 0;
     u32 State = 0; // 1: the platform's own
     CMwId TitleId;
-    SSha256 TitleChecksum = {}; // of the pack that the station expects
+    SSha256 TitleChecksum = {}; // the checksum of the pack that the station expects
     u32 Value = 0;
     s32 Order = 0, Offset = 0;
     u32 Size = 1;
