@@ -69,7 +69,7 @@ private:
     const bool m_IsSimple;
     EInventory m_Page = EInventory::None;
     bool m_ShowsStock = false;
-    FArticles m_Stock; // the blocks that the map counts
+    FArticles m_Stock; // the articles of the blocks whose number the map sets
     std::array<SPanel, kPageCount> m_Pages;
     std::array<SPanel, kSubPanels> m_SubPanels;
     std::array<CMwNodLink<CGameCtnArticle>, kPageCount> m_Selected;
