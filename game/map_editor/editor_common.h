@@ -126,7 +126,7 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     {
         return false;
     }
-    virtual void OnBlockCounted(const CGameCtnBlock&, bool /*isPlaced*/) {} // for each block that comes or goes
+    virtual void OnBlockCounted(const CGameCtnBlock&, bool /*isPlaced*/) {} // called for each block that comes or goes
 
     // Modes: game/map_editor/modes.cpp. Leaving a place mode twice does nothing. Resume enters it again.
     SMapEditorModes GetModes() const { return Modes; }

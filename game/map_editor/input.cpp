@@ -304,7 +304,7 @@ void CMapEditorInput::Update()
         *m_PressTime += kDelayMs;
         m_IsRepeating = true;
     }
-    constexpr u32 kMostSteps = 4; // that a slow frame makes up for
+    constexpr u32 kMostSteps = 4; // the most steps that a slow frame makes up for
     if (now - *m_PressTime <= kPeriodMs) return;
     for (u32 steps = std::min((now - *m_PressTime) / kPeriodMs, kMostSteps); steps > 0; --steps)
         if (const auto held = std::ranges::find(m_HeldKeys, true); held != m_HeldKeys.end())

@@ -22,7 +22,7 @@ enum class EPlaceMode : u32 {
     Traffic, // or walking bodies
     CopyPaste,
     Plugin,
-    CustomSelection, // of a script
+    CustomSelection, // a script lets the user select cells
     OffZone,
 };
 enum class EEditMode : u32 { Place, FreeLook, Erase, Pick, SelectionAdd, SelectionRemove };

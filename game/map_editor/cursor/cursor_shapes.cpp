@@ -115,7 +115,7 @@ bool CGameCtnCursor::NeedsBox(const SBoxPlace& place)
 // If the cursor divides cells into parts, the box covers only the part that the cursor is in.
 void CGameCtnCursor::UpdateColumnBox(u32 bottom, u32 height)
 {
-    constexpr u32 kMaxHeight = 255; // of a map
+    constexpr u32 kMaxHeight = 255; // the height of the highest map
     height = std::clamp(height, 1u, kMaxHeight);
     if (NeedsBox({ { 1, height, 1 }, { 0, s32(bottom - Place.Coord.y), 0 } })) {
         const GmNat3& parts = SubdivFactors;
@@ -279,7 +279,7 @@ void CGameCtnCursor::UpdateHelperMobil(std::span<const CGameCtnMacroBlockInfo::S
         for (const CGameCtnMacroBlockInfo::SItem& item : items) {
             const CMwNodRef<CSceneMobil> mobil = item.ObjectInfo ? BuildObjectInfoMobil(*item.ObjectInfo) : nullptr;
             if (!mobil || !mobil->GetTree()) continue;
-            const CMwNodRef<CGameCtnAnchoredObject> placed = new CGameCtnAnchoredObject; // as the map will have it
+            const CMwNodRef<CGameCtnAnchoredObject> placed = new CGameCtnAnchoredObject; // as it will be on the map
             placed->ObjectInfo = item.ObjectInfo;
             placed->Yaw = item.Yaw, placed->Pitch = item.Pitch, placed->Roll = item.Roll;
             placed->PivotIndex = item.PivotIndex;

@@ -46,7 +46,7 @@ class CGameCtnEditorDecals : public CMapEditorTool {
 
     void SelectModel(CSystemFid* file, CMwId id); // picture `id` of the model, or its first one; null: of any model
     void SetPlaceGroup(const std::vector<SBitmapDecal>& decals);
-    void SaveGroup();                         // as a file, under the name that was typed
+    void SaveGroup();                         // saves the group of the brush under the name that was typed
     void MergeDecals(CGameCtnChallenge* map); // adds the decals that `map` has and this one lacks
     void SetBitmap(CPlugBitmap* bitmap);      // to edit its decals; ignored while those of the map are edited
 
@@ -102,7 +102,7 @@ private:
     struct SStep { // for undo: what differs from the state before, from index Start on
         size_t Start;
         std::vector<SBitmapDecal> Before, After;
-        CFastBuffer<FModel> Models; // of the state that it leads to
+        CFastBuffer<FModel> Models; // the models of the state that the step leads to
     };
     static const SActionRow s_Actions[];
     static const SKeyRow s_Keys[];
@@ -200,7 +200,7 @@ private:
     void DrawBrush(const SSceneHelperDrawSet& set) const;
 
     u32 GetNbDecalsInBrush() const;
-    void SelectPicture(const SBitmapDecal& decal); // in the map editor's inventory
+    void SelectPicture(const SBitmapDecal& decal); // selects it in the map editor's inventory
     bool ChooseBlockDecals() const;
 
     CMwNodLink<CScene> Scene;
@@ -213,7 +213,7 @@ private:
     bool ShowHelpers = false;
 
     SDecalLayer* m_DecalSet = nullptr;
-    SDecalLayer::EGroup m_FormerGroup = SDecalLayer::Static; // of the set: it is Dynamic while it is edited
+    SDecalLayer::EGroup m_FormerGroup = SDecalLayer::Static; // m_DecalSet's own group: it is Dynamic while edited
     std::unique_ptr<SDecalLayer> m_BrushSet;                 // what the brush would place
     std::vector<SBitmapDecal> m_Mirrored;                    // what m_BrushSet was made from
     std::unique_ptr<SDecalLayer> m_Others;                   // all but the modified decal, while that is hidden

@@ -39,7 +39,7 @@ private:
         CMwNodLink<CControlBase> Frame;
         CMwNodLink<CControlListCard> List;
         CMwNodRef<CGameCtnArticleNodeDirectory> Directory;
-        GmIso4 Place; // of the frame, as the screen's file has it
+        GmIso4 Place; // the place of the frame in the screen's file
         FArticles Articles = {};
     };
     static constexpr u32 kSubPanels = 2;
