@@ -92,7 +92,8 @@ bool CSystemPackDesc::WasReplaced() const
     return time != ~0ull && time != m_FileTime;
 }
 
-// What is seen or heard by itself. Models refer to their pictures by the files, and WAV files are read while they play.
+// Tells whether a new version of a file can replace the loaded object: a picture or a sound that is seen or heard by
+// itself. Models refer to their pictures by the files, and WAV files are read while they play.
 static bool IsMedium(CSystemFid& fid)
 {
     const CMwNod* const nod = fid.Nod;

@@ -46,7 +46,8 @@ class CSystemPackManager : public CMwNod {
                                               CSystemFids* folder = nullptr, bool searchStdFolders = false);
     CSystemPackDesc& GetPackDescForUrlAndFolder(const CFastString& url, std::u16string_view folderName,
                                                 CSystemFids* folder);
-    CSystemPackDesc* GetPackDescForUrl(std::string_view url, std::string_view extension = {}); // null for other schemes
+    // Returns null for schemes other than HTTP and "file://", and for a "file://" address without a file.
+    CSystemPackDesc* GetPackDescForUrl(std::string_view url, std::string_view extension = {});
 
     bool RemovePackDesc(CSystemPackDesc& desc); // false while it is in use or held
     bool RemovePackDescsOfFid(const CSystemFid& fid);
@@ -78,7 +79,7 @@ class CSystemPackManager : public CMwNod {
     void SetCacheFolder(CSystemFids* folder, u64 maxBytes);
     void SetCacheMaxBytes(u64 maxBytes) { m_CacheMaxBytes = maxBytes; }
     u64 GetCacheMaxBytes() const { return m_CacheMaxBytes; }
-    u32 GetMaxFileSize() const;                 // of files that come from others
+    u32 GetMaxFileSize() const;                 // the most bytes that a file from other players may have
     u64 GetCacheSize();                         // in bytes; its files may take less
     u64 MeasureSpareFiles();                    // the part of it that counts for the limit
     u64 GetFreeBytesOfCache() const;            // on its disk
@@ -86,8 +87,8 @@ class CSystemPackManager : public CMwNod {
     void LoadCache();
     void SaveCache();
     void TrimCache(); // removes what was not used for longest, until the rest is small enough
-    void ScanFolder(CSystemFids& folder,
-                    bool zipsOnly); // deletes stray files, and takes up archives that it does not know
+    // Deletes stray files, and lists the archives that are not known yet. Without `zipsOnly`, it only lists light maps.
+    void ScanFolder(CSystemFids& folder, bool zipsOnly);
     void RescanCache();
     static CFastStringInt MakeCacheFileName(const CFastStringInt& name, const SSha256& checksum);
 
