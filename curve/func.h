@@ -33,7 +33,7 @@ class CFuncPlug : public CFunc {
     float GetCyclicInput(u32 timeMs) const;
 
     float Period = 1;
-    float Phase = 0; // where a motion that is made of the function begins
+    float Phase = 0; // where in the cycle a motion begins that is made of the function
     bool AutoCreateMotion = true;
     bool RandomizePhase = false;
     CMwId InputVal; // one of the engine's input values, in place of the time
@@ -45,7 +45,7 @@ class CFuncShader : public CFuncPlug {
     virtual CFuncStateRef NewCache(CPlugShader& shader) const;
     virtual void Apply(float x, CPlugShader& shader, CFuncStateRef& cache) = 0;
     void ApplyAt(float x, CPlugShader& shader, CFuncStateRef& cache);           // makes the cache when it is missing
-    virtual void Update(u32 timeMs, CPlugShader& shader, CFuncStateRef& cache); // by the global clock
+    virtual void Update(u32 timeMs, CPlugShader& shader, CFuncStateRef& cache); // `timeMs`: global clock
     virtual void Restore(CPlugShader& shader, CFuncStateRef& cache); // undoes the function's changes to the shader
     virtual void OnShaderLoaded(CPlugShader&) {}                     // called for a shader that has this function
 

@@ -18,7 +18,7 @@ public:
     virtual std::unique_ptr<CClassicBuffer> Open() const = 0; // null when the bytes are damaged
     virtual CSystemFid* GetContainerFid() const = 0;          // null once that file is not known any more
 
-    SSha256 Checksum = {};                  // of the bytes; ComputeFidChecksum sets it
+    SSha256 Checksum = {};                  // checksum of the bytes, set by ComputeFidChecksum
     std::unique_ptr<CSystemLoader> Covered; // the loader of another container, which this one hides
 };
 
@@ -65,7 +65,7 @@ class CSystemFid : public CMwNod {
     void AttachNod(CMwNod& nod);
     void UnlinkNod();
     CMwNod* GetNod(const CSystemFidParameters& parameters); // the object that was loaded under equivalent parameters
-    CSystemFid& GetUnusedAlias(); // for another object of this file; the master itself if it has no object
+    CSystemFid& GetUnusedAlias(); // a file id for another object of this file; the master if that has none
     bool HasLoadedNod() const;    // here or in an alias
 
     // Notes that an object was loaded without all that the file holds, because a newer program wrote it or something is
@@ -90,7 +90,7 @@ private:
     const SHeader& GetHeader();
 
     std::shared_ptr<const void> m_Taken;              // what the object takes from a container's budget
-    std::vector<CMwNodLink<CMwNod>> m_IncompleteNods; // in the master, for all aliases
+    std::vector<CMwNodLink<CMwNod>> m_IncompleteNods; // kept in the master, for all aliases
     std::unique_ptr<SHeader> m_Header;
     std::unique_ptr<CSystemLoader> m_Loader;
 };

@@ -56,10 +56,10 @@ TEST(Texts, BrokenUtf8IsSkipped)
     } cases[] = {
         { "\xC3"
           "A",
-          u"" },           // a letter goes with the lead byte before it,
-        { "\xC3,", u"," }, // a mark stays
+          u"" },           // a letter after a lone lead byte is lost with it,
+        { "\xC3,", u"," }, // a punctuation mark stays
         { "\xE0\x80\x80", u"" },
-        { "a\xF0\x9F\x98", u"a" }, // cut by the end
+        { "a\xF0\x9F\x98", u"a" }, // the text ends within a character
         { "\xF4\x90\x80\x80z", u"z" },
     };
     for (const auto& [bytes, text] : cases) EXPECT_EQ(FromUtf8(bytes), text) << BytesToHex(bytes);
@@ -95,7 +95,7 @@ TEST(Texts, Wildcards)
     for (const auto& [text, pattern, matches] : cases)
         EXPECT_EQ(MatchWildcard(text, pattern, false), matches) << pattern;
     EXPECT_FALSE(MatchWildcard("Rock.3DS", "*.3ds", true));
-    EXPECT_FALSE(MatchWildcard(std::string(10000, 'a'), "*a*a*a*a*a*a*a*b", true)); // at once
+    EXPECT_FALSE(MatchWildcard(std::string(10000, 'a'), "*a*a*a*a*a*a*a*b", true)); // must not take long
 }
 
 TEST(Texts, SplitAndReplace)

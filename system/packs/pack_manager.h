@@ -60,7 +60,7 @@ class CSystemPackManager : public CMwNod {
     // is null. If `names` begins with '*' or is ".", a content that is a single file of the class will do too.
     struct SResolved {
         CSystemFid* Fid = nullptr;
-        bool IsMissing = false; // for good; else it may still come
+        bool IsMissing = false; // it is missing for good; otherwise it may still come
     };
     SResolved ResolveFidFromNames(CSystemPackDesc* desc, std::string_view names, u32 classId, bool checkValid = true);
     CSystemFids* ResolveFolderInPack(CSystemPackDesc* desc, std::string_view path, CSystemFids* defaultFolder);
@@ -80,9 +80,9 @@ class CSystemPackManager : public CMwNod {
     void SetCacheMaxBytes(u64 maxBytes) { m_CacheMaxBytes = maxBytes; }
     u64 GetCacheMaxBytes() const { return m_CacheMaxBytes; }
     u32 GetMaxFileSize() const;                 // the most bytes that a file from other players may have
-    u64 GetCacheSize();                         // in bytes; its files may take less
+    u64 GetCacheSize();                         // in bytes; files that were deleted since may still count
     u64 MeasureSpareFiles();                    // the part of it that counts for the limit
-    u64 GetFreeBytesOfCache() const;            // on its disk
+    u64 GetFreeBytesOfCache() const;            // the free bytes on its disk
     void NoteCacheFile(const CSystemFid& file); // adds a file that has come, if it lies in the cache
     void LoadCache();
     void SaveCache();
