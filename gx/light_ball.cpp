@@ -141,7 +141,7 @@ void GxLightBall::SetHTnLAttenuation(float lr, float lr2)
     AttHTnLR2 = std::max(0.f, lr2);
 }
 
-// Keeps a radius that is divided by from being 0, because files and tools may give one of 0.
+// Replaces a radius of 0, which files and tools may give, because the code divides by it.
 static float AsDivisor(float radius) { return std::fabs(radius) < 1e-5f ? 1e-5f : radius; }
 
 GmVec4 GxLightBall::ComputeAttenuation(ERadius which) const

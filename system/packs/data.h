@@ -21,7 +21,7 @@ class CSystemData : public CMwNod {
     // content instead. If `key` is `fid` itself, returns the object of the content, once that is here.
     CMwNod* GetData(CSystemFid& key, CSystemFid& fid, u32 classId);
 
-    // These two read and write this object within the chunks of other classes.
+    // These functions read and write this object within the chunks of other classes.
     void ArchiveUrl(CClassicArchive& archive);
     void ArchiveUrlOrData(CClassicArchive& archive);
 
