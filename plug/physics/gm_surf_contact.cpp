@@ -154,7 +154,7 @@ std::optional<SGmSphereTouch> GmTouchTriangle(const GmVec3& center, float radius
 {
     const float height = Dot(normal, center - corners[0]);
     if (!(height >= 0 && height <= radius)) return {};
-    const float cut = std::sqrt(radius * radius - height * height); // of the circle in which the sphere cuts the plane
+    const float cut = std::sqrt(radius * radius - height * height); // radius of the circle that the plane cuts out
     const GmVec3 foot = center - normal * height, front = RunsBackwards(corners, normal) ? -normal : normal;
     for (u32 i = 0; i < 3; ++i) {
         const GmVec3 &from = corners[i], &to = corners[(i + 1) % 3];
