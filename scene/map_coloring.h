@@ -18,7 +18,7 @@ class CSceneMgrMapColoring : public CSceneManager {
 
     void Init(u32 baseCount, std::span<CSceneMobil* const> capturables);
     void ResetStates();
-    void AssignBaseHues();    // a different one for each, while they last
+    void AssignBaseHues();    // gives each base a hue from a fixed list
     void AssignDefaultHues(); // also to capturable zones: for editors
     void SetEmblems(std::span<CSystemFid* const> files);
 

@@ -4,7 +4,8 @@
 
 class CNetHttpResult;
 
-// Other error codes are HTTP status codes, the numbers of web connections, and what the master server answers.
+// The game's own error codes. All others are HTTP status codes, error numbers of web connections, or error numbers that
+// the master server answers.
 enum ENetMasterError : s32 {
     kNetBadReply = -1,
     kNetServerError = -2,

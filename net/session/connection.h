@@ -6,7 +6,7 @@
 #include "net/session/frame_reader.h"
 
 // One end of the connection between a server and a client. It sends what must arrive by TCP, and the rest as datagrams
-// through the owner's socket.
+// through the owner's socket if these get through.
 class CNetConnection : public CMwNod {
     MW_CLASS(CNetConnection, CMwNod)
 
@@ -38,7 +38,7 @@ class CNetConnection : public CMwNod {
     // sends.
     static constexpr u32 kReceiveBudget = 0x100000;
     u32 UnpackedByForms = 0;              // what messages have unpacked while they were handled, in this pass
-    static void CountUnpacked(u32 bytes); // by the message that is being handled, if any
+    static void CountUnpacked(u32 bytes); // counts for the message that is being handled, if there is one
     class CHandling {
     public:
         explicit CHandling(CNetConnection& connection) : m_Outer(std::exchange(s_Handled, &connection)) {}

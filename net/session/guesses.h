@@ -4,8 +4,8 @@
 
 #include <map>
 
-// Protects passwords from being guessed. After a wrong one its address must wait, also for other passwords and with a
-// new connection. The log tells the owner of it.
+// Protects passwords from being guessed. After a wrong password, the address that it came from must wait, also for
+// other passwords and with a new connection. The log tells the server's owner about it.
 class CNetGuesses {
 public:
     enum EResult { Right, Wrong, TooEarly };

@@ -27,7 +27,7 @@ class CNetSource : public CMwNod, public CNetPeerUser {
     bool Step();      // false if there was nothing to do
     void StopTransfer(bool soon);
     void EndTransfer();
-    void AskAgain(); // about what has changed
+    void AskAgain(); // sends the request again, because something in it has changed
     void End();      // the file is complete
     void Restart();
 

@@ -27,7 +27,7 @@ struct SSceneGun {
     u8 ModelIndex = 0; // in the manager's BulletModels
     GmIso4 Location;   // the gun aims along the z axis
     GmVec3 Velocity;
-    const SHmsCollItem* OwnerItem = nullptr; // the item of its owner, which its shots pass
+    const SHmsCollItem* OwnerItem = nullptr; // the collision item of its owner, through which its shots pass
     u32 BulletMask = 0;                      // its laser passes bullets whose Mask has one of these bits
     float Charge = 0;                        // from 0, the wide spread of the laser, to 1, the zoomed one
     u32 SpearChargeDuration = 0;
@@ -66,7 +66,7 @@ struct SSceneAim {
 class CSceneMgrBulletPhy : public CMwNod {
     MW_CLASS(CSceneMgrBulletPhy, CMwNod)
 
-    static constexpr u32 kActorGroup = 3; // of the collision items of players
+    static constexpr u32 kActorGroup = 3; // the group of the collision items of players
     template <class T> using List = std::vector<std::unique_ptr<T>>;
 
     SSceneGun& AddGun(u32 ownerId, u32 userValue = 0);

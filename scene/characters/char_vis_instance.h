@@ -69,9 +69,9 @@ struct SCharVisInstance {
     bool IsShown = true;
     bool IsLookSuppressed = false, HasTacticalLight = false; // set by the game
 
-    u32 VisualId = 0xFFFFFFFF; // of its visual in the zone
+    u32 VisualId = 0xFFFFFFFF; // the id of its visual in the zone
     CHmsSolidVisCst_Dynamic* VisCst = nullptr;
-    u32 Skin = 0xFFFFFFFF;                 // of the present visual
+    u32 Skin = 0xFFFFFFFF;                 // the skin of the present visual
     CMwNodLink<CSceneMgrAnim> AnimManager; // to which AnimLink belongs
     SAnimChar* AnimLink = nullptr;
     float VisMinY = 0, VisMaxY = 0;
