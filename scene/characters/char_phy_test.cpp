@@ -40,7 +40,7 @@ TEST(CharPhyPreset, AirFrictionLeavesTheJump)
     EXPECT_GT(preset.WallJumpSpeedH, 5.566f);
 }
 
-// None of these may keep the search for good.
+// The search for speeds must end for each of these models.
 TEST(CharPhyPreset, EndsForDegenerateModels)
 {
     constexpr float kInf = std::numeric_limits<float>::infinity(), kNan = std::numeric_limits<float>::quiet_NaN();

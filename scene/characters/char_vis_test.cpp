@@ -102,7 +102,7 @@ TEST(CharVis, ScenesShareALookButNotItsSkin)
     EXPECT_EQ(CSceneGlobalMgrAnim::Get().GetSkelBindings().size(), bindingCount);
 }
 
-// As when an author places a seat with clips of its own while he tests his map.
+// This happens when an author places a seat with clips of its own during a test of the map.
 TEST(CharVis, LearnNewClipsWhileTheyAreThere)
 {
     const CMwNodRef<CPlugCharVisModel> model = MakeCharVisModel();
@@ -299,7 +299,7 @@ TEST(CharVis, TheExhaustedBreatheLoudly)
     EXPECT_EQ(source.Pitch, 1.075f);
 }
 
-// However late the shot of another player is heard of, and once alone.
+// A shot must flash exactly once, however late the message about it arrives.
 TEST(CharVis, EachShotFlashesOnce)
 {
     constexpr u32 kFire = 10;
@@ -345,7 +345,7 @@ TEST(CharVis, AWeaponPointsWhereItsHandDoes)
     EXPECT_NE(place, (GmIso4{ {}, place.Transl }));
 }
 
-// Scenes that hold such a character could not be read.
+// Scenes with a character in this old form could not be read once.
 TEST(ToyCharacter, ReadsItsFirstForm)
 {
     const CMwNodRef<CSceneToyCharacter> toy = new CSceneToyCharacter;
