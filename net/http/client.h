@@ -39,7 +39,7 @@ class CNetHttpClient : public CMwNod {
 
     CFastString Server;
     u32 Port = 80;
-    CFastString UserName, Password; // for a proxy
+    CFastString UserName, Password; // the login for a proxy
     CFastString LastError;
     SWebLimits Limits; // for the requests that begin from now on
 

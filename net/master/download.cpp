@@ -78,7 +78,7 @@ CNetHttpResult* CNetMasterServerDownload::Send(CNetHttpClient& client)
 void CNetMasterServerDownload::HandOver(CNetHttpResult& result)
 {
     const u32 size = u32(result.Body.size());
-    if (!TakePart(result)) return result.Stop(); // which calls TakeResult, where the same part fails again
+    if (!TakePart(result)) return result.Stop(); // Stop calls TakeResult, where the same part fails again
     result.Body.clear();
     result.RangeStart += size;
     result.ExpectedSize -= std::min(result.ExpectedSize, size);

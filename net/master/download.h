@@ -11,7 +11,7 @@ struct SNetDownloadOptions {
     bool StopOnError = false;   // an error ends the download as if it had been stopped: what has come is kept
     bool Resumable = true;      // if false, the download ends when it is stopped
     bool InParts = false;       // the callback takes what has come, some MB at a time
-    u32 MaxSize = 64 << 20;     // of the whole file; larger ones fail
+    u32 MaxSize = 64 << 20;     // bytes of the whole file; the download of a larger one fails
     SWebLimits Limits = {};
 };
 

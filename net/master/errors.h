@@ -16,5 +16,5 @@ enum ENetMasterError : s32 {
 };
 
 s32 GetNetMasterError(const CNetHttpResult& result); // why the request is not done; 0 if it is
-CFastStringInt GetNetMasterErrorText(s32 code);      // for the player
+CFastStringInt GetNetMasterErrorText(s32 code);      // the player is shown this text
 bool IsLoginRefused(s32 code); // whether the login itself is refused, not only this visit or request

@@ -132,7 +132,7 @@ class CNetMasterServer : public CMwNod {
     static inline CFastString s_DefaultAddress, s_DefaultPath;
     static inline u32 s_DefaultPort = 80;
     static inline u32 s_MaxDownloads = 10, s_MaxUpToDateChecks = 10;
-    static inline bool s_UsesSha256 = false; // for signatures; else MD5
+    static inline bool s_UsesSha256 = false; // signatures use SHA-256 instead of MD5
 
     static constexpr u32 kNoPort = 0xFFFFFFFF, kNeverExpires = 0xFFFFFFFF;
 
@@ -181,4 +181,4 @@ private:
 };
 
 CFastString StripUrlQuery(std::string_view url);
-CFastString GetUrlFolder(std::string_view url); // with its last '/'
+CFastString GetUrlFolder(std::string_view url); // includes the last '/'

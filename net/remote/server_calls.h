@@ -14,7 +14,7 @@
 // Sends a call. Returns false if it cannot be delivered. Otherwise the answer comes back by RpcDeliverAnswer, at once
 // or later.
 using FRpcSend = std::function<bool(u32 handle, const std::string& target, const std::string& request)>;
-void RpcRegisterTransport(const std::string& name, FRpcSend send); // for targets that begin with that name
+void RpcRegisterTransport(const std::string& name, FRpcSend send); // takes the calls to targets that begin with `name`
 void RpcUnregisterTransport(std::string_view name);
 void RpcOpenOwnTransports();
 void RpcCloseOwnTransports();

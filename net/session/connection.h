@@ -13,7 +13,7 @@ class CNetConnection : public CMwNod {
     enum EState : u32 {
         Created = 0,
         Closed = 1,
-        Connecting = 2, // by TCP
+        Connecting = 2, // the connection by TCP is being made
         Greeting = 4,   // the request is still to come
         Challenged = 8,
         Requested = 16, // at the client: the request is sent; at the server: it is accepted

@@ -23,6 +23,6 @@ public:
 private:
     void NoteWrong(const CFastString& origin, const CFastString& mistake);
 
-    std::map<CFastString, u32, std::less<>> m_WrongOnes; // by address: when its last wrong password came, in ms
+    std::map<CFastString, u32, std::less<>> m_WrongOnes; // for each address, when its last wrong password came, in ms
 };
 inline CNetGuesses NetGuesses;

@@ -110,8 +110,8 @@ private:
     u32 P2PPort = 0;
     bool AcceptConnections = false;
     std::vector<SNetServerConnectionRef> m_Clients;
-    std::map<SSockAddr, SNetServerConnectionRef> m_ByAddress; // by the address that their datagrams come from
-    std::vector<CNetTcpUnconnectedServerSocket> m_Listeners;  // for players, then for transfers between them
+    std::map<SSockAddr, SNetServerConnectionRef> m_ByAddress; // clients by the address of their datagrams
+    std::vector<CNetTcpUnconnectedServerSocket> m_Listeners;  // one for players, then one for transfers between them
     struct SQueued {
         CMwNodRef<CNetNod> Form;
         SNetServerConnectionRef Client;

@@ -150,7 +150,7 @@ void CNetFileTransferDownload::RemoveUrlSources()
 void CNetFileTransferDownload::ProcessSources()
 {
     constexpr u32 kRest = 1000; // ms between the steps of downloads that wait for their turn: there may be very many
-    constexpr u32 kPatience = 10'000; // then the server is asked, too: players behind routers may be silent for minutes
+    constexpr u32 kPatience = 10'000; // ms until the server is asked, too: other players may be silent for minutes
     if (!MayTransfer && !IsTimeReached(Now(), m_RestTime)) return;
     u32 untested = 0;
     bool hasSkipped = false, hasStepped = false;

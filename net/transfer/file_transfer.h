@@ -118,7 +118,7 @@ class CNetFileTransfer : public CMwNod {
     SChannels Send, Receive;
     u32 SendBudget = 0; // bytes, for this update
     SNetTransferLimits Limits;
-    SSockAddr Address; // where this player takes connections
+    SSockAddr Address; // the address at which this player takes connections
     u32 P2PKey;
     u8 PlayerUId = CNetFileTransferForm::kNoPlayer;
     bool IsServer = false, WaitForDownload = false;
@@ -139,7 +139,7 @@ private:
     const CSystemConfig::STransfer& GetSwitches(const CSystemPackDesc& desc) const;
     CNetFileTransferDownload* CreateDownload(CSystemPackDesc& desc, u32 priority);
     void FindSources(CNetFileTransferDownload& download);
-    void FindSourcesAnew(); // for all downloads, when sources are switched on again
+    void FindSourcesAnew(); // adds the sources of all downloads again, after a switch was turned on
     void InsertDownload(CMwNodRef<CNetFileTransferDownload> download);
     void RemoveDownload(CNetFileTransferDownload& download);
     void ShareStoredFile(const CNetFileTransferDownload& stored);
@@ -172,7 +172,7 @@ private:
     u32 SendMsgThroughServerTimeoutForDownload = 0, SendMsgThroughServerTimeoutForUpload = 0;
     u32 LastUpdateTime = 0, UpdateDelta = 0;
     u32 m_DiskTime = 0;                           // when the disk is tried again, after too many errors
-    u32 m_SourceMessages = 0, m_QueueAnswers = 0; // in this update
+    u32 m_SourceMessages = 0, m_QueueAnswers = 0; // messages sent in this update
     CMwNodLink<CNetServer> Server;
     CMwNodLink<CNetClient> Client;
     std::shared_ptr<CNetTransferInfoQueue> m_Sent = std::make_shared<CNetTransferInfoQueue>(); // callbacks hold it, too

@@ -68,7 +68,7 @@ class CNetIPSource : public CMwNod {
     bool OnConnectionEstablished(const CNetConnection& connection); // false if it is not one to this player
     bool OnConnectionClosed(const CNetConnection& connection);
     void UpdateConnections();
-    void Close(); // for good
+    void Close(); // ends all connections and transfers for good
     u32 CountUsers(u32 classId) const;
 
     CNetFileTransfer& Manager;

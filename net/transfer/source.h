@@ -23,7 +23,7 @@ class CNetSource : public CMwNod, public CNetPeerUser {
     CNetSource(CNetFileTransferDownload& download, CNetIPSource& peer);
     ~CNetSource() override;
 
-    bool IsUseless(); // then it must be removed
+    bool IsUseless(); // returns true if it must be removed
     bool Step();      // false if there was nothing to do
     void StopTransfer(bool soon);
     void EndTransfer();
