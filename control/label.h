@@ -11,7 +11,7 @@ class CControlLabel : public CControlText {
     void Draw() override;
     void Clean() override;
     bool SetText(const CFastStringInt& text) override;
-    void SetReadOnly(bool) override {} // it always is
+    void SetReadOnly(bool) override {} // a label is always read-only
     CFastStringInt GetText() const override { return Label; }
     u32 GetLineCount() override; // of the present text, drawn or not
     std::vector<CPlugTree*> GetVisualTrees() const override { return { TextTree.Get(), m_Picture.Get() }; }
