@@ -52,7 +52,7 @@ private:
     struct SBorders;
     struct SPlace {
         float Depth = 0;
-        GmIso4 Location = {}; // as it was last laid out
+        GmIso4 Location = {}; // the location from the last layout
     };
     SCell GetCell(u32 index) const;
     SCell GetGridSize() const;
