@@ -92,7 +92,7 @@ TEST(FreeCamera, OrbitsAPoint)
     EXPECT_NEARLY(stage.Look(), last) << "it flies on from there";
 }
 
-// The point under the pointer stays there.
+// The point that is dragged stays under the pointer.
 TEST(FreeCamera, DragsWhatItSees)
 {
     for (const bool isOrtho : { false, true }) {
