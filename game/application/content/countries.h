@@ -23,7 +23,7 @@ struct SGameCountry {
 
 class CGameCountries {
 public:
-    void Load(); // from "NationsList.xml", of the user or of the data, whichever is newer
+    void Load(); // from "NationsList.xml" in the shared folder or the data folder, whichever is newer
 
     // These return null if there is none.
     const SGameCountry* FindCountry(std::u16string_view zonePath) const;
