@@ -59,7 +59,7 @@ static double ScanWith(u32 count)
     return ProcessorTime([&] { ScanSkinsAndMusics(*app); });
 }
 
-// "growth" is how many times longer it takes with ten times as many items or skins.
+// "growth" is the time for `kCount` items or skins, divided by the time for a tenth of them.
 template <double (*Run)(u32 count), u32 kCount> static void Grow(benchmark::State& state)
 {
     for (auto _ : state) {

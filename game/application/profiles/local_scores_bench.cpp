@@ -37,7 +37,7 @@ static double ListScores(u32 count)
     return time;
 }
 
-// "growth" is how many times longer it takes with ten times as many maps.
+// "growth" is the time for all maps, divided by the time for a tenth of them.
 static void LocalScores(benchmark::State& state)
 {
     for (auto _ : state) {
