@@ -8,15 +8,15 @@
 
 class CGameDrovaTitleCore;
 
-// The application of the platform. It knows many titles, each a game in a box, and one at a time is loaded: then its
-// menus are shown, its maps are played, and its modes rule. What it does for them is in game/flow/titles/:
+// The application of the platform. It knows many titles. Each is a complete game with its own menus, maps and modes,
+// and one of them is loaded at a time. The code for titles is in game/flow/titles/:
 //
 //   start_up.cpp      from the player's profile to the first page, and the end
 //   known_titles.h    which titles there are, and whether they can be played
-//   load.h            one of them comes, with all that it changes, and goes
-//   install.h         its files, and its pack where the player's station expects another one
+//   load.h            loads and unloads a title, with everything that changes with it
+//   install.h         gets a title's files, and its pack if the player's station names another one
 //   stations.h        the player's places for titles
-//   menu_look.h       the menus look and sound like it
+//   menu_look.h       makes the menus look and sound like the title
 //   compute_shadows.h the light of all maps, for those who publish them
 //   platform_flow.h   what the player chooses in the menus
 class CGameDrovaSphere : public CGameCtnApp, public SGameMenusPlatform {
