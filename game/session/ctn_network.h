@@ -65,7 +65,7 @@ class CGameCtnNetwork : public CGameNetwork, public SGameOnlineGame {
     void OnRoundStarted() override;
     void OnRoundEnded() override;
     void ResetForMenus();
-    void ResetSession(); // for another game
+    void ResetSession(); // prepares for another game
 
     void Tick() override;
     void OnPlaygroundSyncForm(CGameNetFormPlaygroundSync& form, u8 sender) override;

@@ -178,7 +178,7 @@ class CGameNetwork : public CMwNod {
     CMwNodRef<CNetUPnP> UPnP;
     struct SForcedAddress { // the address in the settings: a number or a host name
         CNetAddressLookup Lookup;
-        SSockAddr Address; // as it was last found
+        SSockAddr Address; // the address that was found last
     } ForcedAddress;
     u32 LineTime = 0;                          // ms: the last check of the own address and the router
     const CMwNodRef<CMwCmdContainer> Commands; // run while networking is enabled
