@@ -7,8 +7,8 @@
 #include "system/media_files.h"
 #include "system/text_form.h"
 
-// The table also names classes that this program cannot read yet, because a file must know its class before it is
-// loaded.
+// The kinds of files by the ends of their names. The table also names classes that this program cannot read yet,
+// because a file must know its class before it is loaded.
 static const CSystemFileKind s_FileKinds[] = {
     { ".txt", ClassIdOf<CPlugFileText> },
     { ".xml", ClassIdOf<CPlugFileText> },

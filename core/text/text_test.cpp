@@ -60,7 +60,7 @@ TEST(Texts, BrokenUtf8IsSkipped)
           u"" },           // the letter after a broken lead byte is dropped with it
         { "\xC3,", u"," }, // but a punctuation mark stays
         { "\xE0\x80\x80", u"" },
-        { "a\xF0\x9F\x98", u"a" }, // cut by the end
+        { "a\xF0\x9F\x98", u"a" }, // the text ends within a character
         { "\xF4\x90\x80\x80z", u"z" },
     };
     for (const auto& [bytes, text] : cases) EXPECT_EQ(FromUtf8(bytes), text) << BytesToHex(bytes);

@@ -6,7 +6,7 @@
 
 class CGameCtnApp;
 
-// Replays and ghosts between their files and the game.
+// Loading and saving of replays and ghosts.
 
 // Merges replays of one map into one. Returns null, after a message, if that fails.
 CMwRoutineOf<CMwNodRef<CGameCtnReplayRecord>> LoadMergedReplay(CGameCtnApp& app,

@@ -7,7 +7,7 @@
 
 namespace {
 
-// Stands still, and counts how often it came into use.
+// A camera that stands still and counts how often it was reset.
 struct CFixedCamera : CGameControlCamera {
     CFixedCamera(float x, float fov) { m_Desc.Location.Transl.x = x, Fov = fov; }
     void Reset() override { ++ResetCount; }
@@ -97,7 +97,7 @@ TEST(CameraMaster, SwitchesAtOnceToo)
     EXPECT_TRUE(stage.Master.SwitchToCamera(2, 0));
     EXPECT_EQ(stage.GetX(), 200);
     const u32 resetCount = stage.Cams[2]->ResetCount;
-    EXPECT_TRUE(stage.Master.SwitchToCamera(2, 1000)); // to itself: reset, but nothing to lead over
+    EXPECT_TRUE(stage.Master.SwitchToCamera(2, 1000)); // a switch to the same camera resets it, without a transition
     EXPECT_EQ(stage.Cams[2]->ResetCount, resetCount + 1);
     EXPECT_EQ(stage.Tick(0.1f), 200);
     EXPECT_FALSE(stage.Master.SwitchToCamera(3, 0));
@@ -140,7 +140,7 @@ TEST(CameraEffects, TheShakeFollowsFromTheTime)
         EXPECT_NEARLY(Member<float>(*shake, "Yaw"), yaw);
         EXPECT_NEARLY(Member<float>(*shake, "Pitch"), pitch);
         EXPECT_NEARLY(Member<float>(*shake, "Roll"), roll);
-        // So small a turn moves the view by the angles: the yaw to the side, the pitch down.
+        // For turns as small as these, the matrix holds the angles themselves: the yaw to the side, the pitch down.
         EXPECT_NEAR(state.Desc.Location.RotL3C1, yaw, 1e-4f);
         EXPECT_NEAR(state.Desc.Location.RotL3C2, -pitch, 1e-4f);
         shake->Uninstall();

@@ -94,7 +94,8 @@ u32 GmSurfPickItems(const GmLine& ray, std::span<const SGmSurfPickItem> items, c
     u32 id = kNothingPicked;
     for (const SGmSurfPickItem& item : items) {
         SGmSurfPickResult pick;
-        if (!GmSurfPick(ray, item, &pick) || !(pick.Time > 0 && pick.Time < best)) continue; // behind it: unseen
+        // Items behind the origin of the ray cannot be seen.
+        if (!GmSurfPick(ray, item, &pick) || !(pick.Time > 0 && pick.Time < best)) continue;
         const GmVec3 onRay = ray.Point + ray.Dir * pick.Time;
         if (!(GmScreenDistanceSquared(projection, onRay, pick.Point) < tolerance * tolerance)) continue;
         best = pick.Time;

@@ -172,7 +172,7 @@ bool CPlugMaterialCustom::SetBitmap(u32 index, CSystemFid& fid, bool checksSize)
         }
     }
     bitmap.Fid = &fid;
-    m_Owner->DropLoadedShaders(); // not changed in place, because other materials may share them
+    m_Owner->DropLoadedShaders(); // the shaders are not changed in place, because other materials may share them
     return true;
 }
 

@@ -61,8 +61,7 @@ TEST_F(SaveChallengeTest, ChangesNothingUnlessThereIsAFile)
     EXPECT_EQ(LoadChallengeQuietly(*App, UserFolders().FindFid(kMapsFolder, u"A.Map.Kvz")).Map->Identifier.Id, Id);
 }
 
-// By keyboard, too: Enter saves it again, and writes over no other one.
-// They may be kept on a disk that is away.
+// The folder of replays may be on a disk that is not connected.
 TEST_F(SaveChallengeTest, NeedsNoFolderOfReplays)
 {
     const std::filesystem::path replays = Files.Disk.Host / "user/Replays";
@@ -73,6 +72,7 @@ TEST_F(SaveChallengeTest, NeedsNoFolderOfReplays)
     EXPECT_FALSE(Read("B").empty());
 }
 
+// With the keyboard, too: Enter saves the map again in its own file, but replaces no other file.
 TEST_F(SaveChallengeTest, BeginsOnTheUsualAnswer)
 {
     Files.Disk.Write("user/Maps/B.Map.Kvz", "other");
@@ -103,7 +103,7 @@ TEST_F(SaveChallengeTest, GivesANewMapANewIdentity)
     EXPECT_NE(Map->Identifier.Id, second) << "nobody has driven it as it is now";
 }
 
-// New looks keep what players have reached; another course begins without.
+// A map with new looks keeps the players' records. A map with another course begins without records.
 TEST_F(SaveChallengeTest, RecordsAreOfOneCourse)
 {
     Map->ChallengeParameters->MapType = u"Race";
@@ -141,7 +141,7 @@ TEST_F(SaveChallengeTest, RecordsAreOfOneCourse)
     expectRecord(false);
 }
 
-// Whoever gives his map that name has another one.
+// The player's map gets the name of another map, which already has a replay.
 TEST_F(SaveChallengeTest, TheReplayOfAnotherMapOfThatNameStays)
 {
     const std::string folder = "user/Replays/Autosaves/";
@@ -153,7 +153,7 @@ TEST_F(SaveChallengeTest, TheReplayOfAnotherMapOfThatNameStays)
     }
 }
 
-// As long as the map is not saved, it is one of those that go.
+// As long as the map is not saved, its ghost is in a file that will be deleted.
 TEST_F(SaveChallengeTest, KeepsTheGhostOfItsCutScenes)
 {
     const std::string folder = "user/Replays/ZizuzUzevedaGhosts/";
@@ -163,7 +163,7 @@ TEST_F(SaveChallengeTest, KeepsTheGhostOfItsCutScenes)
         for (const bool isInternal : { true, false })
             EXPECT_EQ(Files.Disk.Read(folder + ToUtf8(GetDefaultGhostFileName(name, isInternal))), "run");
     }
-    DeleteInternalDefaultGhosts(); // the next day
+    DeleteInternalDefaultGhosts(); // as when another map is edited later
     EXPECT_TRUE(Run(SaveChallenge(*App, Map, { .Name = u"C", .IsSilent = true })));
     EXPECT_EQ(Files.Disk.Read(folder + ToUtf8(GetDefaultGhostFileName(u"C", false))), "run");
 }

@@ -91,7 +91,7 @@ TEST(CarPhy, TheSameInputsGiveTheSameBytes)
     }
 }
 
-// The car is held in one state, so that steps add nothing but what the model itself remembers.
+// The car is put back into the same state before each step, so that a step only adds what the model itself remembers.
 TEST(CarPhy, LeftAndRightAreAlike)
 {
     const SVehicleInputs cases[] = { { 1, 0, 0.5f }, { 0, 1, 1 }, { 1, 1, 0.7f }, { 0, 0, 0 } };
@@ -175,7 +175,7 @@ TEST(CarPhy, ImpulsesAndSpeedLimits)
         car.OnBodyStep(0, 0.001f, 0);
         EXPECT_FLOAT_EQ(Length(car.Body->LinearVelocity), speed);
     }
-    car.ApplyImpulse({ 0, 0, 1000 }, model->Wheels[0].Center, 0); // too much at once
+    car.ApplyImpulse({ 0, 0, 1000 }, model->Wheels[0].Center, 0); // too large, so the car stops
     EXPECT_EQ(car.Body->LinearVelocity, GmVec3());
 }
 
@@ -196,7 +196,7 @@ TEST(CarPhy, WaterCarriesASlowCarAndThrowsAFastOneBack)
                 continue;
             }
             world.Step(200);
-            EXPECT_NEAR(car.Body->LinearVelocity.y, -0.5f, 0.1f); // v * 3.6 v = 1
+            EXPECT_NEAR(car.Body->LinearVelocity.y, -0.5f, 0.1f); // the speed at which it sinks: 3.6 v * v = 1
         }
 }
 
@@ -238,7 +238,7 @@ TEST(CarPhy, WallsTakePowerForAWhileButNotForLong)
     SCarWorld world;
     CSceneVehicleCarPhy& car = world.AddCar(*model, { {}, { 0, 5, 0 } });
     constexpr s64 kNow = 7'000'000'000;
-    for (const s64 ms : { 200, 400, 500, 500 }) { // AntiWallHitDurationMax
+    for (const s64 ms : { 200, 400, 500, 500 }) { // the last two are AntiWallHitDurationMax
         SHmsCollContactInfo wall = { .Normal = { 1, 0, 0 },
                                      .PointB = { -1, 0.5f, 0 },
                                      .RelativeVelocity = { -10, 0, 0 } };
@@ -477,7 +477,7 @@ TEST(CarPhy, ForcesThatAreNoNumbersLeaveGravity)
     EXPECT_EQ(std::ranges::count(log.Text, '\n'), 1) << log.Text;
 }
 
-// Designers change values while they drive.
+// A designer may change the tuning while a car drives.
 TEST(CarPhy, ACarRecoversFromAValueThatWasWrongForAWhile)
 {
     using CTuning = CPlugVehicleCarPhyTuning;
