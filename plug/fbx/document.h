@@ -23,7 +23,7 @@ public:
 
     // All numbers, whether they stand one by one or as an array. For float, double and s32.
     template <class T> std::vector<T> ReadNumbers() const;
-    template <class T> std::vector<T> ReadList(std::string_view name) const // those of the entry `name`, if it exists
+    template <class T> std::vector<T> ReadList(std::string_view name) const // reads the entry `name`, if it exists
     {
         const CFbxRecord* const list = Find(name);
         return list ? list->ReadNumbers<T>() : std::vector<T>();

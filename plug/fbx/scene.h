@@ -27,7 +27,7 @@ struct SFbxNode {
     const SFbxObject* Model;
     u32 Parent;
 };
-u32 FindFbxNode(std::span<const SFbxNode> nodes, std::string_view name); // the first one below the root
+u32 FindFbxNode(std::span<const SFbxNode> nodes, std::string_view name); // the first of that name, except the root
 
 // Returns the first entry of `owner` that is called `recordName` and has `text` as its first value, or null. `owner`
 // may be null.
@@ -46,7 +46,7 @@ public:
     std::vector<SFbxNode> GetNodes() const;
 
     double GetNumber(const SFbxObject& object, std::string_view property, double missing) const;
-    double GetSetting(std::string_view property, double missing) const; // of the whole scene
+    double GetSetting(std::string_view property, double missing) const; // a property of the whole scene
 
     // The transform without animation.
     SFbxTransform GetTransform(const SFbxObject& model) const;

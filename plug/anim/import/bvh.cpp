@@ -32,7 +32,7 @@ public:
     bool TakeNatural(u32* value) { return ParseNatural(TakeWord(), value); }
 
 private:
-    std::string_view m_Text, m_Line; // what is left of them
+    std::string_view m_Text, m_Line; // what is still to be read of the text, and of its current line
     u32 m_Number = 0;
 };
 
@@ -106,7 +106,7 @@ private:
     CBvhLines m_Lines;
     const CMwNodRef<CPlugSkel> m_Skel{ new CPlugSkel };
     std::vector<SPlugAnimBvhChannels> m_Joints;
-    std::vector<u16> m_OpenJoints; // from the root down
+    std::vector<u16> m_OpenJoints; // the joint that is being read and those above it, the root first
     size_t m_ChannelCount = 0;
     u32 m_PeriodMs = 0, m_Step = 1; // every `m_Step`th frame is kept, which makes this period
     u32 m_ReadCount = 0;
