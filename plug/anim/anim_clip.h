@@ -24,7 +24,7 @@ u32 AnimTimeToMs(float seconds);
 // The two frames that a time lies between.
 struct SPlugAnimFramePos {
     u32 FirstFrame = 0, NextFrame = 0;
-    float Blend = 0; // from 0 up to 1
+    float Blend = 0; // how far the time is on the way to NextFrame, from 0 up to 1
 
     bool operator==(const SPlugAnimFramePos&) const = default;
 };

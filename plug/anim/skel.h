@@ -34,7 +34,7 @@ class CPlugSkel : public CMwNod {
     MW_CLASS(CPlugSkel, CMwNod)
 
     static constexpr u32 kVersion = 12;
-    void ArchiveBody(CClassicArchive& archive, u32 version);       // for its own chunk, and for animation files
+    void ArchiveBody(CClassicArchive& archive, u32 version);       // called by the chunk and by animation files
     void DoJointIndex(CClassicArchive& archive, u16* joint) const; // throws if a file names a joint that is not there
 
     CMwId* GetIdPtr() override { return &Name; }

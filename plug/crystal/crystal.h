@@ -160,7 +160,7 @@ public:
 
 private:
     friend class CCrystalState;
-    using CVertexCopies = std::vector<CCrystalVertex*>; // by the id of the original; null if it has no copy
+    using CVertexCopies = std::vector<CCrystalVertex*>; // the copy of each vertex, by its id; or null
 
     template <class Do> void ForAllElements(Do call);
     static void SetCorner(SCrystalFace& face, CCrystalVertex* vertex, u32 slot);

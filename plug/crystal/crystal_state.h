@@ -22,7 +22,7 @@ private:
     };
     struct SFace {
         ECrystalFaceKind Kind;
-        std::array<u32, 4> Corners; // by slot
+        std::array<u32, 4> Corners; // for each slot, the place of its vertex
         s32 PlaneGroupId;
         u32 SmoothGroup, UvLayerCount;
         CMwNodRef<CPlugMaterial> Material;
@@ -47,7 +47,7 @@ private:
     std::vector<SPair> m_Guides; // each edge that has a guide, and that guide
 
     std::vector<u32> m_VertexGroups, m_EdgeGroups, m_FaceGroups; // the GroupBits of each element
-    std::vector<SPair> m_CurvePrevs, m_CurveNexts;               // as of the mesh's last update, like m_AreStraight
+    std::vector<SPair> m_CurvePrevs, m_CurveNexts;               // as the mesh's last update found them, like m_AreStraight
     std::vector<bool> m_AreStraight;
     std::vector<SLink> m_Links;
     std::vector<SCrystalGroup> m_Groups;

@@ -98,7 +98,7 @@ public:
 private:
     struct SImported {
         SCrystalFace* Face;
-        std::array<GmVec3, 3> Normals; // as the visual has them at its corners
+        std::array<GmVec3, 3> Normals; // the visual's normals at the corners
     };
     static constexpr float kSame = 0.01f; // packed normals are no more exact than this
 

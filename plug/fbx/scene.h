@@ -15,7 +15,7 @@ struct SFbxObject {
     const CFbxRecord* Record = nullptr;
     struct SChild {
         const SFbxObject* Object;
-        std::string_view Property; // the property that it drives; empty for a plain member
+        std::string_view Property; // the parent's property that the object drives; empty if it drives none
     };
     std::vector<SChild> Children;
 };
@@ -64,7 +64,7 @@ private:
     const CFbxDocument& m_Document;
     std::deque<SFbxObject> m_Objects; // the root first
     std::map<std::string_view, SFbxObject*> m_Keys;
-    std::map<std::string_view, const CFbxRecord*> m_Templates; // properties of a class, for objects that lack them
+    std::map<std::string_view, const CFbxRecord*> m_Templates; // the default properties of each class
     bool m_IsOld;                                              // version 5: no properties and no connections
 };
 

@@ -45,10 +45,10 @@ class CPlugBitmap : public CPlug {
 
     void SetImage(CMwNodRef<CPlugFileImg> image);
     u32 GetImageNbComp() const { return Image ? Image->Layout().NbComp : 0; }
-    bool HoldsColors() const; // by its usage
+    bool HoldsColors() const; // decided by Usage
     bool HoldsReals() const { return Usage == kFloat || Usage == kRenderFloat; }
     void SetUsage(u32 usage); // ignores numbers that no bitmap can have
-    bool IsLdrColor() const;  // colours of at most eight bits
+    bool IsLdrColor() const;  // whether it holds colours of at most eight bits
     // Saves the image as the kind of file that the name tells. Returns false if it cannot be saved, for example because
     // that kind cannot hold it.
     bool SaveImageToFile(std::u16string_view path) const;

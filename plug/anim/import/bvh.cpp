@@ -27,7 +27,7 @@ public:
     bool IsAtLineEnd() const { return TrimLeft(m_Line).empty(); }
 
     std::string_view TakeWord();
-    bool Take(std::string_view keyword); // only if it comes next
+    bool Take(std::string_view keyword); // returns false, and takes nothing, if another word follows
     bool TakeReal(float* value) { return ParseReal(TakeWord(), value) && std::isfinite(*value); }
     bool TakeNatural(u32* value) { return ParseNatural(TakeWord(), value); }
 
