@@ -45,8 +45,8 @@ struct SHmsParticleDiscard {
     float InverseDuration;
 };
 
-// Through which a scene tells a renderer about the particles that the graphics processor moves. The renderer makes it
-// and reads its lists. Times are in ms.
+// Tells a renderer which particles a scene wants. The graphics processor moves them. The renderer creates this node and
+// reads its lists. Times are in ms.
 class CHmsParticleNode : public CMwNod {
 public:
     class CResetListener {
@@ -66,7 +66,8 @@ public:
     void ClearPending();
     void Clear(); // also removes the emitters, but keeps the samplers
 
-    // AddSpawn and AddSpawnOverInterval ignore spawns without an emitter or without particles.
+    // AddSpawn and AddSpawnOverInterval ignore spawns without an emitter or without particles. AddSpawnOverInterval
+    // also ignores spawns without an `Interval`.
     void AddSpawn(SHmsParticleSpawn spawn);
     void AddSpawnOverInterval(const SHmsParticleSpawn& spawn, u32 now); // delayed by the emitter's `BirthBegin`
     void AddSkinSpawn(const SHmsParticleSkinSpawn& spawn) { SkinSpawns.push_back(spawn); }

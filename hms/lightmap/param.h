@@ -28,9 +28,9 @@ class CHmsLightMapParam : public CMwNod {
 
     // The samples.
     u32 LAmbQ = 32, LDirQ = 25, LPntQ = 25; // for the ambient, each directional and each point light
-    u32 SsaaFactor = 3;                     // per axis
+    u32 SsaaFactor = 3;                     // samples of a texel along each axis
     bool UpperHemisphereOnly = false;       // sample directions that point down are mirrored upwards
-    bool SunDiscDownward = false;           // those within the sun's disc that point up are mirrored downwards
+    bool SunDiscDownward = false;           // directions within the sun's disc that point up are mirrored downwards
     bool IsAmbientHeavy = false;            // more than 3072 ambient samples
 
     // The light.

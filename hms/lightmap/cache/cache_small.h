@@ -9,7 +9,7 @@ struct SHmsLightMapCacheSmall {
     bool IsEmpty() const { return !Cache || Diffuse.empty() || Bump.empty(); }
     bool IsValid(const SHmsLightMapCacheKey& key, EHmsLightMapQuality quality, u64 solidTime,
                  const CHmsLightMapParam* param, CFastString* error = nullptr) const;
-    bool CheckDiffuseFormat(CFastString* error = nullptr) const; // whether it is as good as a new one would be
+    bool CheckDiffuseFormat(CFastString* error = nullptr) const; // whether `Diffuse` has the present format and quality
     void Archive(CClassicArchive& archive);
 
     void Clear();
