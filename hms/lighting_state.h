@@ -42,7 +42,7 @@ struct SHmsLightingState {
     // clang-format on
     SWind WindOnDecal = kNoWind, WindOnTreeSprite = kNoWind;
     u32 StartTime = 0xFFFFFFFF, Time = 0, ElapsedTime = 0; // in ms; the first update starts the clock
-    float DeltaTime = 0;                                   // of the frame, in seconds
+    float DeltaTime = 0;                                   // the length of the frame in seconds
     CMwNodRef<CPlugBitmap> EnvBitmap;
     CMwNodRef<CFuncShaderLayerUV> EnvLayerUV;
     std::array<float, 6> ExtraValues = { 0, 0, 0, 1, 1, 1 };

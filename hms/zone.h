@@ -64,7 +64,7 @@ class CHmsZone : public CMwNod {
     bool IsVisible = true;
     CFastBufferCat<CMwNodRef<CHmsCorpus>> CorpusCats{ kCategoryCount };
     std::vector<CMwNodRef<CHmsCorpus>> AttachedCorpora;
-    CFastBufferCat<CHmsCorpusLight*> CorpusLights{ GxLight::Spot + 1 }; // by the kinds of their lights
+    CFastBufferCat<CHmsCorpusLight*> CorpusLights{ GxLight::Spot + 1 }; // sorted by the kinds of their lights
     u32 CompanionLightCount = 0;
     CFastBuffer<CHmsSoundSource*> Sounds;
 

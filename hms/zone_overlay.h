@@ -34,7 +34,7 @@ class CHmsZoneOverlay : public CHmsZone {
     u32 SortOrder = 0; // overlays of a higher order are in front
     SHmsClearDesc Desc;
     CFastBuffer<CHmsCorpus*> CorpusVisibles;
-    CMwNodLink<CHmsCamera> In3d_Camera; // for a layer that is shown in space
+    CMwNodLink<CHmsCamera> In3d_Camera; // the camera for a layer that is shown in space
 
 protected:
     CHmsCorpus* NewCorpus() const override { return new CHmsCorpus2d; }

@@ -185,7 +185,7 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     CMwNodRef<CPlugFileImg> ScratchImage; // a copy of the shown light in eight bits, or null
     CMwNodRef<CPlugBitmapArray> DirTargets;
     CMwNodRef<CPlugFileImg> CompactAvgImage, CompactIntensImage;
-    BitmapRef ProbeInput;               // where the zone's probes stand, for the peeled light
+    BitmapRef ProbeInput;               // the places of the zone's probes, for the peeled light
     BitmapRef ShadowMap, ShadowMap2;    // the second one is a cube
     BitmapRef ExtraTarget, ColorPeeled; // the two targets of depth peeling
     SPassBitmaps PassBitmaps;
@@ -193,7 +193,7 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     std::array<FileRef, 2> SourceBitmapFiles; // the second one holds the sum of several lights
 
     // What the passes draw with.
-    std::array<FileRef, 10> PassShaders; // by the kind of pass
+    std::array<FileRef, 10> PassShaders; // one for each kind of pass
     std::array<FileRef, 8> PassShadersVariant, PassShadersVariant2;
     FileRef IndirectFile;
     std::array<FileRef, 3> ResourceFiles; // two shaders for spherical harmonics, one for sprites

@@ -32,7 +32,7 @@ struct SHmsLightMapCacheSmall {
     SHmsAtlasSize DiffuseSize, BumpSize, SpriteSize;
     float SpriteScale = 0; // the sprites' colours were divided by it
     bool IsFilled = false; // its content was set, and not merely read
-    u32 ByteSize = 0;      // in the file last read or written
+    u32 ByteSize = 0;      // the size in the file last read or written
 
 private:
     void ReadUncompressed(CClassicArchive& archive, u32 version);
