@@ -3,7 +3,7 @@
 #include "control/style/effect.h"
 #include "core/buffer.h"
 
-// Says which effect plays when, for all controls of a style.
+// Says which effect plays at which event, for all controls of a style.
 class CControlEffectMaster : public CMwNod {
     MW_CLASS(CControlEffectMaster, CMwNod)
 

@@ -143,7 +143,7 @@ SElement CMeshReader::ReadNormals(u32 vertexCount) const
     }
     for (size_t i = 0; i + 3 <= normals.Values.size(); i += 3) {
         GmVec3 normal;
-        std::copy_n(&normals.Values[i], 3, &normal.x); // number by number, the next step waits for all three
+        std::copy_n(&normals.Values[i], 3, &normal.x); // all at once: the next step would wait for single copies
         if (!normal.Normalize()) normal = {};
         std::copy_n(&normal.x, 3, &normals.Values[i]);
     }
