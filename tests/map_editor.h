@@ -16,7 +16,7 @@
 #include <gtest/gtest.h>
 #include <map>
 
-// Without placement, undo and scripts: it writes down what is asked of it.
+// A map editor without placement, undo and scripts. It writes down what is asked of it.
 class CTestMapEditor : public CGameCtnEditorCommon {
 public:
     explicit CTestMapEditor(EMapEditor kind = EMapEditor::Free, u8 features = kOffZoneFeature)
