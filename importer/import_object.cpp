@@ -124,7 +124,7 @@ CMwNodRef<CPlugMapObjectPhyModel> CObjectImport::FindAnimationsOfTheGame()
     if (!file) return {};
     std::vector<CFastStringInt> missing;
     CSystemArchiveNod::CollectFileDependencies(*file, &missing);
-    const CMwNodRef<CPlugSolid2Model> mesh(new CPlugSolid2Model); // for a mesh file that is gone: it is made anew
+    const CMwNodRef<CPlugSolid2Model> mesh(new CPlugSolid2Model); // stands in for a mesh file that is gone
     for (const CFastStringInt& path : missing) {
         if (StringIntEndsWithNoCase(path, ".Anim.kvz")) return {}; // the artist has removed them
         if (StringIntEndsWithNoCase(path, ".Solid2Model.kvz"))

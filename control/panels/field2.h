@@ -19,7 +19,7 @@ class CControlField2 : public CControlBase {
     ~CControlField2() override;
 
     void SetField(std::shared_ptr<const GmField2Base> field);
-    void SetVisibleRect(const GmRect& rect); // in the space of the field
+    void SetVisibleRect(const GmRect& rect); // `rect` is in the coordinates of the field
     void SetDisplaySize(float size);
     void SetControlMode(EControlMode mode);
     void MarkDisplayDirty() { m_IsDirty = true; }

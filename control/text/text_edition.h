@@ -65,7 +65,7 @@ public:
     CFastStringInt GetText() const;
     CFastStringInt GetSelectedText() const;
     void SetArea(const GmBoxAligned& box);
-    void SetFont(CPlugFont* font, SPlugFontSize size); // for a new style
+    void SetFont(CPlugFont* font, SPlugFontSize size); // call it after a change of the style
     void SetVisibleLines(s32 count) { m_Params.VisibleLines = count; }
     static s32 CountLines(const GmBoxAligned& area, float rowHeight); // how many lines fit, at least one
     void SetReadOnly(bool isReadOnly) { m_IsReadOnly = isReadOnly; }
@@ -170,7 +170,7 @@ private:
     std::u32string m_SetText;
     std::vector<SRun> m_Runs;
     std::vector<SRow> m_Rows;
-    std::vector<float> m_Widths; // of each character, at its place in the row
+    std::vector<float> m_Widths; // the width of each character at its place in the row
     std::unordered_map<u64, float> m_PairWidths;
     GmBoxAligned m_Area;
     float m_OffsetY = 0; // how far the vertical alignment shifts the rows

@@ -48,7 +48,7 @@ private:
 
     u32 EnumIndex = kNone;
     CFastString EnumString;
-    u32 m_ListKind = 0;         // of old files; if not 0, the control neither draws its value nor changes it on a click
+    u32 m_ListKind = 0; // from old files; if not 0, the control neither draws its value nor changes it on a click
     SMwMemberPath m_ValuesPath; // leads to the owner's list of names
 };
 

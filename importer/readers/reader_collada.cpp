@@ -155,7 +155,7 @@ private:
     float m_Unit = 1;
     std::map<std::string_view, const TiXmlElement*> m_Scenes;        // null: it was read, and is empty
     std::unordered_map<u32, CMwNodRef<CPlugModelMesh>> m_Geometries; // by their ids' values
-    size_t m_VertexCount = 0, m_PolyCount = 0;                       // of all copies together
+    size_t m_VertexCount = 0, m_PolyCount = 0;                       // the sums over all copies of meshes
     std::set<std::string_view> m_Animated;                           // ids of nodes
 
     // These belong to the geometry that is being read.
@@ -329,7 +329,7 @@ void CColladaReader::ReadPolygons(const SPrimitives& primitives, CPlugModelMesh&
     // Without polygons, nothing has checked the offsets, so the list of corners below could become far too large.
     if (!primitives.PolyCount || !primitives.Element->FirstChildElement("p")) return;
     const size_t perCorner = primitives.NumbersPerCorner;
-    std::vector<u32> corners(3 * perCorner); // of one polygon: all their numbers
+    std::vector<u32> corners(3 * perCorner); // all numbers of one polygon's corners
     std::vector<GmVec3> positions;
     std::vector<std::array<u32, 3>> triangles;
     ForEach(primitives.Element, "p", [&](const TiXmlElement* list) {

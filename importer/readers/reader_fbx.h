@@ -10,7 +10,7 @@ struct SFbxImportParams {
     enum ESkeletonMode { ByPrefix, FromHips } SkeletonMode = ByPrefix; // the latter gives the standard humanoid
     const char* JointNamePrefix = nullptr;                             // for `ByPrefix`; null: no skeleton
     float Scale = 1;                                                   // 0 or less: from the file's unit to metres
-    GmIso4 BaseTransform = {};                                         // for all meshes and joints
+    GmIso4 BaseTransform = {};                                         // moves all meshes and joints
     bool IsJointRotationReset = false;
 };
 

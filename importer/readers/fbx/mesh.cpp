@@ -76,7 +76,7 @@ private:
     const u32 m_MaxUvLayerCount;
     const bool m_HasLayers; // FBX version 5 has one element of each kind instead, and calls corners polygons
     struct STriangle {
-        u32 Polygon; // as the file counts them, like the corners
+        u32 Polygon; // its number in the file, like those of the corners
         std::array<u32, 3> Corners;
     };
     std::vector<STriangle> m_Triangles;
