@@ -24,7 +24,7 @@ private:
         CMwNodRef<CGamePlayerInfo> Player = {};
         u32 AvatarVariant = 0;
         u32 Time = 0;
-        u32 Line = kNoPlace; // on which it was last shown
+        u32 Line = kNoPlace; // the line on which the message was last shown
     };
     struct SLine {
         CMwNodRef<CControlBase> Card;
