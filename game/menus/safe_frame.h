@@ -21,7 +21,7 @@ class CGameSafeFrame : public CMwNod {
     CGameSafeFrame();
     ~CGameSafeFrame() override;
 
-    // To be called for each picture, in this order.
+    // Update and ApplyToCamera are to be called for each picture, in this order.
     void Update();
     void ApplyToCamera();
     void SetEnabled(bool isEnabled);

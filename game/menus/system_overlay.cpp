@@ -74,7 +74,7 @@ CControlContainer* CGameSystemOverlay::FindFrame(std::string_view name) const
     return FindNamed<CControlContainer>(m_Root.Get(), name);
 }
 
-// From the start of the program to its end.
+// Beginning and end.
 
 void CGameSystemOverlay::Init(SGameOverlayHost& host)
 {

@@ -9,7 +9,7 @@
 float ApproachSpring(float speed, float seconds, float target, float value);
 float EaseInOut(float t); // from 0 to 1
 
-// An item that is chosen flies off, one that is refused gives a start.
+// How one item flies: with Out towards the camera, with In back to its place. With Bump it jumps where it stands.
 struct SCoverFlowZoom {
     enum EKind : u32 { In, Bump, Out, None } Kind = None;
     float Progress = 0; // from 0 to 1

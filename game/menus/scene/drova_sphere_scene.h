@@ -66,7 +66,7 @@ private:
 
     std::vector<SMenuSceneItem> m_Items;
     std::vector<SShown> m_Shown; // one for each item
-    GmVec2 m_Min, m_Max;         // of the items
+    GmVec2 m_Min, m_Max;         // the area that the items cover
     GmVec2 m_Scroll;
     float m_Depth = 0, m_DepthTarget = 0;
     s32 m_Focused = -1, m_LastFocused = -1;
@@ -79,7 +79,7 @@ private:
 struct SMenuSceneEvent {
     enum EKind { Select, Clear, Edit, Focus } Kind;
     CMenuSceneGroup* Group;
-    CMwNodRef<CMwNod> Node;     // of the item
+    CMwNodRef<CMwNod> Node;     // what the item stands for
     s32 X = 0, Y = 0, Size = 1; // the place and size that an edited item shall get
 };
 
