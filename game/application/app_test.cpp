@@ -99,7 +99,7 @@ TEST(Application, FindsItsCampaignsBelowOneFolder)
         ASSERT_EQ(app->BaseOfficialCampaigns.size(), 2u);
         for (const auto& campaign : app->BaseOfficialCampaigns) EXPECT_TRUE(campaign && campaign->IsInternal);
 
-        // One whose file is gone leaves its place empty, and is passed over from then on.
+        // A campaign whose file is gone leaves its place empty, and searches pass over it.
         app = nullptr;
         ASSERT_TRUE(data.GetFidByPath(other)->DeleteOnDisk(true));
         app = LoadFile<CGameCtnApp>(file);
@@ -113,7 +113,7 @@ TEST(Application, FindsItsCampaignsBelowOneFolder)
 
 namespace {
 
-// What applications change around themselves.
+// Global state that an application changes while it runs.
 struct SSurroundings {
     const CSystemConfig* Config = CSystemConfig::s_Instance;
     const CSystemConfigDisplay* Display = CHmsLightMap::s_Display;

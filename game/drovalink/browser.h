@@ -71,7 +71,7 @@ private:
     CMwNodLink<CControlFrame> Frame;
     CMwNodRef<CMwCmdFastCall> FiberCmd;
     bool Drovalink_Enabled = false, Drovalink_Active = false;
-    CFastStringInt DrovalinkBrowser_Link; // in the address line
+    CFastStringInt DrovalinkBrowser_Link; // the text in the address line
     CMwNodRef<CGameDrovalinkPage> CurrentPage;
     CMwNodLink<CControlBase> m_PageFrame, m_Header, m_Background, m_BackButton, m_ForwardButton;
     CMwNodLink<CControlFrame> m_PageContainer;

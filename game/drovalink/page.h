@@ -167,7 +167,7 @@ private:
     CFastBuffer<CMwNodRef<CGameDrovalinkScriptEvent>> m_Events;
     CMwNodLink<CGameDrovalinkControl> m_Reached, m_LastPointed, m_LastFocused;
     std::vector<SCustomEvent> m_CustomEvents;
-    size_t m_CustomTextSize = 0; // of all custom events
+    size_t m_CustomTextSize = 0; // characters in all custom events
     static constexpr u32 kMaxLooks = 10'000'000;
     u32 m_LooksLeft = kMaxLooks; // how many elements and classes one run of the script may still look at
     bool m_HasUserAction = false;

@@ -75,7 +75,7 @@ private:
     s32 GetForcedClan() const;
     void SetForcedClan(const s32& clan);
 
-    bool IsOfScreen() const { return !m_OwnLayer; } // then chat and notices are for this screen alone
+    bool IsOfScreen() const { return !m_OwnLayer; } // true: chat and notices are for this screen alone
     EMwParamResult SendChat(const CFastStringInt& text);
     EMwParamResult SendNotice(const CFastStringInt& text, ENoticeLevel level, CGamePlayerInfo* avatar,
                               EAvatarVariant avatarVariant, EUISound sound, u32 soundVariant);

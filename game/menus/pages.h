@@ -81,7 +81,7 @@ enum class EMenuResult : u32 {
     JoinServer = 36,
     LeaveServers = 37,
     ShowServer = 38,
-    PlayAsAsked = 39, // by a link, a tool or the command line
+    PlayAsAsked = 39, // play what a link, a tool or the command line asks for
     AddGroup = 40,
     RemoveGroup = 41,
     ManageGroup = 42,

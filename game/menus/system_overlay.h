@@ -32,7 +32,7 @@ public:
     virtual void SetOpen(bool isOpen) = 0;
     virtual void CycleVisibility() { SetOpen(!IsOpen()); } // called when the panel's key is pressed
     virtual bool OnInputEvent(const SInputValue& event) = 0;
-    virtual bool HasToolTip() const { return false; }             // it shows a tool tip of its own
+    virtual bool HasToolTip() const { return false; }             // true: the panel shows a tool tip of its own
     virtual CControlBase* GetBarFrame() const { return nullptr; } // shown together with the tool bar; null: none
 
 protected:

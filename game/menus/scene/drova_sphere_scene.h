@@ -109,7 +109,7 @@ public:
     std::vector<SAnchor> Anchors;
 
     CMenuSceneGroup* GetCurrentGroup() const { return m_Current; }
-    void SetCurrentGroup(CMenuSceneGroup& group, s32 index = -1, bool isFromDepth = false); // at once
+    void SetCurrentGroup(CMenuSceneGroup& group, s32 index = -1, bool isFromDepth = false); // the camera jumps there
     void FocusGroup(CMenuSceneGroup* group, s32 index = -1);                                // the camera flies there
     void StartZoom(SCoverFlowZoom::EKind kind, CMenuSceneGroup* group, s32 index);
     bool IsZoomIdle() const { return m_Zoom.Kind == SCoverFlowZoom::None; }
@@ -171,7 +171,7 @@ private:
     u32 m_Now = 0;
 
     bool m_EditsWhileHeld = false; // until the left Control key is released
-    GmVec2 m_DragOffset;           // of the item that is edited, in cells
+    GmVec2 m_DragOffset;           // how far the edited item was moved, in cells
     bool m_IsScrolling = false;
     GmVec2 m_PressPosition;
 };
