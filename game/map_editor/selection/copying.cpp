@@ -53,7 +53,8 @@ private:
     const CGameCtnChallenge& m_Map;
     const CMapGrid& m_Grid;
     const std::vector<GmNat3>& m_Cells;
-    const bool m_IsLimited, m_HasOnlyOwn; // m_HasOnlyOwn: a cut leaves what came with the map where it is
+    // m_HasOnlyOwn: leaves out blocks that came with the map, because the cut does not remove them.
+    const bool m_IsLimited, m_HasOnlyOwn;
     CellKeys m_Keys;
     GmNat3 m_Corner;
     const CMwNodRef<CGameCtnMacroBlockInfo> m_Copy = new CGameCtnMacroBlockInfo;

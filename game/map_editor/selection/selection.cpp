@@ -52,7 +52,7 @@ private:
     static constexpr s32 kPillar = -1; // instead of a level: the pillar itself is meant, not what it holds up
     struct SStep {
         CGameCtnBlock* Block;
-        s32 Level; // of the ground where the user has pointed
+        s32 Level; // of the ground from which the walk has come here; or kPillar
     };
 
     bool IsSelected(const GmNat3& cell) { return m_Marks.At(cell.x, cell.y, cell.z); }
@@ -72,7 +72,8 @@ private:
     {
         if (block) m_Next.push_back({ block, level });
     }
-    // What a block leads to is visited before what is left of other blocks, and in its own order.
+    // Sees to it that the blocks to which a block leads are visited next, in their order, before what is left of other
+    // blocks.
     void Continue()
     {
         m_Open.insert(m_Open.end(), m_Next.rbegin(), m_Next.rend());

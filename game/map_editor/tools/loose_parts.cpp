@@ -145,8 +145,8 @@ static bool SharesWay(const CPlugSpline3D& a, const CPlugSpline3D& b)
     return false;
 }
 
-// Removes from both lists what concerns lanes that somebody has changed since. A changed lane stays, the lane that
-// would take its place is not added, and other lanes whose place that one would take stay, too.
+// Removes from both lists what concerns lanes that the user has changed since that step. A changed lane stays: the lane
+// that would take its place is not added, and other lanes that this one would replace stay, too.
 static void LeaveChangedLanes(const CPlugTrafficGraph& graph, FLanes& from, FLanes& to)
 {
     std::erase_if(to, [&](const SLooseParts::SLane& lane) {

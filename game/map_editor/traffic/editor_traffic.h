@@ -88,7 +88,7 @@ private:
     float CursorVerticalOffset = 1, CursorYaw = 0;
     GmVec3 MagnetCursorYawPitchRoll;
 
-    CMwNodLink<CGameCtnEditorCommon> m_Editor; // while it is started
+    CMwNodLink<CGameCtnEditorCommon> m_Editor; // null while the tool is stopped
     std::unique_ptr<CShownHelper> m_ShownLanes;
     std::unique_ptr<CLoneButton> m_LoneButton; // while the preview runs
     bool m_IsMagnetized = false, m_AreLanesOutdated = false;
