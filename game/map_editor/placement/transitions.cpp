@@ -75,7 +75,8 @@ bool ReplaceRoadForSide(CGameCtnEditorCommon& editor, const GmNat3& cell, u32 si
 static void PlaceClip(CGameCtnEditorCommon& editor, const GmNat3& cell)
 {
     GetGrid(editor).PlaceClipFromNeighbours(cell);
-    if (!GetGrid(editor).GetBlockAt(cell)) RemoveItemsInCells(editor, { GetCellKey(cell) }); // they stood on the clip
+    if (!GetGrid(editor).GetBlockAt(cell))
+        RemoveItemsInCells(editor, { GetCellKey(cell) }); // the items stood on the clip
 }
 
 static void FixCell(CGameCtnEditorCommon& editor, const GmNat3& cell)

@@ -72,8 +72,8 @@ private:
     {
         if (block) m_Next.push_back({ block, level });
     }
-    // Sees to it that the blocks to which a block leads are visited next, in their order, before what is left of other
-    // blocks.
+    // Moves the blocks that the last visit has found to the end of m_Open, so that they are visited next, in the order
+    // in which they were found.
     void Continue()
     {
         m_Open.insert(m_Open.end(), m_Next.rbegin(), m_Next.rend());

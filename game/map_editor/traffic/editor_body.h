@@ -70,7 +70,7 @@ private:
     CMwNodLink<CGameCtnEditorCommon> m_Editor; // null while the tool is stopped
     std::unique_ptr<CEditedBodies> m_Bodies;   // null: the scene cannot have any
     std::unique_ptr<CShownHelper> m_ShownBodies;
-    std::unique_ptr<CLoneButton> m_LoneButton; // while the preview runs
+    std::unique_ptr<CLoneButton> m_LoneButton; // null unless the preview runs
     CGameTask m_Recording;
     CSceneSurfaceDrawer m_Surfaces;
     EPathMode m_PathMode = EPathMode::Ghost;
