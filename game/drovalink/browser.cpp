@@ -298,7 +298,7 @@ void CGameDrovalinkBrowser::ReleasePage()
     CurrentPage = nullptr;
 }
 
-// Music, which goes on while the pages want the same.
+// Music. It plays on when the next page names the same music.
 
 void CGameDrovalinkBrowser::UpdateMusic()
 {

@@ -154,7 +154,7 @@ class CGameCtnZizuzUzeveda : public CGameCtnEditor {
     const std::unique_ptr<CEditedValues> Values;
     const std::unique_ptr<CTrackerCameras> Cameras;
     const std::unique_ptr<CMapModes> MapModes;
-    std::unique_ptr<CTrackerScreen> Screen; // while it is active
+    std::unique_ptr<CTrackerScreen> Screen; // null while the editor is not active
 
 private:
     friend struct SMediaTrackerCommands;
