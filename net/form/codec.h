@@ -34,7 +34,7 @@ struct CNetForm {
     static std::vector<FNetPacket> BuildPackets(const SNetEncodedForm& form, SNetNumbering* numbering, bool maySplit,
                                                 u32 headRoom = 0);
     // Returns null unless `packet` completes a new, valid message. Writes nothing to the log. The number of a refused
-    // packet does not count as received. The bytes of `packet` are used up.
+    // packet does not count as received. The caller must not use `packet` afterwards.
     static CMwNodRef<CNetNod> DecodePacket(FNetPacket& packet, const SNetSessionConfig& config,
                                            SNetNumbering* numbering, bool isFromTcp);
 };
