@@ -19,7 +19,7 @@ struct SNetNumbering {
 
 using FNetPacket = std::vector<u8>;
 
-// A message that is ready to be sent. It is encoded only once, however many players get it.
+// A message that is ready to be sent. The same one can go to many players, so that it is encoded only once.
 struct SNetEncodedForm {
     const SNetFormType* Type = nullptr;
     bool IsCompressed = false;

@@ -49,7 +49,7 @@ enum class ENetAdmin : u32 {
     Response,
 };
 
-// A message by which two ends make, test and end their connection.
+// A message by which two ends make and test their connection. Players also ask servers for their details with it.
 class CNetFormConnectionAdmin : public CNetNod {
     MW_CLASS(CNetFormConnectionAdmin, CNetNod)
 

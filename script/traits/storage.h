@@ -39,7 +39,8 @@ public:
     // Skips one variable as version 0 stores it, after the first of its two names.
     static void SkipOld(CClassicArchive& archive);
 
-    // Returns the same for storages with the same values. Variables that only have their default value do not count.
+    // Returns the same for storages with the same values in the same order. Variables that only have their default
+    // value do not count.
     std::vector<u8> GetContent() const;
     u32 GetWriteCount() const { return m_WriteCount; }
 
