@@ -11,7 +11,7 @@ class CGameFid : public CMwNod {
     MW_CLASS(CGameFid, CMwNod)
 
     using List = CFastBuffer<CMwNodRef<CGameFid>>;
-    using FFactory = CGameFid* (*)(); // makes the items; null: plain CGameFid objects
+    using FFactory = CGameFid* (*)(); // makes the items; if null, they are plain CGameFid objects
 
     // `kind` is a kind of user folder. FilterFids leaves out a file that lies in no folder of this kind.
     void SetFid(CFastStringInt name, CSystemFid* fid, s32 kind);

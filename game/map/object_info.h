@@ -69,5 +69,5 @@ struct SCubeRatio {
     bool IsAMultiple = false, IsBMultiple = false;
     GmVec3 Ratio;
 };
-// Returns false if neither cube is a multiple of the other.
+// Returns false if neither cube is a multiple of the other. For equal cubes it returns true and leaves `ratio` empty.
 bool CompareCubeSizes(const GmVec3& a, const GmVec3& b, SCubeRatio* ratio);

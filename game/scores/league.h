@@ -15,7 +15,7 @@ class CGameLeague : public CMwNod {
     CFastStringInt GetPathAndName() const;
     void CopyFrom(const CGameLeague& other);
     bool ReadFromXml(const TiXmlElement& zone); // false without a name
-    CPlugFileImg* GetLogoImage() const;         // null if there is none, or none yet
+    CPlugFileImg* GetLogoImage() const;         // null if there is none, or if it has not arrived yet
 
     CFastStringInt Path, Name; // managers find the league by both
     CFastStringInt Description;

@@ -9,7 +9,7 @@
 class CGamePlayerOfficialScores;
 class CGameSkillScoreComputer;
 
-// Who is best in each zone, over all campaigns of a title.
+// The best players and the rankings of each zone, over all campaigns of a title.
 class CGameGeneralScores : public CMwNod {
     MW_CLASS(CGameGeneralScores, CMwNod)
 

@@ -62,7 +62,7 @@ class CGameCtnArticle : public CMwNod {
     CFastStringInt GetSkinName(u32 index) const;
     CSystemPackDesc* GetSkinOrDefault(u32 index) const;
     CSystemPackDesc* GetCurrentSkin() const { return GetSkinOrDefault(CurrentSkin); }
-    SSha256 GetSkinChecksum(u32 index) const; // zeros for none
+    SSha256 GetSkinChecksum(u32 index) const; // zeros if there is no such skin
 
     void RefreshBitmap();
     bool HasIcon() const;

@@ -113,9 +113,9 @@ class CGameCtnCollection : public CMwNod {
     CFastBuffer<CMwNodRef<CGameCtnZone>> CompleteZoneList; // as the file has them
     CFastBuffer<CMwNodRef<CGameCtnZone>> ZoneList;         // in use, including generated ones
     CFastBuffer<CMwNodRef<CGameCtnZone>> SetAsideZoneList;
-    CMwNodRef<CGameCtnZoneFlat> DefaultZone; // of an empty map
+    CMwNodRef<CGameCtnZoneFlat> DefaultZone; // the ground of an empty map
     CMwNodRef<CGameCtnZoneFrontier> DefaultZoneVoidFrontier;
-    u32 MaxZoneHeightChange = 0; // of the zones in use
+    u32 MaxZoneHeightChange = 0; // the largest of the zones in use
     // Zones that may stand in for others, and the terrain modifier for each case. These lists are equally long.
     CFastBuffer<CMwId> BaseZoneIds, ReplacementZoneIds;
     CFastBuffer<CFastStringInt> BaseZoneStrings, ReplacementZoneStrings;
