@@ -21,7 +21,7 @@
 
 namespace {
 
-// An item in the catalogue's folder, and nothing loaded.
+// The file of an item that is not loaded.
 struct SCatalogue {
     SCatalogue()
     {
@@ -172,7 +172,7 @@ TEST(Article, ComesAndGoesInAnyOrder)
     }
 }
 
-// Items used to hold an object of a scene in place of their model.
+// In old files, items hold a mobil in place of their model.
 TEST(ObjectInfo, OldFilesShowTheModelOfTheirMobil)
 {
     const CLogCapture quiet;
@@ -185,7 +185,7 @@ TEST(ObjectInfo, OldFilesShowTheModelOfTheirMobil)
         mobil->SetSolid(CPlugSolid::CreateFromModel(model.Get()).Get());
         mobil->Item->SetVisionStatic(true);
         const CMwNodRef<CGameCtnObjectInfo> item = new CGameCtnObjectInfo;
-        item->DecoratorSolid.SetNod(mobil.Get()); // one reference too, in chunk 0x0301C00A
+        item->DecoratorSolid.SetNod(mobil.Get()); // chunk 0x0301C00A holds one reference, like the old chunk
         getFid(u"Rock.ObjectInfo.kvz")->Compressed = false;
         ASSERT_TRUE(CSystemArchiveNod::SaveNodToFid(*getFid(u"Rock.ObjectInfo.kvz"), *item));
     }

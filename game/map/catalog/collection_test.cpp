@@ -210,7 +210,7 @@ TEST(Collection, ReadsOldChunks)
     }
 }
 
-// Layouts of which nothing, or only the beginning, is still used: they must end where they did.
+// Old chunks, of which nothing or only the beginning is still used. They must be read up to their end.
 TEST(Collection, StepsOverWhatNobodyUses)
 {
     const struct {
@@ -346,7 +346,7 @@ TEST(Collection, FindsTheZonesOfColumnsAgain)
         std::vector<const char*> Ids;
         const char* Current;
         u32 Index;
-        const char* Zones; // that the column has afterwards, and the one that it shows
+        const char* Zones; // zones of the column afterwards, and the zone that it shows
         s32 Bottom;
     } cases[] = {
         { {}, "Unassigned", 0, "VoidToA A", 0 },
@@ -373,7 +373,7 @@ TEST(Collection, FindsTheZonesOfColumnsAgain)
     }
 }
 
-// The map of another version of its environment.
+// The column comes from a map that was made with another version of the environment.
 TEST(Collection, ColumnsKeepTheZonesThatItLacks)
 {
     const SEnvironment environment;
@@ -404,7 +404,7 @@ TEST(Collection, ColumnsKeepTheZonesThatItLacks)
     EXPECT_EQ(ToHex(Save(column)), ToHex(file));
 }
 
-// The shape of a frontier decides whose ground its neighbours have.
+// The piece of a frontier decides which of its neighbours have the ground of the higher zone.
 TEST(Collection, KnowsTheGroundBesideAColumn)
 {
     SEnvironment environment;
@@ -426,7 +426,7 @@ TEST(Collection, KnowsTheGroundBesideAColumn)
     }
 }
 
-// Blocks end on the ground where it is as high as beyond the edge: that of the one zone, or of the other.
+// At an edge that lies in one zone as a whole, clips stand at the height of that zone.
 TEST(Collection, KnowsTheGroundAtTheEdgesOfAColumn)
 {
     SEnvironment environment;
@@ -496,7 +496,7 @@ TEST(Collection, KnowsTheGroundBesideTransitions)
 
 TEST(GenealogyRelations, AgreeWithTheWaysFromTheVoid)
 {
-    // Each frontier leads to a ground of its own: a tree.
+    // The frontiers form a tree: each leads to a ground of its own.
     constexpr u32 kCount = 24;
     std::mt19937 random(1);
     SEnvironment environment({ "0" });
@@ -562,7 +562,7 @@ TEST(Collection, PreparesBlocksThatLeadToEachOther)
     unit(second)->ReplacementBlockInfo = first.Get();
     unit(second)->SetClip(kEast, clip);
     unit(clip)->SetClip(kWest, clip);
-    // Raised ground of which the block is to know the difference alone.
+    // The ground is raised, but the block must store its height as 0.
     CGameCtnZoneGenealogy& raised = *second->VariantBaseGround->AutoTerrains[0]->Genealogy;
     raised.AppendZoneId(CMwId("F"));
     EXPECT_EQ(collection.PrepareBlockInfo(first.Get()), 1u);
@@ -587,7 +587,7 @@ TEST(Collection, TerrainBlocksShowTheirOwnGround)
     }
 }
 
-// Also where its file holds the block models itself.
+// A collection that is cut anywhere is not loaded, even if its file holds the block models itself.
 TEST(Collection, EndsWhereItsFileIsCut)
 {
     SEnvironment environment;
@@ -601,7 +601,7 @@ TEST(Collection, EndsWhereItsFileIsCut)
         EXPECT_FALSE(LoadFile<CGameCtnCollection>({ whole.begin(), whole.begin() + ptrdiff_t(size) }));
 }
 
-// Articles and maps keep block models when their environment goes; another one may then take them over.
+// Articles and maps hold block models longer than the environment lives. Another environment may then use them.
 TEST(Collection, LetsGoOfTheBlocksThatLiveOn)
 {
     const CMwNodRef<CGameCtnBlockInfoClassic> rock = MakeBlock("B");
