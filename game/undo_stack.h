@@ -19,7 +19,7 @@ public:
     void Redo();
     void RemoveUndoState(); // the newest, when nothing changed after all
     void DeleteAll();
-    size_t GetMemorySize() const; // of all states
+    size_t GetMemorySize() const; // bytes that all states take
 
 private:
     // Most changes are small, and what is large comes last in a state. So the end that a state has in common with the

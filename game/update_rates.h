@@ -36,4 +36,4 @@ struct SNetUpdateRates {
     u32 StateSendCatchUp = 100;
     u32 UploadStepPeriod = 50;
 };
-inline SNetUpdateRates g_NetUpdateRates; // for the whole program
+inline SNetUpdateRates g_NetUpdateRates; // the rates that the whole program uses

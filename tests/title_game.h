@@ -154,7 +154,7 @@ struct STitleProgram : SGameProgram {
         Game->Menus->MenuResult = result;
         Frames(10);
     }
-    bool Launch(const CMwNodRef<CGameDrovaTitle>& title) // as the start page does
+    bool Launch(const CMwNodRef<CGameDrovaTitle>& title) // starts a title as the start page does
     {
         static_cast<CGameCtnMenusDrovaSphere&>(*Game->Menus).TitleToLaunch = title;
         Choose(EMenuResult::UseTitle);
@@ -177,7 +177,7 @@ struct STitleProgram : SGameProgram {
         for (const bool isDown : { true, false }) Key(key, isDown), Frames(3);
     }
     bool IsIn(CGameSwitcher::EMode mode) const { return Game->Switcher->GetMode() == mode; }
-    bool Drive() // to the finish
+    bool Drive() // drives to the finish
     {
         if (!RunUntil([&] { return IsIn(CGameSwitcher::EMode::Playground); })) return false;
         Frames(5);

@@ -20,7 +20,7 @@ struct S3dsTestMesh {
 };
 
 struct S3dsTestNode {
-    std::string Name; // of its mesh, or "$$$DUMMY"
+    std::string Name; // name of its mesh, or "$$$DUMMY"
     u16 Id = 0, Parent = 0xFFFF;
     std::string InstanceName = {};
     GmVec3 Pivot = {};

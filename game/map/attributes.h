@@ -13,7 +13,7 @@ class CGameAttribute : public CMwNod {
     MW_CLASS(CGameAttribute, CMwNod)
 
     CMwId* GetIdPtr() override { return &Name; }
-    void ArchiveBody(CClassicArchive& archive); // as `CGameAttributes` stores it
+    void ArchiveBody(CClassicArchive& archive); // reads or writes the attribute as CGameAttributes stores it
 
     CMwId Name;
     EGameAttributeType Type = EGameAttributeType::Integer;

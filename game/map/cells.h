@@ -56,7 +56,7 @@ inline u32 EightWayToCardinal(u32 way) { return IsCardinalEightWay(way) ? way / 
 
 // The sides of a cell: the four directions, then up and down.
 constexpr u32 kUp = 4, kDown = 5;
-u32 OppositeSide(u32 side); // also for directions; kNoDir if `side` is no side
+u32 OppositeSide(u32 side); // takes directions, too; kNoDir if `side` is no side
 
 // Adds heights or offsets. They come from files and may be any number, so the sum wraps round.
 inline s32 WrappingSum(s32 a, s32 b) { return s32(u32(a) + u32(b)); }
@@ -84,7 +84,7 @@ struct SGameCtnGrid {
     float SquareSize = 32, SquareHeight = 16;
     float GroundY = 0;
 
-    GmVec3 CellCenterToWorld(const GmNat3& cell) const;                      // at the cell's floor
+    GmVec3 CellCenterToWorld(const GmNat3& cell) const;                      // the middle of the cell's floor
     GmNat3 WorldToCell(const GmVec3& position, const GmNat3& mapSize) const; // the nearest one in the map
     GmNat3 TranslationToCell(const GmIso4& location, const GmNat3& mapSize) const
     {
@@ -98,7 +98,7 @@ struct SGameCtnGrid {
     // Returns the location of a block that faces `dir` so that its cells begin at `cell`, however the block is turned.
     GmIso4 BlockLocation(const GmNat3& cell, u32 dir, const GmNat3& blockSize) const;
 };
-inline SGameCtnGrid g_GameCtnGrid; // that of the map that was opened last, for code that has no map
+inline SGameCtnGrid g_GameCtnGrid; // grid of the map that was opened last, for code that has no map
 
 // Turns a block to `dir` and moves it so that it still begins at the corner `base`. `offset` is its size in the world.
 GmIso4 BlockOffsetLocation(const GmIso4& base, const GmVec3& offset, u32 dir);

@@ -52,7 +52,7 @@ class CGameCtnObjectInfo : public CGameCtnCollector {
     // The solid that all copies of this item on maps share. game/scene/stage/item_look.h makes it when the first one is
     // shown.
     struct SLook {
-        CMwNodLink<CMwNod> Model;        // from which Solid was made
+        CMwNodLink<CMwNod> Model;        // the model from which Solid was made
         CSystemFidParameters Parameters; // those that were current when Solid was made
         CMwNodRef<CPlugSolid> Solid;
     };

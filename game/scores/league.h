@@ -32,5 +32,5 @@ struct SZonePath {
     CFastStringInt Parent, Name;
 };
 SZonePath SplitZonePath(std::u16string_view path);
-std::vector<CFastStringInt> ZonePathPrefixes(std::u16string_view path); // from the root down to the whole path
+std::vector<CFastStringInt> ZonePathPrefixes(std::u16string_view path); // paths of all zones from the root to this one
 CFastStringInt MakeDisplayablePath(std::u16string_view path);           // "World / Europe", in the player's language

@@ -93,5 +93,5 @@ private:
     void ArchiveScores(CClassicArchive& archive);
 
     std::vector<CMwNodRef<CGameCampaignScores>> m_Campaigns;
-    std::map<CFastString, CMwNodRef<CGameChallengeScores>, std::less<>> m_Maps; // by uid
+    std::map<CFastString, CMwNodRef<CGameChallengeScores>, std::less<>> m_Maps; // sorted by the uid of the map
 };

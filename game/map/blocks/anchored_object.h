@@ -18,7 +18,7 @@ class CGameCtnAnchoredObject : public CMwNod {
     GmVec3 GetOffsetInBlock() const { return LocationInBlock.Transl + RelativeOrAbsolutePosition; }
     GmIso4 GetLocationWithoutPivot() const;
     GmIso4 GetLocation() const;
-    GmIso4 GetLocationAtPivot(u32 pivot) const; // where that pivot of the item lies
+    GmIso4 GetLocationAtPivot(u32 pivot) const; // location of the item's pivot with this number
     GmIso4 GetCubeCenterLocation() const;
     GmIso4 GetSpawnLocation() const;
     bool HasStartPoint() const;
@@ -40,7 +40,7 @@ class CGameCtnAnchoredObject : public CMwNod {
     static std::optional<SAnchor> ParseAnchorTreeId(CMwId id);
 
     static constexpr GmNat3 kNoCell{ 0xFFFFFFFF, 0xFFFFFFFF, 0xFFFFFFFF };
-    SGameCtnIdentifier Identifier; // of ObjectInfo
+    SGameCtnIdentifier Identifier; // identifier of ObjectInfo
     CMwNodRef<CGameCtnObjectInfo> ObjectInfo;
     GmNat3 BlockUnitCoord;
     float Yaw = 0, Pitch = 0, Roll = 0;

@@ -70,7 +70,7 @@ class CGameCtnArticle : public CMwNod {
     CMwNodRef<CPlugBitmap> GetIconBitmap();
     CMwNodRef<CPlugBitmap> GetSkinIconBitmap(u32 index) { return GetIconBitmapForSkin(GetSkinChecksum(index)); }
     CMwNodRef<CPlugBitmap> GetIconBitmapForSkin(const SSha256& checksum);
-    CMwNodRef<CFuncEnum> CreateIconEnum(u32 skinIndex, bool preferOwnIcon); // as cards show it
+    CMwNodRef<CFuncEnum> CreateIconEnum(u32 skinIndex, bool preferOwnIcon); // returns the icon as cards show it
 
     void UpdateAmountString(bool showCurrent, bool showMax);
 

@@ -30,5 +30,5 @@ class CGameCtnCatalog : public CMwNod {
     CFastBuffer<CMwNodRef<CGameCtnChapter>> Chapters;
     CMwId VehicleCollectionId; // collection of the application's vehicles, if it has any
     CMwId CommonCollectionId;  // the collection whose items can stand in all environments of the title
-    CMwNodRef<CSystemFids> FolderGlobalEnvBanners; // for environments without their own
+    CMwNodRef<CSystemFids> FolderGlobalEnvBanners; // banners for environments unknown to the catalogue
 };

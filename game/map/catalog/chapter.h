@@ -48,7 +48,7 @@ class CGameCtnChapter : public CMwNod {
     bool Unlocked = false;
     SGameCtnCollectionHeader Header;
     CMwId CollectionId;
-    GmVec2 MapCoordElem, MapCoordIcon, MapCoordDesc; // on the map of the world
+    GmVec2 MapCoordElem, MapCoordIcon, MapCoordDesc; // places on the map of the world
     CMwNodLink<CSystemFid> Icon;
     CMwNodLink<CSystemFid> EnvBanner, MapBanner, MapBannerGrey;
 
@@ -61,7 +61,7 @@ private:
 
     struct SMusic {
         CMwNodLink<CSystemFid> Fid;
-        CFastStringInt Name; // of its folder
+        CFastStringInt Name; // name of its folder
     };
     struct SMusicList {
         std::vector<SMusic> Entries;
