@@ -40,7 +40,7 @@ class CGameControlGridCard : public CGameControlGrid {
     void CleanCaches();
 
     // A picked card calls the select callback. Without `UseCustomSelection` the grid also marks that card as selected,
-    // and calls the two focus callbacks.
+    // and calls the other two callbacks when a card gains or loses the focus.
     void SetSelectCallback(const CMwNodCall<>& call) { m_SelectCallback = call; }
     void SetFocusGainedCallback(const CMwNodCall<>& call) { m_FocusGainedCallback = call; }
     void SetFocusLostCallback(const CMwNodCall<>& call) { m_FocusLostCallback = call; }

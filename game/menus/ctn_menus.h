@@ -37,10 +37,10 @@ class CGameCtnMenus : public CMwNod {
     CMwNodRef<CGameMenu> Menus, Dialogs, SystemDialogs; // pages; dialogs over them; dialogs over all that
 
     // Runs pages until there is something for the application to do, and returns that as a result. Each call begins
-    // with the page that the player has left.
+    // with `CurrentPage`, if that page can be shown again.
     virtual CMwRoutineOf<EMenuResult> DoMenus() { return {}; }
-    // Ends what the player does in the menus, because a link or another request leads elsewhere. Returns false if that
-    // is not possible now.
+    // Leaves the present page or the open editor, because a link or another request leads elsewhere. Returns false if
+    // that is not possible now.
     virtual bool ResumeMenus() { return true; }
     virtual void ShowNetPage(u32 /*context*/, const SPageAddress&) {} // shows a page of the web
 
@@ -90,7 +90,7 @@ class CGameCtnMenus : public CMwNod {
         return *part;
     }
     void CleanAllPages();     // lets go of all that pages and dialogs have listed
-    void TellScoresChanged(); // to all parts
+    void TellScoresChanged(); // tells all parts that records, points or ranks have come
     void ForgetAccount();
 
     // Values that several parts use.

@@ -60,7 +60,7 @@ class CGameCtnMenusDrovaSphere : public CGameCtnMenus {
     SGameMenusPlatform* Platform = nullptr;
     CMwNodRef<CGameDrovaTitle> TitleToLaunch; // for results that need a title
 
-    CFastBuffer<CMwNodRef<CGameCtnChallengeInfo>> ChallengeInfosCampaign; // of the campaign that is shown
+    CFastBuffer<CMwNodRef<CGameCtnChallengeInfo>> ChallengeInfosCampaign; // the maps of the campaign that is shown
 
 private:
     CGameCtnCampaign* GetCurrentCampaign() const; // game/menu_pages/solo/campaign_page.cpp
