@@ -26,7 +26,7 @@ public:
 };
 
 struct ListRows : ControlScene {
-    // With controls whose names begin with their class.
+    // Adds a model row with these controls. Each name begins with the class of the control.
     void AddModel(std::initializer_list<const char*> names)
     {
         const CMwNodRef<CControlFrame> model = CreateControl<CControlFrame>();

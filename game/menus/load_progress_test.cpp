@@ -43,7 +43,7 @@ struct LoadProgress : ControlScene {
     CGameLoadProgress Screen;
 };
 
-// Piece by piece, as objects are loaded.
+// Reads the file piece by piece, as the loader of objects does.
 u32 ReadFile(const CFastStringInt& path)
 {
     CSystemFile file(path, CSystemFile::Reads);
