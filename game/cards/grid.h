@@ -71,7 +71,7 @@ protected:
     virtual bool OnRemoteRangeReady(u32 first, u32 last);
     void RequestPage(u32 page);
     bool IsRangeOnPage(u32 page, u32 first, u32 last) const;
-    bool IsRangeAwaited(u32 first, u32 last) const; // on the current or the pending page
+    bool IsRangeAwaited(u32 first, u32 last) const; // on the current page, or on the page that is awaited
     u32 GetFirstItemOf(u32 page) const { return page * std::max(GetItemsPerPage(), 1u); }
     u32 ClampPage(u64 page, u32 count) const;
     u32 CountPages(u32 itemCount) const;

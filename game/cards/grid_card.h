@@ -66,7 +66,7 @@ class CGameControlGridCard : public CGameControlGrid {
 private:
     struct SCache {
         CMwNodRef<CGameControlDataType> Type;
-        std::vector<CMwNodRef<CGameControlCard>> Cards; // by cell; null where none was needed yet
+        std::vector<CMwNodRef<CGameControlCard>> Cards; // one for each cell; null where none was needed yet
     };
     bool OnRemoteRangeReady(u32 first, u32 last) override;
     void ShowRemotePage(const CGameRemoteBuffer& list, u32 page);

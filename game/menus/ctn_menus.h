@@ -51,7 +51,7 @@ class CGameCtnMenus : public CMwNod {
     bool IsPageShown(const CGameMenuFrame* frame) const;
     virtual void SetupCardHeader(CGameMenuFrame* frame, const CFastStringInt& title, const CFastStringInt& subtitle,
                                  const CFastString& entry);
-    EMenuPage CurrentPage = EMenuPage::Main; // to be shown again after a game
+    EMenuPage CurrentPage = EMenuPage::Main; // the page that is shown again after a game
     EMenuResult MenuResult = EMenuResult::None;
     CMwNodLink<CGameMenuFrame> CurrentFrame;
     SGameMenuBackground* Background = nullptr;
@@ -100,8 +100,8 @@ class CGameCtnMenus : public CMwNod {
     CFastString SelectedName;
     CFastStringInt SelectedNickname, SelectedAvatarName;
     CMwNodRef<CGameCtnChallengeInfo> SelectedChallengeInfo;
-    SMenuChooseChallengeParams ChallengeChoice;                     // for the action MenuChooseChallenge_Show
-    CFastBuffer<CMwNodRef<CGameCtnReplayRecordInfo>> ChosenReplays; // to be watched or edited
+    SMenuChooseChallengeParams ChallengeChoice;                     // the choice that MenuChooseChallenge_Show offers
+    CFastBuffer<CMwNodRef<CGameCtnReplayRecordInfo>> ChosenReplays; // the player has chosen to watch or edit them
     float RankingScrollDelay = 4, RankingScrollSpeed = 1;
     bool NeverAskAgain = false;
 

@@ -25,7 +25,7 @@ struct SGameStationDesc;
 struct SGameInvitation {
     CFastString Login;
     CFastStringInt GroupName = {};
-    bool IsInstall = false; // it also invites to install the game
+    bool IsInstall = false; // also an invitation to install the game
     bool IsHandled = false, IsAccepted = false;
 };
 
@@ -154,7 +154,7 @@ class CGameMasterServer : public CNetMasterServer {
     struct {
         CFastStringInt Url = {};        // empty: none
         std::optional<u32> Number = {}; // none: the page has no number
-    } StartPage;                        // that the server wants the player to see
+    } StartPage;                        // the page that the server wants the player to see
     std::vector<SGameInvitation> BuddyInvitations, GroupInvitations;
     std::vector<SGameCustomFile> CustomFiles;
     CFastStringInt CustomFilesNotice;

@@ -13,7 +13,7 @@ class CGameMasterServerRequest;
 // The calls to a reader of a list. Each may be left out.
 struct SGameRemoteBufferUser {
     CMwNodCall<u32, u32, bool&> IsInterested; // the items from the first to the last are about to change
-    CMwNodCall<u32, u32> OnUpdated;           // they have changed, and the reader was interested
+    CMwNodCall<u32, u32> OnUpdated;           // these items have changed, and the reader was interested
     // A page that the reader waits for has come or failed. The last value tells whether other pages are still on their
     // way.
     CMwNodCall<s32, const CFastStringInt&, bool> OnCompleted;
