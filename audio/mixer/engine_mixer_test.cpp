@@ -62,7 +62,7 @@ TEST(EngineMixer, GainsFollowTheVolume)
     EXPECT_NEAR(loop.Buffer.Gain[0], 2055, 1);
 }
 
-// Sines of the band keep their loudness, slow ones lose it.
+// Sines within the band of the filter keep their loudness. Slower ones get quieter.
 TEST(EngineMixer, LetsTheBandPass)
 {
     const struct {

@@ -48,7 +48,7 @@ struct GameDialogs : ControlScene {
     const CMwNodRef<CGameDialogs> Dialogs = new CGameDialogs;
 };
 
-// Notes what is shown and answered when the dialog calls it.
+// Notes which dialog is shown, and how it was answered, when the dialog calls this object.
 class COwner : public CMwNod {
 public:
     explicit COwner(GameDialogs& test) : Test(test) {}
@@ -80,7 +80,7 @@ TEST_F(GameDialogs, AnswerBeforeTheyCallTheirOwner)
     const CMwNodRef<COwner> owner = new COwner(*this);
     const CMwNodCall<> yes(*owner, &COwner::OnYes), no(*owner, &COwner::OnNo), more(*owner, &COwner::OnShowMore);
     const struct {
-        const char* Button; // none: closed by the program
+        const char* Button; // null: the program closes the dialog
         CMwNodCall<> OnYes, OnNo;
         EDialogAnswer Answer;
         const char* Log;
@@ -258,7 +258,7 @@ TEST_F(GameDialogs, WaitsComeBack)
         return Shown() ? FindNamed<CControlLabel>(Shown(), "LabelMessage")->Label : CFastStringInt();
     };
     auto wait = Dialogs->DoWaitMessage({ .Message = u"Joining", .Abort = u"Cancel" });
-    for (const bool isLocked : { false, true }) { // as while shadows are computed
+    for (const bool isLocked : { false, true }) { // it is locked while shadows are computed
         Dialogs->IsHideLocked = isLocked;
         const auto question = Dialogs->DoAskYesNo({ u"Pay?" });
         Dialogs->SetWaitMessage(wait, u"Still joining");

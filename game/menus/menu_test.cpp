@@ -68,7 +68,7 @@ TEST_F(Menus, SaveWhatTheyLoad)
     EXPECT_EQ(ToHex(Save(frame)), ToHex(saved));
 }
 
-// A reference to a new object of the class, without chunks, as files have it.
+// A reference to a new object of the class, which has no chunks, as it stands in a file.
 #define NEW_NOD(number, classId) number, classId, 0xFACADE01
 
 TEST_F(Menus, TakeWhatOlderFilesHold)
@@ -121,7 +121,7 @@ TEST_F(Menus, TakeWhatOlderFilesHold)
     }
 }
 
-// Frames may be copies of a model: the file holds that, and what has changed.
+// A frame may be a copy of a model. The file then holds the model and the changes.
 TEST_F(Menus, ComeBackFromTheirFile)
 {
     const CMwNodRef<CGameMenu> menu = NewMenu("A: Label LabelMessage\n B: Button ButtonOk");
@@ -313,7 +313,7 @@ TEST_F(Menus, MayChangeWhileAFrameHides)
             EXPECT_EQ(menu->Overlay->Mobils.empty(), !menu->GetCurrentFrame());
         }
 
-    // The frame that was asked for last is shown, alone.
+    // Only the frame that was asked for last is shown.
     const CMwNodRef<CGameMenu> menu = NewMenu("A: Button Ok\n B:\n C:");
     CGameMenuFrame &a = FrameOf(*menu, "A"), &c = FrameOf(*menu, "C");
     a.SetIsVisible(true);
@@ -325,7 +325,7 @@ TEST_F(Menus, MayChangeWhileAFrameHides)
     EXPECT_EQ(menu->GetCurrentFrame(), &c);
 }
 
-// Whatever happens, the overlay holds the frame that is shown, and those that are still being hidden.
+// At any time, the overlay holds the frame that is shown and the frames that are still being hidden.
 TEST_F(Menus, HoldWhatIsSeen)
 {
     struct CWait : CControlEffect {

@@ -34,7 +34,7 @@
 TEST(MediaBlocks, PlayWhereNothingIsThere)
 {
     for (const SMediaBlockKind& kind : GetMediaBlockKinds()) {
-        if (kind.ClassId == ClassIdOf<CGameCtnMediaBlockTriangles>) continue; // a base
+        if (kind.ClassId == ClassIdOf<CGameCtnMediaBlockTriangles>) continue; // an abstract base class
         const CMwNodRef<CMwNod> nod = CreateNodByClassId(kind.ClassId);
         SCOPED_TRACE(nod->GetClassInfo().Name);
         auto& block = static_cast<CGameCtnMediaBlock&>(*nod);
@@ -57,7 +57,7 @@ TEST(MediaBlocks, PlayWhereNothingIsThere)
 TEST(MediaBlocks, LastAsLongAsTheirTrackPlaysOn)
 {
     for (const SMediaBlockKind& kind : GetMediaBlockKinds()) {
-        if (kind.ClassId == ClassIdOf<CGameCtnMediaBlockTriangles>) continue; // a base
+        if (kind.ClassId == ClassIdOf<CGameCtnMediaBlockTriangles>) continue; // an abstract base class
         const CMwNodRef<CMwNod> nod = CreateNodByClassId(kind.ClassId);
         auto& block = static_cast<CGameCtnMediaBlock&>(*nod);
         block.OnCreate();
@@ -75,7 +75,7 @@ TEST(MediaBlocks, MoveWithTheirMap)
     EXPECT_EQ(camera->Free.Key.Position.x, 510);
     const CMwNodRef<CGameCtnMediaBlockSound> sound = new CGameCtnMediaBlockSound;
     sound->Keys.Keys[0].Position = { 10, 5, 0 };
-    sound->Keys.Keys[1].Position = { 0.5f, 0, 0 }; // beside the listener
+    sound->Keys.Keys[1].Position = { 0.5f, 0, 0 }; // only a pan, which does not move with the clip
     sound->TransformPositions(place);
     EXPECT_EQ(sound->Keys.Keys[0].Position.x, 510);
     EXPECT_EQ(sound->Keys.Keys[1].Position.x, 0.5f);
@@ -88,7 +88,7 @@ TEST(MediaBlocks, PlayWithoutAskingForMemory)
     clip.Context->GameScene = stage.Game;
     for (const SMediaBlockKind& kind : GetMediaBlockKinds()) {
         const CMwNodRef<CMwNod> block = CreateNodByClassId(kind.ClassId);
-        if (!block || dynamic_cast<CGameCtnMediaBlockOnScreen*>(block.Get())) continue; // what controls do
+        if (!block || dynamic_cast<CGameCtnMediaBlockOnScreen*>(block.Get())) continue; // controls may take memory
         block->OnCreate();
         clip.Add(static_cast<CGameCtnMediaBlock&>(*block));
     }

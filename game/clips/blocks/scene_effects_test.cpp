@@ -25,7 +25,7 @@
 
 namespace {
 
-// A clip in a scene whose pictures pass one effect.
+// A clip in a scene whose pictures go through one effect.
 struct SFilmWithFx : SPlayedClip {
     explicit SFilmWithFx(CSceneFx* fx = new CSceneFxDepthOfField) : Fx(fx), Nod(Effects.SetChain({ fx })[0])
     {
@@ -242,7 +242,7 @@ TEST(MediaBlocks, ShowWhatTheirTimeSaysAndLeaveNothingBehind)
     const std::string before = see();
     for (const SMediaBlockKind& kind : GetMediaBlockKinds()) {
         const CMwNodRef<CMwNod> nod = CreateNodByClassId(kind.ClassId);
-        if (!nod) continue; // a base
+        if (!nod) continue; // an abstract base class
         SCOPED_TRACE(nod->GetClassInfo().Name);
         auto& block = static_cast<CGameCtnMediaBlock&>(*nod);
         block.OnCreate();

@@ -55,7 +55,7 @@ TEST(CameraShake, MovesTheGamesCamera)
 
 namespace {
 
-// A fixed camera, and a player ahead of it who is followed.
+// A fixed camera, a player in front of it, and the effect that follows the player.
 struct SPursuit : SPlayedClip {
     explicit SPursuit(float distance)
     {

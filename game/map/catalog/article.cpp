@@ -45,7 +45,7 @@ MW_CLASS_TABLE(CGameCtnArticle) = {
 
 namespace {
 
-std::vector<CGameCtnArticle*> s_Loaded; // in the order of loading
+std::vector<CGameCtnArticle*> s_Loaded; // articles that hold their collector, in the order of loading
 struct {
     SGameCtnIdentifier Ident;
     CMwNodLink<CSystemPackDesc> Skin;

@@ -21,7 +21,7 @@
 
 namespace {
 
-// An item in the catalogue's folder, and nothing loaded.
+// The file of an item that is not loaded.
 struct SCatalogue {
     SCatalogue()
     {
@@ -172,7 +172,7 @@ TEST(Article, ComesAndGoesInAnyOrder)
     }
 }
 
-// Items used to hold an object of a scene in place of their model.
+// In old files, items hold a mobil in place of their model.
 TEST(ObjectInfo, OldFilesShowTheModelOfTheirMobil)
 {
     const CLogCapture quiet;

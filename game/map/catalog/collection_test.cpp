@@ -404,7 +404,7 @@ TEST(Collection, ColumnsKeepTheZonesThatItLacks)
     EXPECT_EQ(ToHex(Save(column)), ToHex(file));
 }
 
-// The shape of a frontier decides whose ground its neighbours have.
+// The piece of a frontier decides which of its neighbours have the ground of the higher zone.
 TEST(Collection, KnowsTheGroundBesideAColumn)
 {
     SEnvironment environment;
