@@ -523,7 +523,7 @@ void CControlContainer::RelayoutLeaves()
 static CHmsZoneOverlay* FindOverlay(const CControlBase& control)
 {
     CHmsZone* const zone = control.GetZone();
-    return zone && zone->IsKindOf(ClassIdOf<CHmsZoneOverlay>) ? static_cast<CHmsZoneOverlay*>(zone) : nullptr;
+    return NodAs<CHmsZoneOverlay>(zone);
 }
 
 u32 CControlContainer::GetClipIndexOf(CControlBase* control)

@@ -11,7 +11,7 @@ CControlBase* FindControlByName(CControlBase* root, std::string_view name, bool 
 template <class T = CControlBase> T* FindNamed(CControlBase* root, std::string_view name, bool recursive = true)
 {
     CControlBase* const control = FindControlByName(root, name, recursive);
-    return control && control->IsKindOf(ClassIdOf<T>) ? static_cast<T*>(control) : nullptr;
+    return NodAs<T>(control);
 }
 
 void RefreshControl(CControlBase* control);

@@ -200,7 +200,7 @@ CPlugSound* CGameResources::GetSound(u32 index, EAudioBalanceGroup* group) const
 CMwNodRef<CPlugFileSnd> CGameResources::LoadCreditsMusic() const
 {
     const CMwNodRef<CMwNod> music = CreditsMusicFid.Fid ? LoadNodFromFidWithRedirects(*CreditsMusicFid.Fid) : nullptr;
-    return music && music->IsKindOf(ClassIdOf<CPlugFileSnd>) ? static_cast<CPlugFileSnd*>(music.Get()) : nullptr;
+    return NodAs<CPlugFileSnd>(music.Get());
 }
 
 // Takes a mobil as it is, and makes one from a solid. Other objects are ignored.

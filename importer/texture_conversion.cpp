@@ -21,7 +21,7 @@ static CMwNodRef<CPlugFileImg> MakeImage(CSystemFid& fid)
 {
     const u32 classId = fid.GetContentClassId();
     const CMwNodRef<CMwNod> nod(classId == 0xFFFFFFFF ? nullptr : CreateNodByClassId(classId));
-    return nod && nod->IsKindOf(ClassIdOf<CPlugFileImg>) ? static_cast<CPlugFileImg*>(nod.Get()) : nullptr;
+    return NodAs<CPlugFileImg>(nod.Get());
 }
 
 // Reads a picture, however large it is when unpacked: in an artist's own file, plain areas may take a hundredth of

@@ -61,5 +61,5 @@ CMwNodRef<CPlugFont> CPlugEngine::LoadDefaultFont()
     CPlugResource* const resource = GetResource();
     const bool isNamed = resource && resource->EditFont_Default;
     const CMwNodRef<CMwNod> font = isNamed ? resource->EditFont_Default.GetOrLoad() : LoadMediaNod(kArial);
-    return font && font->IsKindOf(ClassIdOf<CPlugFont>) ? static_cast<CPlugFont*>(font.Get()) : nullptr;
+    return NodAs<CPlugFont>(font.Get());
 }

@@ -136,5 +136,5 @@ template <class T> CMwNodRef<T> CloneNodViaArchive(T& nod, std::span<CMwNod* con
 template <class T> CMwNodRef<T> LoadNodRefFromFid(CSystemFid& fid)
 {
     const CMwNodRef<CMwNod> nod = CSystemArchiveNod::LoadNodFromFid(fid);
-    return nod && nod->IsKindOf(ClassIdOf<T>) ? static_cast<T*>(nod.Get()) : nullptr;
+    return NodAs<T>(nod.Get());
 }

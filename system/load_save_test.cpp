@@ -14,7 +14,7 @@
 static CMwNodRef<CTestFamily> LoadFamily(std::u16string_view path)
 {
     const CMwNodRef<CMwNod> nod = CSystemArchiveNod::LoadNodFromPath(path);
-    return nod && nod->IsKindOf(ClassIdOf<CTestFamily>) ? static_cast<CTestFamily*>(nod.Get()) : nullptr;
+    return NodAs<CTestFamily>(nod.Get());
 }
 
 static bool SaveFamily(const CFastStringInt& drive)

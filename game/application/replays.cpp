@@ -146,10 +146,7 @@ static CMwNodRef<CMwNod> LoadFrom(s32 folder, std::u16string_view name)
     return nod;
 }
 
-template <class T> static CMwNodRef<T> As(const CMwNodRef<CMwNod>& nod)
-{
-    return nod && nod->IsKindOf(ClassIdOf<T>) ? static_cast<T*>(nod.Get()) : nullptr;
-}
+template <class T> static CMwNodRef<T> As(const CMwNodRef<CMwNod>& nod) { return NodAs<T>(nod.Get()); }
 
 CMwNodRef<CGameCtnGhost> LoadDefaultGhost(CGameCtnChallenge* map, bool isInternal)
 {

@@ -60,7 +60,7 @@ void CGameDrovalinkBrowser::Attach(CControlContainer* frame)
     Drovalink_Enabled = false;
     m_History.clear();
     m_HistoryIndex = -1;
-    Frame = frame && frame->IsKindOf(ClassIdOf<CControlFrame>) ? static_cast<CControlFrame*>(frame) : nullptr;
+    Frame = NodAs<CControlFrame>(frame);
     BindFrame();
     if (!Frame) return;
     UpdateEnabled();

@@ -88,9 +88,7 @@ void CGameCtnEditorCommon::SyncModelFromInterface(EInventory page)
 {
     if (!EditorInterface) return;
     const CMwNodRef<CGameCtnCollector> model = GetScreen()->GetSelectedModel(page);
-    const auto as = [&]<class T>(T*) {
-        return model && model->IsKindOf(ClassIdOf<T>) ? static_cast<T*>(model.Get()) : nullptr;
-    };
+    const auto as = [&]<class T>(T*) { return NodAs<T>(model.Get()); };
     switch (page) {
     case EInventory::Blocks:
         return SelectBlockModel(as((CGameCtnBlockInfo*)nullptr));

@@ -79,7 +79,7 @@ class CGameCtnZizuzUzeveda : public CGameCtnEditor {
     template <class T> T* GetSelectedBlockOfKind() const
     {
         CGameCtnMediaBlock* const block = GetSelectedBlock();
-        return block && block->IsKindOf(ClassIdOf<T>) ? static_cast<T*>(block) : nullptr;
+        return NodAs<T>(block);
     }
     CGameCtnGhost* GetSelectedGhost() const;
     SGameCtnMediaClipTrigger* GetTrigger() const; // of the edited clip; null if the clip is in no group

@@ -14,8 +14,7 @@ static CMwNodRef<CGameCtnReplayRecord> LoadReplay(CSystemFid& fid)
     const CAuthorFiles files(&fid, false, packs ? packs->FindContentsOfFile(fid, false) : CAuthorFiles::FContents());
     const auto file = fid.OpenForReading();
     const CMwNodRef<CMwNod> nod = file ? CSystemArchiveNod::LoadNodFromBuffer(*file) : nullptr;
-    return nod && nod->IsKindOf(ClassIdOf<CGameCtnReplayRecord>) ? static_cast<CGameCtnReplayRecord*>(nod.Get())
-                                                                 : nullptr;
+    return NodAs<CGameCtnReplayRecord>(nod.Get());
 }
 
 static void AddGhosts(CGameCtnReplayRecord& merged, const CGameCtnReplayRecord& replay, CSystemFid& fid)

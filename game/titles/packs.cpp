@@ -34,8 +34,7 @@ static CMwNodRef<CPlugFileFidContainer> Open(CSystemFid& file)
 static CGamePacks::FPack OpenPack(CSystemFid& file)
 {
     const auto container = Open(file);
-    return container && container->IsKindOf(ClassIdOf<CPlugFilePack>) ? static_cast<CPlugFilePack*>(container.Get())
-                                                                      : nullptr;
+    return NodAs<CPlugFilePack>(container.Get());
 }
 
 // Returns whether packs may replace a file. The player's settings and profiles are closed to them.

@@ -56,7 +56,7 @@ static std::vector<u8> GetContent(CScriptTraitsPersistent& traits)
 template <class T> static CMwNodRef<T> Read(std::unique_ptr<CClassicBuffer> content, CSystemFids* folder)
 {
     const CMwNodRef<CMwNod> nod = content ? CSystemArchiveNod::LoadNodFromBuffer(*content, folder) : nullptr;
-    return nod && nod->IsKindOf(ClassIdOf<T>) ? static_cast<T*>(nod.Get()) : nullptr;
+    return NodAs<T>(nod.Get());
 }
 
 // Loads the variables that scripts keep with the player. They are in a file beside the profile.

@@ -47,13 +47,13 @@ CSkinPreview::~CSkinPreview()
 CSceneVehicle* CSkinPreview::GetVehicle() const
 {
     CSceneMobil* const mobil = m_Scene.GetVehicle();
-    return mobil && mobil->IsKindOf(ClassIdOf<CSceneVehicle>) ? static_cast<CSceneVehicle*>(mobil) : nullptr;
+    return NodAs<CSceneVehicle>(mobil);
 }
 
 CSceneToyCharacter* CSkinPreview::GetCharacter() const
 {
     CSceneMobil* const mobil = m_Scene.GetVehicle();
-    return mobil && mobil->IsKindOf(ClassIdOf<CSceneToyCharacter>) ? static_cast<CSceneToyCharacter*>(mobil) : nullptr;
+    return NodAs<CSceneToyCharacter>(mobil);
 }
 
 void CSkinPreview::TakeAway()

@@ -45,8 +45,7 @@
 static void ChangeCore(CGameDrovaSphere& app, CGameDrovaTitle* title)
 {
     CMwNod* const nod = title ? title->TitleCoreFid.GetOrLoadNod() : nullptr;
-    const CMwNodRef<CGameDrovaTitleCore> core =
-        nod && nod->IsKindOf(ClassIdOf<CGameDrovaTitleCore>) ? static_cast<CGameDrovaTitleCore*>(nod) : nullptr;
+    const CMwNodRef<CGameDrovaTitleCore> core = NodAs<CGameDrovaTitleCore>(nod);
     if (core != app.LoadedCore) {
         if (core) core->Attach(app);
         if (const auto former = std::exchange(app.LoadedCore, core)) former->Detach(app);

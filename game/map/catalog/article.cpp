@@ -51,10 +51,7 @@ struct {
     CMwNodLink<CSystemPackDesc> Skin;
 } s_LoadContext;
 
-CGameCtnCollector* AsCollector(CMwNod* nod)
-{
-    return nod && nod->IsKindOf(ClassIdOf<CGameCtnCollector>) ? static_cast<CGameCtnCollector*>(nod) : nullptr;
-}
+CGameCtnCollector* AsCollector(CMwNod* nod) { return NodAs<CGameCtnCollector>(nod); }
 
 } // namespace
 

@@ -210,8 +210,7 @@ void CSoundEditor::ShowSound(CPlugSound* sound)
     if (sound->IsKindOf(ClassIdOf<CPlugSoundMulti>)) controls.AddRows(*base, *sound, kRandom, row);
     if (sound->IsKindOf(ClassIdOf<CPlugSoundSurface>)) controls.AddRows(*base, *sound, kImpacts, row);
 
-    CPlugSoundEngine* const engine =
-        sound->IsKindOf(ClassIdOf<CPlugSoundEngine>) ? static_cast<CPlugSoundEngine*>(sound) : nullptr;
+    CPlugSoundEngine* const engine = NodAs<CPlugSoundEngine>(sound);
     for (u32 i = 0; engine && i < engine->Components.size(); ++i) {
         CPlugSoundEngineComponent* const component = engine->Components[i].Get();
         if (!component) continue;

@@ -18,8 +18,7 @@ u64 GetTimeOfFile(CSystemFid& file) { return GetFileStatus(file.GetFidOnDisk().G
 CPlugMapObjectPhyModel* GetAnimatedModel(const CGameCtnObjectInfo* item)
 {
     CMwNod* const model = item ? item->PhyModel.Get() : nullptr;
-    return model && model->IsKindOf(ClassIdOf<CPlugMapObjectPhyModel>) ? static_cast<CPlugMapObjectPhyModel*>(model)
-                                                                       : nullptr;
+    return NodAs<CPlugMapObjectPhyModel>(model);
 }
 
 static CMwNodRef<CPlugAnimFile> MakeAnimations(std::string_view name, const CPlugSkel& skel)
