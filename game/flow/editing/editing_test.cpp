@@ -122,11 +122,9 @@ TEST_F(MapEditing, AMapIsDrivenToValidateIt)
     Answer("ButtonOk");
     Statuses = { u32(EEditorStatus::Quit) };
     ASSERT_TRUE(FramesUntil([&] { return !Game->Editor; })) << Flow->States;
-    EXPECT_TRUE(LoadDefaultGhost(map.Get(), false)) << "for his films, tomorrow";
-    const CMwNodRef<CGameCtnChallenge> other = Environment.NewMap(); // in another folder
-    other->MapName = map->MapName;
-    other->Size.x += 1;
-    EXPECT_FALSE(LoadDefaultGhost(other.Get(), false));
+    EXPECT_TRUE(LoadDefaultGhost(*map, false)) << "for his films, tomorrow";
+    map->SetAuthorResult(1000, 0);
+    EXPECT_FALSE(LoadDefaultGhost(*map, false)) << "somebody has driven it anew";
 }
 
 TEST_F(MapEditing, MoreLapsAreDrivenAnew)
@@ -271,10 +269,10 @@ TEST_F(MapEditing, TheUserDrivesForHisCutScenes)
         "FrameDialogEditorMTSequences: Button ButtonIntroEdit, Button ButtonRecordZizuzUzevedaGhost, Button ButtonOk");
     Statuses = { 16 };
     Frames(5);
-    EXPECT_FALSE(LoadDefaultGhost(map.Get(), true));
+    EXPECT_FALSE(LoadDefaultGhost(*map, true));
     Choose("ButtonRecordZizuzUzevedaGhost");
     ASSERT_TRUE(FramesUntil([&] { return Flow->States.ends_with("6 7 6"); })) << Flow->States;
-    EXPECT_TRUE(LoadDefaultGhost(map.Get(), true));
+    EXPECT_TRUE(LoadDefaultGhost(*map, true));
 
     Statuses = { 16 };
     Frames(5);

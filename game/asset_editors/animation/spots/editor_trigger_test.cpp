@@ -90,6 +90,20 @@ TEST_F(Triggers, AreKeptAsTheyAre)
         00 00 00 00                                        // nothing is selected)")));
 }
 
+// The capsule of a trigger lies along the x axis, with its middle at the trigger's place.
+TEST_F(Triggers, AreSelectedWhereverTheyAreSeen)
+{
+    SPlugAnimPhasedClipRef trigger;
+    trigger.Value1 = 0.5f;
+    trigger.Value2 = 6;
+    for (const auto& [place, isThere] : { std::pair(-4.f, false), { -2.8f, true }, { 2.8f, true }, { 4.f, false } }) {
+        Editor->SetTriggers({ &trigger, 1 });
+        Click({ place, 0, 0 });
+        Drag({ place, 0, 0 }, { place, 2, 0 });
+        EXPECT_EQ(Editor->GetTriggers()[0].Position.y > 1, isThere) << place;
+    }
+}
+
 TEST_F(Triggers, OnlySelectedOnesAreRemoved)
 {
     Fill(4);
