@@ -69,7 +69,7 @@ class CGamePlayground : public CGamePlaygroundModule {
     CGamePlayer* FindPlayerByNumber(u32 number) const;
     CGamePlayer* FindPlayerByLogin(const CFastString& login) const;
     CGamePlayerInfo* GetLocalPlayerInfo() const;
-    // The server info has the profiles of the teams. Null if nobody plays for a team.
+    // Returns the server info, which has the profiles of the teams, or null if nobody plays for a team.
     const CGameCtnNetServerInfo* GetTeams() const;
     SInputValue GetInputState(const CGamePlayer& player, const SInputDesc* input) const; // on the player's own device
 
@@ -133,7 +133,7 @@ private:
     void EditSoundSolo();
     void EditSoundOnLineSelected();
 
-    SStart m_Start; // of all players
+    SStart m_Start; // where all players start
     CMwNodRef<CGameAnalyzer> Analyzer;
     std::unique_ptr<CNetPlayground> m_Online;     // from Begin to End
     static inline bool s_IsAnalyzerShown = false; // also in the next game

@@ -13,8 +13,8 @@
 
 #include <algorithm>
 
-// Returns the variant that has what the block shows: a block in the air may look as on the ground. Returns null for
-// clips, whose sides are objects of their own.
+// Returns the variant whose object the block shows. A block in the air may show the object for the ground. Returns null
+// for clips, whose sides are objects of their own.
 static CGameCtnBlockInfoVariant* FindShownVariant(const CGameCtnBlock& block)
 {
     const CGameCtnBlock::SFlags& flags = block.Flags;
@@ -73,8 +73,8 @@ CMwNodRef<CGameEditorModule> MakeBlockSolidEditor(CGameCtnApp& app)
     return new CGameCtnEditorBlockSolid(*parameters);
 }
 
-// Adds the look to the block's model, where no other block uses it. So it stays through undo, and as long as the game
-// runs.
+// Adds the look to the block's model, under a number that no other block uses. There it stays after an undo, for as
+// long as the game runs.
 static void AddLook(CGameCtnBlock& block, u32 place, CPlugSolid& solid)
 {
     CGameCtnBlockInfoVariant& variant = *FindShownVariant(block);
