@@ -1902,7 +1902,7 @@ constexpr const char* kMemory = R"(main() {
 })";
 constexpr const char* kToolsPage = R"(<drovalink><label id="T"/><script><![CDATA[
     #Include "Libs/Deep.Script.txt" as Deep
-    // this "</script>" in a remark does not end the script
+    // </script> is no end here
     main() { (Page.GetFirstChild("T") as CYvLabel).SetText("Tool: " ^ Deep::All()); }]]></script></drovalink>)";
 constexpr u32 kTwentyDays = 20u * 24 * 60 * 60 * 1000; // ms
 
