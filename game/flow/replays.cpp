@@ -48,7 +48,7 @@ CClipOnStage::~CClipOnStage()
     if (IsPlaying()) m_Viewer->Owner = nullptr; // the owner is not told of an unfinished clip
     m_Viewer->Release();
     m_App.ClipViewer = {};
-    const bool areKeysNeeded = m_App.InputRouting->IsRouting(); // by a dialog over the clip, or by a slide show
+    const bool areKeysNeeded = m_App.InputRouting->IsRouting(); // a dialog over the clip, or a slide show, may use them
     if (m_App.InputPort && !areKeysNeeded) m_App.InputPort->SetActionMap(nullptr, EInputsMode::NotTimed);
     m_App.UnloadChallenge();
 }

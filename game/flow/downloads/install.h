@@ -7,7 +7,7 @@
 
 struct SDownloadedMap {
     CMwNodRef<CSystemFid> File;
-    CFastStringInt Folder = {}; // of the user, "Maps\Cup\"; empty: by type, environment and author of the map
+    CFastStringInt Folder = {}; // a folder of the user: "Maps\Cup\"; empty: by type, environment and author of the map
     bool AsksToPlay = true;
 };
 CMwRoutineOf<bool> InstallDownloadedMap(CGameCtnApp& app, SDownloadedMap map);

@@ -191,7 +191,7 @@ static void CloseTitlePack(CGameDrovaSphere& app, bool scansMedia)
     WithdrawContent(app, back); // the lists may still describe the title's versions of these files
     DropGoneContent(app);
     AddCollectors(app, back);
-    if (scansMedia) ScanUserMedia(app); // also the skins of what has come back
+    if (scansMedia) ScanUserMedia(app); // the files that have come back may be skins
 }
 
 void UnloadTitle(CGameDrovaSphere& app, bool scansMedia)

@@ -284,7 +284,7 @@ void CCampaignPage::ShapeCards()
         mapCard.RemoveAllowed = isOwn;
         mapCard.RemoveHook = {};
         if (isOwn) mapCard.RemoveHook = { *this, &CCampaignPage::OnMapRemoved };
-        Menus.Part<CCardLeagues>().ShowLeagueOnMapCard(mapCard); // with the records that are here by now
+        Menus.Part<CCardLeagues>().ShowLeagueOnMapCard(mapCard); // the records may have come just now
     }
 }
 
