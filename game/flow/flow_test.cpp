@@ -210,7 +210,7 @@ TEST_F(GameFlow, TheBestRunStaysBesideTheMap)
     App->CurrentPlayground = {};
 }
 
-// The next configuration is chosen by these figures.
+// These figures help to choose the settings of the next configuration.
 TEST_F(GameFlow, BenchesKeepTheFiguresOfTheAdapter)
 {
     const SGraphicsAdapter before = GraphicsAdapter;

@@ -34,7 +34,7 @@
 
 namespace {
 
-// A player at the card, with an account that the master server knows.
+// A player at the page of the pack editor, with an account that the master server knows.
 struct PackEditor : CWebGame {
     PackEditor()
     {
@@ -125,7 +125,7 @@ struct PackEditor : CWebGame {
         Platform->Packs.ScanAndInstall();
         Open();
     }
-    // An environment that maps and blocks can be of.
+    // Offers an environment for maps and blocks.
     void OfferMoon()
     {
         const CMwNodRef<CGameCtnCollection> moon = new CGameCtnCollection;
@@ -145,7 +145,7 @@ struct PackEditor : CWebGame {
         EXPECT_TRUE(CSystemArchiveNod::SaveNodToFid(GetUserFile(u"Blocks\\Hut.Block.Kvz"), *hut));
         return hut;
     }
-    // What the player is told in the end.
+    // Creates the pack, and returns the last message.
     std::string Create(bool replacesOther = false)
     {
         FindControlByName(GetCard(), "CardOk")->OnAction();
@@ -159,7 +159,7 @@ struct PackEditor : CWebGame {
         Step();
         return message;
     }
-    // What he is asked first. He thinks better of it.
+    // Begins to create the pack, but cancels. Returns the question that was asked.
     std::string GiveUpCreation()
     {
         FindControlByName(GetCard(), "CardOk")->OnAction();
@@ -190,7 +190,7 @@ struct PackEditor : CWebGame {
         CMwNodRef<CPlugFilePack> pack = new CPlugFilePack;
         return pack->LoadFromFid(GetUserFile(path)) ? pack : nullptr;
     }
-    std::string List(const CFastStringInt& path) // of a pack
+    std::string List(const CFastStringInt& path) // lists the files of a pack
     {
         std::string names;
         const CMwNodRef<CPlugFilePack> pack = Read(path);
@@ -239,7 +239,7 @@ TEST_F(PackEditor, MakesPacksOfSkinsBesideThem)
     EXPECT_EQ(List(u"Packs\\Blue.Pack.Kvz"), "Skins\\Horns\\a.txt Skins\\Vehicles\\Car\\Blue.zip ");
     EXPECT_TRUE(IsInstalled(u"Packs\\Blue.Pack.Kvz"));
 
-    AddFile(u"Skins\\Horns\\", u"a.txt"); // by mistake
+    AddFile(u"Skins\\Horns\\", u"a.txt"); // added by mistake
     ASSERT_TRUE(GetUserFile(u"Skins\\Horns\\a.txt").DeleteOnDisk(true));
     AddFile(u"Skins\\Vehicles\\Car\\", u"Blue.zip");
     WriteMember(GetEditor(), "PackInfo_PackName", CFastStringInt(u"Sky"));
@@ -263,14 +263,14 @@ TEST_F(PackEditor, KeepsTheOldPackWhenTheNewOneIsRefused)
     EXPECT_TRUE(IsInstalled(u"Packs\\Maps.Pack.Kvz"));
     EXPECT_TRUE(IsFolderEmpty(Files->GetFolderByPath(u":user:\\Tmp\\")->GetFullDirName()));
 
-    // Wherever he is torn away from it.
+    // The editor may be ended at any wait.
     for (int waits = 1; waits < 30; ++waits) {
         FindControlByName(GetCard(), "CardOk")->OnAction();
         for (int i = 0; i < waits; ++i) Step(), Press("ButtonYes");
         Editing = {};
         EXPECT_TRUE(IsInstalled(u"Packs\\Maps.Pack.Kvz")) << waits;
         EXPECT_FALSE(Dialogs->IsDialogShown()) << waits;
-        FindControlByName(GetCard(), "CardOk")->OnAction(); // nobody listens any more
+        FindControlByName(GetCard(), "CardOk")->OnAction(); // no editor hears the button any more
         Open();
         AddFile(u"Maps\\", u"a.txt");
         WriteMember(GetEditor(), "PackInfo_PackName", CFastStringInt(u"Maps"));
@@ -347,7 +347,8 @@ TEST_F(PackEditor, UpdatesPacksOfTheAccount)
     EXPECT_TRUE(Server.TakeAsked().empty()) << "the author has cancelled it";
 }
 
-// A file more, and not alone: also when the disk has lost some, or he works at another computer.
+// An update of a pack contains all of its files, not only the new one: also if the disk has lost some, or the author
+// works at another computer.
 TEST_F(PackEditor, UpdatesAPackWithAllThatItHolds)
 {
     for (const char* const name : { "a", "b", "c" }) Files.Disk.Write(std::string("user/Maps/") + name + ".txt", name);
@@ -368,7 +369,7 @@ TEST_F(PackEditor, UpdatesAPackWithAllThatItHolds)
     EXPECT_EQ(List(u"Packs\\Cup.Pack.Kvz"), "Maps\\a.txt Maps\\b.txt Maps\\c.txt ");
     EXPECT_TRUE(Read(u"Packs\\Cup.Pack.Kvz")->IncludedPacks.Records.empty()) << "it needs no former one";
 
-    // He goes on with his files while the game runs.
+    // The author changes files while the game runs.
     ASSERT_TRUE(GetUserFile(u"Maps\\c.txt").DeleteOnDisk(true));
     ComeBackNextDay();
     Files.Disk.Write("user/Maps/b.txt", "b is new");
@@ -381,7 +382,7 @@ TEST_F(PackEditor, UpdatesAPackWithAllThatItHolds)
     for (const auto& [name, text] : files)
         EXPECT_EQ(ReadText(u"Packs\\Cup.Pack.Kvz", u"Maps\\" + CFastStringInt(name) + u".txt"), text);
 
-    // As if he had brought the pack along from another computer.
+    // As if the author had brought the pack along from another computer.
     Files.Disk.Write("user/Maps/a.txt", "old");
     SetFileLastWriteTime(GetUserFile(u"Maps\\a.txt").GetFullFileName(),
                          Read(u"Packs\\Cup.Pack.Kvz")->Header.CreationDate - 1);
@@ -393,7 +394,7 @@ TEST_F(PackEditor, UpdatesAPackWithAllThatItHolds)
     EXPECT_EQ(Create(), "Pack successfully registered");
     EXPECT_EQ(ReadText(u"Packs\\Cup.Pack.Kvz", u"Maps\\a.txt"), "newer");
 
-    // He clears up beside the editor.
+    // The author deletes files while the editor is open.
     Files.Disk.Write("user/Maps/a.txt", "a is new");
     ComeBackNextDay();
     ChooseExisting();
@@ -404,7 +405,7 @@ TEST_F(PackEditor, UpdatesAPackWithAllThatItHolds)
     EXPECT_NE(contents.find("Missing files:\n$<Maps\\a.txt$>"), std::string::npos) << contents;
 }
 
-// For all others there is one of each name.
+// Other players see only one pack of each name, so that a new upload has to replace the first one.
 TEST_F(PackEditor, MendsThePackThatWasPublishedAMomentAgo)
 {
     Files.Disk.Write("user/Maps/Cup.txt", "x");
@@ -419,10 +420,10 @@ TEST_F(PackEditor, MendsThePackThatWasPublishedAMomentAgo)
     EXPECT_EQ(publish(false).find("<i>8</i>"), std::string::npos);
     ChooseExisting();
     EXPECT_NE(publish(false).find("<i>8</i>"), std::string::npos);
-    AddFile(u"Maps\\", u"Cup.txt"); // as a new one, but with its name
+    AddFile(u"Maps\\", u"Cup.txt"); // begins as a new pack, but with the same name
     EXPECT_NE(publish(true).find("<i>8</i>"), std::string::npos);
 
-    // The server has it, and the player does not hear of that.
+    // The server has taken the pack, but the answer is lost.
     WriteMember(GetEditor(), "PackInfo_PackName", CFastStringInt(u"Cup 2"));
     AddFile(u"Maps\\", u"Cup.txt");
     Server.Answers["GetPackageRegistration"] = "<e><v>3</v><m>Busy.</m></e>";
@@ -433,7 +434,7 @@ TEST_F(PackEditor, MendsThePackThatWasPublishedAMomentAgo)
     EXPECT_EQ(Create(true), "Pack successfully registered");
     EXPECT_NE(Server.TakeAsked()[1].Body.find("<i>9</i>"), std::string::npos);
 
-    // He would have replaced that one, and then makes another.
+    // The author was asked whether to replace that pack, and then makes another one.
     WriteMember(GetEditor(), "PackInfo_PackName", CFastStringInt(u"Cup 2"));
     AddFile(u"Maps\\", u"Cup.txt");
     Server.Answers["GetPackageRegistration"] = "<e><v>3</v><m>Busy.</m></e>";
@@ -465,7 +466,7 @@ TEST_F(PackEditor, AsksBeforeTheChosenFilesAreGivenUp)
     EXPECT_FALSE(Editing.Resume()) << "there is nothing to lose";
 }
 
-// An empty title would take the place of what he has published.
+// An empty title must not take the place of a published one.
 TEST_F(PackEditor, AsksBeforeATitleBeginsAnewOnAnotherComputer)
 {
     Server.Answers["GetCreditedPackages"] = "<c><p><i><i>7</i><t>Foo@ada</t><n>Foo</n></i></p></c>";
@@ -478,7 +479,7 @@ TEST_F(PackEditor, AsksBeforeATitleBeginsAnewOnAnotherComputer)
     EXPECT_NE(question.find("could not be found"), question.npos) << question;
 }
 
-// Whatever he writes in: two titles are two.
+// Two titles with different names stay two titles, in whatever alphabet the author writes.
 TEST_F(PackEditor, MakesTitlesInAllLanguages)
 {
     const CFastStringInt names[] = { u"\u8d5b\u8f66", u"\u8dd1\u9177", u"\u0413\u043e\u043d" };
@@ -534,7 +535,7 @@ TEST_F(PackEditor, FindsABegunTitleByWhatItIsCalled)
     }
 }
 
-// He works at two computers, and comes back to files that are older than what he has published, or are not there.
+// The author works at two computers, and comes back to files that are older than the published ones, or are missing.
 TEST_F(PackEditor, AsksBeforeATitleLosesWhatAnotherComputerHasPublished)
 {
     static_cast<CGameCtnNetwork&>(*Platform->Network).Downloads->MountPack = [this](CSystemFid& file) {
@@ -617,7 +618,7 @@ TEST_F(PackEditor, PacksWhatTheFilesOfATitleNeed)
               "Scripts\\Libs\\Sums.Script.txt Scripts\\Libs\\Times.Script.txt Scripts\\Modes\\Race.Script.txt ");
 }
 
-// From the first word to a title that others can play.
+// From the first click to a title that others can play.
 TEST_F(PackEditor, MakesTitles)
 {
     CMwEngineMain engines;
@@ -627,7 +628,7 @@ TEST_F(PackEditor, MakesTitles)
     Files.Disk.Write("user/Scripts/Libs/Page.Script.txt", "");
     const CMwNodRef<CGameCtnChallenge> map = CMapFiles::MakeMap("A", u"A");
     ASSERT_TRUE(CSystemArchiveNod::SaveNodToFid(GetUserFile(u"Maps\\Foo\\White\\A.Map.Kvz"), *map));
-    // A descriptor of somebody who is after more than his own files.
+    // This descriptor asks for files that do not belong to the author's title, such as a profile.
     ASSERT_TRUE(CSystemArchiveNod::SaveNodToFid(GetUserFile(u"Config\\Ada.Profile.Kvz"), *Profile));
     Files.Disk.Write("user/Packs/Foo@ada/DrovaSphereTitle.xml",
                      R"(<drovasphere_title><files><file name="Config\Ada.Profile.Kvz"/></files>
@@ -645,7 +646,7 @@ TEST_F(PackEditor, MakesTitles)
     WriteMember(GetEditor(), "TitleMenu_DrovalinkName", CFastString("file://Foo.xml"));
     Do("Title_OnButtonPreview");
     EXPECT_TRUE(Press("ButtonOk"));
-    EXPECT_TRUE(Create().starts_with("Pack successfully registered\n")); // but for the map's environment
+    EXPECT_TRUE(Create().starts_with("Pack successfully registered\n")); // a note on the map's environment follows
     const auto asked = Server.TakeAsked();
     ASSERT_EQ(asked.size(), 4u);
     EXPECT_EQ(asked[0].Attachments.size(), 1u) << "what others see of it";
@@ -655,7 +656,7 @@ TEST_F(PackEditor, MakesTitles)
                                                   "Maps\\Foo\\White\\A.Map.Kvz Scripts\\Libs\\Page.Script.txt "
                                                   "Scripts\\Modes\\Race.Script.txt ");
 
-    // It needs nothing that its author has beside it.
+    // The title needs none of the other files that its author has.
     for (const CFastStringInt path : { u"Maps\\Foo\\White\\A.Map.Kvz", u"Scripts\\Modes\\Race.Script.txt",
                                        u"Packs\\Foo@ada\\DrovaSphereTitle.xml" })
         ASSERT_TRUE(GetUserFile(path).DeleteOnDisk(true));
@@ -682,7 +683,7 @@ TEST_F(PackEditor, MakesTitles)
     EXPECT_TRUE(Platform->IsTitleEdited());
 }
 
-// Also when no title has been played since the start: then the catalogue is empty.
+// The editor also finds them if no title has been played since the start: then the catalogue is empty.
 TEST_F(PackEditor, PacksWhatMapsAndPagesNeed)
 {
     CMwEngineMain engines;
@@ -715,7 +716,7 @@ TEST_F(PackEditor, PacksWhatMapsAndPagesNeed)
               "Media\\Drovalinks\\Parts\\Head.xml Media\\Images\\Head.tga Media\\Images\\Win & Go.tga "
               "Scripts\\Libs\\Sums.Script.txt ");
 
-    // Others do not have the pack that they come from.
+    // Other players do not have the pack that these come from.
     for (const CFastStringInt path : { u"Blocks\\Lamp.ObjectInfo.Kvz", u"Blocks\\Hut.Block.Kvz" })
         ASSERT_TRUE(GetUserFile(path).DeleteOnDisk(true));
     Platform->Packs.ScanAndInstall();
@@ -736,14 +737,14 @@ TEST_F(PackEditor, PacksWhatMapsAndPagesNeed)
     Do("Contents_OnClear");
     EXPECT_FALSE(isWarned());
 
-    // What a map has from a server is nowhere among his files.
+    // What a map has taken from a server is not among the author's files.
     map->AnchoredObjects[0]->Identifier.Id = CMwId("Lantern");
     ASSERT_TRUE(CSystemArchiveNod::SaveNodToFid(GetUserFile(u"Maps\\B.Map.Kvz"), *map));
     AddFile(u"Maps\\", u"B.Map.Kvz");
     FramesUntil(isWarned);
     EXPECT_TRUE(isWarned());
 
-    // Nor is what lies in his cache, also where he has another one of that name.
+    // Files in the cache do not count either, also if the author has another file of the same name.
     const auto fetch = [&](const char16_t* name, const std::string& bytes) {
         const SSha256 checksum = ComputeSha256(bytes);
         CSystemFid* const file =
@@ -771,7 +772,7 @@ TEST_F(PackEditor, PacksWhatMapsAndPagesNeed)
     EXPECT_NE(Create().find("registered\n$i$C40(Warning"), std::string::npos);
 }
 
-// He writes its descriptor by hand, too, and tidies up while the editor is open.
+// The author edits the descriptor by hand, too, and deletes files while the editor is open.
 TEST_F(PackEditor, FollowsWhatTheAuthorDoesToHisFiles)
 {
     const char* const path = "user/Packs/Foo@ada/DrovaSphereTitle.xml";
@@ -789,7 +790,7 @@ TEST_F(PackEditor, FollowsWhatTheAuthorDoesToHisFiles)
         Files.Disk.Write(path, text.replace(text.find(former), former.size(), now));
     };
     replace("</files>", "</file>");
-    Do("PackInfo_EditContents"); // which cannot read the file now
+    Do("PackInfo_EditContents"); // the editor cannot read the damaged file now
     replace("</file>", "</files>");
     replace("<image name=\"\"", "<image name=\"Box.jpg\"");
     replace("</files>", "<file name=\"Maps\\c.txt\" /><file name=\"Maps\\e.txt\" /></files>");
@@ -810,7 +811,7 @@ TEST_F(PackEditor, FollowsWhatTheAuthorDoesToHisFiles)
     text = Files.Disk.Read(path);
     EXPECT_TRUE(text.find("Lid.jpg") != text.npos && text.find("<file ") == text.npos) << text;
 
-    Profile->AccountSettings->SetAccount("eve"); // he has another account now
+    Profile->AccountSettings->SetAccount("eve"); // the player has changed to another account
     Editing = {};
     Open();
     Do("PackInfo_EditTitle");
@@ -819,7 +820,7 @@ TEST_F(PackEditor, FollowsWhatTheAuthorDoesToHisFiles)
     EXPECT_EQ(Member<CFastStringInt>(GetEditor(), "PackInfo_Comment"), u"Fine");
 }
 
-// It lies on a disk that is not always there, say.
+// A listed file may lie on a disk that is not always there.
 TEST_F(PackEditor, KeepsWhatATitleListsUntilItComesBack)
 {
     const char* const path = "user/Packs/Foo@ada/DrovaSphereTitle.xml";
@@ -900,8 +901,8 @@ TEST_F(PackEditor, KeepsWhatWasTypedWhenTheNextPackIsBegun)
     EXPECT_FALSE(Member<bool>(GetEditor(), "PackInfo_IsTitlePack"));
     EXPECT_NE(Files.Disk.Read("user/Packs/Foo@ada/DrovaSphereTitle.xml").find("file://Foo.xml"), std::string::npos);
 
-    // He comes back from trying it, say, and goes on under its name.
-    for (const char16_t* const written : { u"Foo", u"Bar" }) { // by hand, since
+    // The author comes back to the editor, for example from trying the title, and goes on under its name.
+    for (const char16_t* const written : { u"Foo", u"Bar" }) { // the author has changed the name by hand since
         Files.Disk.Write("user/Packs/Foo@ada/DrovaSphereTitle.xml",
                          "<drovasphere_title><name>" + ToUtf8(written) + "</name></drovasphere_title>");
         WriteMember(GetEditor(), "PackInfo_PackName", CFastStringInt(u"$f00Foo"));
