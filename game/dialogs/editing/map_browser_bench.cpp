@@ -10,7 +10,8 @@
 
 #include <benchmark/benchmark.h>
 
-// A player who types a letter into the filter over so many maps. A tenth of them have it.
+// Returns how long the map browser takes to filter `count` maps when the player types a letter that a tenth of them
+// contain.
 static double FilterMaps(u32 count)
 {
     const CInstallation files;
@@ -40,7 +41,7 @@ static double FilterMaps(u32 count)
     return time;
 }
 
-// "growth" is how many times as long it takes with ten times as many.
+// "growth" is how many times as long it takes with ten times as many maps.
 static void MapBrowserFilter(benchmark::State& state)
 {
     for (auto _ : state) {

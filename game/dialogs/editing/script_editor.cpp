@@ -87,7 +87,7 @@ private:
     static CMwRoutine Leave(CScriptEditorDialog* self, CMwNodRef<CGameDialogs> dialogs);
     void Close(u32 code);
     void Release();
-    void Watch(); // each frame
+    void Watch(); // called in each frame
 
     // Files.
     void TakeText(); // copies the text of the editor to the current file
@@ -175,7 +175,7 @@ CMwRoutineOf<bool> CScriptEditorDialog::DialogEditScript(CMwNodRef<CGameCtnMenus
     const bool compilesAtOnce = script.CompilesAtOnce;
     const COpening opening(self);
     const CShownMenuDialog dialog(*menus, menus->ShowSystemDialog(self.Open(std::move(script))));
-    FocusControlOrCardContent(self.m_Editor.Get()); // which moves the cursor to the start
+    FocusControlOrCardContent(self.m_Editor.Get()); // the focus moves the cursor to the start
     self.SelectFirst();
     if (compilesAtOnce) self.Compile(false);
     while (dialog.GetAnswer() == CDialogLayer::kNoAnswer) {

@@ -11,7 +11,7 @@ class CServerCreationPage : public CGameMenusPart {
     using CGameMenusPart::CGameMenusPart;
 
     void CreateServer();                 // creates it at once if its maps are chosen already
-    void Forget() { m_IsBegun = false; } // the next server is another one
+    void Forget() { m_IsBegun = false; } // the page begins anew for the next server
 
 private:
     void MenuMultiPlayerNetworkCreate();

@@ -35,7 +35,7 @@ private:
     CControlBase* Find(const char* name) const;
 
     CMwNodLink<CGameMenuFrame> m_Frame;
-    s32 m_Index = 0; // of the player who was shown last, with whom the dialog opens
+    s32 m_Index = 0; // index of the player who was shown last, with whom the dialog opens
     CMwNodRef<CGamePlayerInfo> m_Shown, m_Target;
     ERequest m_Request = ERequest::None;
     SPlayerTagIcons m_Icons;
