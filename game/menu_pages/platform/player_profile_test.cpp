@@ -78,7 +78,7 @@ TEST_F(PlayerProfiles, AnAnswerConcernsThePlayerOfTheClick)
     EXPECT_EQ(Network->Kicked, "ann ");
 }
 
-// The smallest zone that has a flag; it may come while he is shown.
+// The dialog shows the flag of the player's smallest zone that has one. Its picture may arrive later.
 TEST_F(PlayerProfiles, ShowTheirFlag)
 {
     const CMwNodRef<CGameLeagueManager> zones = new CGameLeagueManager;

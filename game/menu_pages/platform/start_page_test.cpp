@@ -113,7 +113,7 @@ struct StartPage : testing::Test, SGameMenus {
         GetScene().View.FocusGroup(group, item);
         Press(::Input("_Return"));
     }
-    // Presses a button of the question that is asked; "" when there is none.
+    // Presses a button of the open question. Returns the name of its frame, or an empty text if there is none.
     CFastString Answer(const char* button)
     {
         const CFastString frame = GetShown(Game->BasicDialogs->Dialogs);
@@ -163,7 +163,7 @@ TEST_F(StartPage, AsksTwiceBeforeAStationIsEmptied)
         GetScene().View.FocusGroup(GetScene().GetStations(), station);
         Press(SInputKey("DELETE"));
     };
-    clear(0); // the platform's own
+    clear(0); // the platform's own station
     EXPECT_EQ(Answer("ButtonOk"), "FrameMessage");
     clear(1);
     EXPECT_EQ(Answer("ButtonNo"), "FrameAskYesNo");
@@ -251,7 +251,7 @@ TEST_F(StartPage, ANewSceneTakesThePageThatIsShown)
 {
     CGameMenuFrame* const page = Menus->FindPage("FrameEditors");
     Menus->ShowPageFrame(page), Play();
-    Routine = {}; // it stays, though the menus do not run
+    Routine = {}; // the page stays, though the menus do not run
     const auto scene = CPlatformScene::Create(*Menus);
     EXPECT_EQ(page->Scene, scene->View.GetScene());
     EXPECT_EQ(scene->View.GetCurrentGroup()->Card, page);
@@ -293,7 +293,7 @@ TEST_F(StartPage, TheFocusGoesWithItsPageThroughAllScenes)
     EXPECT_TRUE(chosen.HasFocus());
 }
 
-// Whatever ends the editing puts a station down.
+// A station that the player moves is put down in its new place, whatever ends the move.
 TEST_F(StartPage, AStationStaysWhereTheKeysHaveMovedIt)
 {
     GetScene().View.FocusGroup(GetScene().GetStations(), 1);
