@@ -186,7 +186,7 @@ void CInputsPage::OnActionChosen(u32 index)
         Menus.MenuResult = EMenuResult::BindKey;
 }
 
-// A new key.
+// Choosing a new key.
 
 namespace {
 

@@ -19,7 +19,7 @@ static double FilterMaps(u32 count)
     CSystemFids& folder = *UserFolders().GetFolder(SSystemStdFolders::kOfUser, kMapsFolder);
     for (u32 i = 0; i < count; ++i) {
         const CMwNodRef<CGameCtnChallengeInfo> map = new CGameCtnChallengeInfo;
-        const CFastStringInt name = Widen(std::to_string(1'000'000 + i)); // in order, as a folder is read
+        const CFastStringInt name = Widen(std::to_string(1'000'000 + i)); // the names ascend, as in a folder
         map->SetFid(&folder.AddFid(name + u".Map.Kvz"));
         map->Name = u"$f00Map $s" + name + char16_t(u'q' + i % 10);
         MapInfoCache().AddToCache(*map);

@@ -26,8 +26,8 @@ namespace {
 struct SEditedFile {
     CFastStringInt Name;
     CMwNodRef<CSystemFid> Fid;                  // null while the script has no file
-    CMwNodRef<CPlugFileTextScript> Script = {}; // as its file was last read or written; null when it cannot be loaded
-    CFastStringInt Text = {}, Edited = {};      // as it was last read or written, and as it is now
+    CMwNodRef<CPlugFileTextScript> Script = {}; // as last read or written; null when its file cannot be loaded
+    CFastStringInt Text = {}, Edited = {};      // the text as last read or written, and as it is now
     bool IsChanged() const { return Script && Edited != Text; }
     void Take(const CFastString& text)
     {

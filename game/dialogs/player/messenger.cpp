@@ -31,7 +31,7 @@ class CMessenger : public CGameMenusPart {
         m_Draft = m_Answered = {};
     }
 
-    CFastString Receiver; // to whom the player writes when the messenger opens; may be empty
+    CFastString Receiver; // the login to which the player writes when the messenger opens, or empty
     CGameTask Task;
 
 private:

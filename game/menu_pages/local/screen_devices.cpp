@@ -62,7 +62,7 @@ void CScreenDevices::Refresh()
     if (!std::ranges::equal(former, Devices, isSame)) m_OfScreens = kUsualOrder;
 }
 
-// Another device.
+// Choosing another device.
 
 CGameControlGridCard* CScreenDevices::FindGrid() const
 {
