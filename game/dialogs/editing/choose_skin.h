@@ -19,7 +19,7 @@ class CSkinDialog : public CGameMenusPart {
         bool AllowsAdd = true;
         std::optional<bool> SavesAsDds = {};                                      // if set, the player can change it
         std::function<void(u32 skin)> Preview = {};                               // called for each selected skin
-        std::function<bool(std::u16string_view extension)> AcceptsExtension = {}; // for files of added skins; not set: any
+        std::function<bool(std::u16string_view extension)> AcceptsExtension = {}; // files of added skins; not set: any
     };
     struct SChoice {
         bool IsCancelled = true;
