@@ -36,7 +36,7 @@ MW_CLASS_TABLE(CGameEditorAnim) = {
     },
 };
 
-// The members that follow the editor's commands.
+// Members whose numbers come after those of the commands.
 struct SAnimEditorMembers {
     using Self = CGameEditorAnim;
     using Whole = CGameEditorAnim;

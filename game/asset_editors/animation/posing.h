@@ -4,7 +4,7 @@
 
 #include <functional>
 
-// The four limbs that reach for something: the left leg, the right one, then the arms.
+// The limbs that can be held in place: left leg, right leg, left arm, right arm.
 inline constexpr u32 kLimbCount = 4;
 inline constexpr u32 kLimbEnds[kLimbCount] = { kStdLeftFoot, kStdRightFoot, kStdLeftHand, kStdRightHand };
 
