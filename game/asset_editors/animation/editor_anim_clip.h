@@ -85,9 +85,10 @@ class CGameEditorAnimClip : public CMwNod {
     // Replaces the clip by the motion of another skeleton. Returns false, and changes nothing, if no clip is edited, if
     // one of the two skeletons is not built like a human being, or if `source` has no frames or another number of
     // joints than `skel`.
+    bool RetargetImportedClip(const SPlugAnimBakedClip& source, const CPlugSkel& skel);
 
-    // When the poses have changed, root motion and camera are made anew from them, unless the user has set their keys
-    // since. Code that changes poses of the clip calls MarkPosesChanged. Before a file is saved, MakeMissingTracks
+    // Once the poses have changed, Release makes root motion and camera anew from them, unless the user has set keys of
+    // these tracks since. Code that changes the poses calls MarkPosesChanged. Before a file is saved, MakeMissingTracks
     // makes the tracks that are missing or older than the poses.
     void MarkPosesChanged() { m_IsRootMotionOld = m_IsCameraOld = true; }
     void MakeMissingTracks();
@@ -187,7 +188,7 @@ private:
     SCharacter m_Character;
     CMwNodRef<CPlugAnimFile> m_File;
     u32 m_Clip = kNoAnimIndex;
-    SGameEditorAnimClipState m_Before;                     // as it was after the last frame
+    SGameEditorAnimClipState m_Before;                     // `State` after the last frame
     SAnimClipMoment m_Sample;                              // what the clip has at the present time
     bool m_IsFirstFrame = true;                            // changes before the first frame are no steps for undo
     bool m_IsOver = false;                                 // the clip has come to its end at least once
@@ -208,7 +209,7 @@ private:
     GmVec2 m_LookAside;          // how far the user looks aside in the first-person preview
     CAnimPosing m_Posing;
     bool m_IsPosing = false;
-    SPlugSkelBoneRule m_Rule; // of the joint that was clicked
+    SPlugSkelBoneRule m_Rule; // the rule of the joint that was clicked
     SAnimClipMoment m_DragStart;
     SPosedSkin m_Skin;
     std::vector<GmTransQuat> m_SkinPose; // the pose that m_Skin was built for

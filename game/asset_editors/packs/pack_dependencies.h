@@ -7,8 +7,7 @@ class CGameCtnApp;
 
 // What the files of a pack depend on.
 struct SPackDependencies {
-    std::vector<CMwNodRef<CSystemFid>>
-        Files; // what the pack needs of the user's own files besides those that it contains
+    std::vector<CMwNodRef<CSystemFid>> Files;   // the user's files that the pack needs, besides its own
     CPlugFilePack::SIncludedPacksHeaders Packs; // the packs from which `Files` or the files of the pack come
     // False if something is missing. Blocks and items that came with a map of another player count as missing, because
     // the user has other files at their places, or none.
