@@ -92,8 +92,7 @@ TEST(ClipKeys, RootMotionFollowsTheHipsOnTheGround)
     EXPECT_EQ(ranges, (GmVec2{ 1.5f, 1.5f }));
 }
 
-// Keys of the effector layer put hands and hips where the user has placed them. The joint layer keeps its
-// keys.
+// Keys of the effector layer put hands and hips where the user has placed them. The joint layer keeps its keys.
 TEST(ClipKeys, EffectorsKeepTheDifference)
 {
     SEditedClip edited;
