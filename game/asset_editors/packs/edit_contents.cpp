@@ -62,7 +62,7 @@ CMwRoutine CGameEditorPacks::ListContents()
     LookAtDiskFirst();
     CSystemFids& user = *CSystemEngine::s_Instance->GetUserFolder();
     const auto toSet = [](const std::vector<CFastStringInt>& paths) { return std::set(paths.begin(), paths.end()); };
-    std::set<CFastStringInt> refused = toSet(m_Contents.Extra.GetRefused()); // a title's descriptor does not name these
+    std::set<CFastStringInt> refused = toSet(m_Contents.Extra.GetRefused()); // GatherTitleContents forgets these
     GatherTitleContents();
     std::set<CFastStringInt> missing = toSet(m_Contents.Missing);
     std::vector<CMwNodRef<CSystemFid>> files;

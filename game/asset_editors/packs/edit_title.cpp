@@ -106,7 +106,7 @@ void CGameEditorPacks::GatherTitleContents()
     LoadTitleDescription(*CMwNodRef<CSystemFid>(m_TitleFile));
 }
 
-constexpr size_t kLongestTitleName = 40; // the limit of the dialog
+constexpr size_t kLongestTitleName = 40; // the dialog for the name accepts no more characters
 
 // Returns `text` in ASCII, because all computers have these characters, whatever language the player writes in.
 static CFastString MakeTitleName(std::u16string_view text)

@@ -89,7 +89,7 @@ MW_CLASS_TABLE(CGameEditorPacks) = {
 };
 // clang-format on
 
-constexpr SControlAvailability kNotPlayed{ .IsHidden = true }; // no game goes by a title's lists of maps
+constexpr SControlAvailability kNotPlayed{ .IsHidden = true }; // no game plays the lists of maps that a title names
 
 static constexpr struct {
     const char *Frame, *Control, *Member;

@@ -65,7 +65,8 @@ CMwNodRef<CSystemFid> CGameEditorPacks::FindPackFile(const SExistingPack& publis
     return newest;
 }
 
-// Files on the disk that were written since the packs were installed take the place of those in the packs.
+// Makes files on the disk take the place of those that packs have at the same paths, because the player may have
+// written them since the packs were installed.
 void CGameEditorPacks::LookAtDiskFirst()
 {
     for (const auto& pack : m_App->Packs.Get()) {
@@ -101,8 +102,8 @@ static CFastStringInt ListNames(std::span<const CFastStringInt> paths)
     return paths.size() > kMaxShown ? names + u"...\n" : names;
 }
 
-// Asks the author before a published pack is replaced, if files would be lost with it: it may have been made of other
-// files, perhaps on another computer.
+// Asks the author before a published pack is replaced, unless the author has chosen this pack to edit it and no file of
+// it would be lost. It may have been made of other files, perhaps on another computer.
 CMwRoutineOf<bool> CGameEditorPacks::MayReplace(const SExistingPack& published, const CPackFiles& files)
 {
     const bool isLastHere = published.TitleId.empty() || !FetchLast || co_await FetchLast(CMwId(published.TitleId));

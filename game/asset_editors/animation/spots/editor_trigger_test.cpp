@@ -13,7 +13,7 @@
 
 namespace {
 
-// Somebody who looks at triggers beside each other, two units apart.
+// A user who looks at triggers that lie side by side, two units apart.
 struct Triggers : testing::Test, SEditedClip {
     Triggers()
     {
@@ -142,7 +142,7 @@ TEST_F(Triggers, AMoveCanBeUndone)
     Point({ 3, 0, 0 });
     Press(true);
     EXPECT_TRUE(Editor->IsBusy());
-    User.Hold("_LMenu"); // which is for the camera
+    User.Hold("_LMenu"); // Alt, with which the mouse moves the camera
     Press(false);
     EXPECT_FALSE(Editor->IsBusy()) << "a drag ends with its button";
 }
