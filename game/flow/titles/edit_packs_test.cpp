@@ -578,6 +578,13 @@ TEST_F(PackEditor, AsksBeforeATitleLosesWhatAnotherComputerHasPublished)
     for (const char16_t* const name : { u"a.txt", u"b.zip" })
         ASSERT_TRUE(GetUserFile(u"Maps\\" + CFastStringInt(name)).DeleteOnDisk(true));
     ask();
+    ChooseExisting();
+    Server.Mischief["UpdateDrovaSphereStationInfos"] = CStandInMasterServer::Silence;
+    FindControlByName(GetCard(), "CardOk")->OnAction();
+    FramesUntil([&] { return Step(), GetMessage() == "Updating station..." && Press("ButtonAbort"); });
+    for (int i = 0; i < 100; ++i) Step();
+    EXPECT_FALSE(Dialogs->IsDialogShown()) << GetMessage();
+    Server.Mischief.clear();
     write("new");
     EXPECT_EQ(Create(), "Pack successfully registered") << "he has fetched them";
 }
