@@ -3,12 +3,12 @@
 #include "game/application/maps/translated.h"
 #include "game/asset_editors/packs/editor_packs.h"
 #include "game/asset_editors/packs/pack_dependencies.h"
-#include "game/asset_editors/packs/pack_files.h"
 #include "game/menus/dialog_answers.h"
 #include "game/user_folders.h"
 #include "platform/text.h"
 #include "plug/container/file_zip.h"
 #include "system/engine.h"
+#include "system/paths.h"
 
 #include <algorithm>
 #include <set>
@@ -35,6 +35,16 @@ void CGameEditorPacks::Contents_OnClear()
     if (GetIsTitlePack() && WriteTitleDescXml(*m_TitleFile, m_Contents.Desc, std::span<const STitlePackItem>()))
         m_Stored.Files.Clear();
     m_Action = EAction::ListContents;
+}
+
+// Returns the name of what the file contains: "GT-1.2" for "GT-1.2.zip" and "GT-1.2.Map.Kvz".
+static CFastStringInt GetOwnName(const CSystemFid& file)
+{
+    CFastStringInt name = file.FileName;
+    PathRemoveLastExtension(name);
+    if (IsKvzFileName(file.FileName) || StringIntEndsWithNoCase(file.FileName, ".Script.txt"))
+        PathRemoveLastExtension(name);
+    return name;
 }
 
 CMwRoutine CGameEditorPacks::AddFile()

@@ -1,15 +1,16 @@
 // A pack that was published before: its author edits it, and replaces it by the next version.
 #include "core/text/format.h"
+#include "game/application/maps/load.h"
 #include "game/application/maps/translated.h"
 #include "game/asset_editors/packs/editor_packs.h"
 #include "game/asset_editors/packs/pack_files.h"
 #include "game/menus/dialog_answers.h"
 #include "game/menus/menu_controls.h"
 #include "game/user_folders.h"
+#include "net/master/errors.h"
 #include "platform/text.h"
 #include "system/engine.h"
 #include "system/file_operations.h"
-#include "system/paths.h"
 
 #include <algorithm>
 
@@ -107,6 +108,8 @@ static CFastStringInt ListNames(std::span<const CFastStringInt> paths)
 CMwRoutineOf<bool> CGameEditorPacks::MayReplace(const SExistingPack& published, const CPackFiles& files)
 {
     const bool isLastHere = published.TitleId.empty() || !FetchLast || co_await FetchLast(CMwId(published.TitleId));
+    const CGameMasterServer* const server = m_App->Game.MasterServer.Get();
+    if (!isLastHere && server && server->LastError == kNetCancelled) co_return false; // the author has pressed "Cancel"
     const CMwNodRef<CSystemFid> former = isLastHere ? FindPackFile(published) : nullptr;
     const std::vector<CFastStringInt> lost = former ? files.ListLosses(*former) : std::vector<CFastStringInt>();
     CFastStringInt question;
