@@ -148,8 +148,8 @@ TEST(CarSkinCommand, TellsWhichPartsDoNothing)
     program.Write("Src/MainBody.3ds", { reinterpret_cast<const char*>(car.data()), car.size() });
     EXPECT_EQ(program.Run({ "CarSkin", "Src", "MySkin" }), 0);
     for (const char* note :
-         { "no car shows what hangs below \"sBody\": \"sFLWheel\", \"sFRWheel\", \"sRLWheel\", \"sRRWheel\". Clear",
-           "no car shows what hangs below \"Car\": \"Seat_1\". Clear",
+         { "cars do not show the parts below \"sBody\": \"sFLWheel\", \"sFRWheel\", \"sRLWheel\", \"sRRWheel\". Clear",
+           "cars do not show the parts below \"Car\": \"Seat_1\". Clear",
            "the car has no sLDoor, sRDoor. If that is what these are meant for, rename them: \"sDoorL\"\n",
            "the car has no FLLight, FRLight, RLLight, RRLight. If that is what these are meant for, rename them: "
            "\"sFLLight\"\n",
@@ -282,7 +282,7 @@ TEST(CarSkinCommand, TellsOneReasonForOneFault)
     EXPECT_EQ(program.Run({ "CarSkin", "New", "MySkin" }), 0);
     for (const char* note : { "damaged geometry too far outside", "\"sBody\" is too much for one mesh" })
         EXPECT_NE(program.Errors.find(note), std::string::npos) << program.Errors;
-    for (const char* note : { "has to look along z", "no car shows what hangs below" })
+    for (const char* note : { "has to look along z", "cars do not show the parts below" })
         EXPECT_EQ(program.Errors.find(note), std::string::npos) << program.Errors;
 }
 

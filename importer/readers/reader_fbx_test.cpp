@@ -277,9 +277,9 @@ TEST(ReaderFbx, SaysWhyItCannot)
         { "no scene", "Unable to initialize import for a.fbx" },
         { "", "Unable to initialize import for a.fbx" },
         { WriteFbx(MakeFbxScene({}, 7400), {}), "" }, // sound, but nothing was exported
-        { whole.substr(0, 200), "Unable to import file a.fbx .Error reported:A record beyond its list" },
+        { whole.substr(0, 200), "Unable to import file a.fbx .Error reported:A record reaches beyond its list" },
         { endless, "Unable to import file a.fbx .Error reported:Too many levels" },
-        { "; FBX\nObjects: { Model: \"a", "Unable to import file a.fbx .Error reported:A text without end" },
+        { "; FBX\nObjects: { Model: \"a", "Unable to import file a.fbx .Error reported:A text has no end" },
     };
     for (const auto& [file, message] : cases) {
         CFastString error;
