@@ -167,7 +167,7 @@ TEST(ObjectCommand, OnMapsItStaysWhatAndWhereItIs)
     SArtist artist;
     ASSERT_EQ(artist.Run({ "Object", "Kyrel/sUB/rOCK.fbx" }), 0);
     EXPECT_TRUE(artist.Output.ends_with("Saved Blocks\\Kyrel\\Sub\\Rock.ObjectInfo.kvz\n")) << artist.Output;
-    constexpr const char* kNote = "has pivots now, and had none";
+    constexpr const char* kNote = "has pivots now, and had none before";
     EXPECT_EQ(artist.Errors.find(kNote), std::string::npos);
     artist.Write("Kyrel/Sub/Rock.xml", "<Item><Pivots Gen='FromBoxFaceCenters'/></Item>");
     for (const bool isNew : { true, false }) {
@@ -316,19 +316,23 @@ TEST(ObjectCommand, TellsWhatItLeavesOut)
         { { "Solid", "home/DrovaSphere/WorkBlocks/Kyrel/Sub/None.dae" },
           1,
           "None.dae : There is no mesh in it: with \"Selection Only\"" },
-        { { "Object", "Kyrel/Hay.fbx" }, 0, "Hay.fbx : \"Gras\" is no surface. These are: Concrete, " },
-        { { "Object", "Kyrel/Hay.fbx" }, 0, "Hay.fbx : no picture for the catalogue: " },
-        { { "Object", "Kyrel/Bare.fbx" }, 0, "Bare.fbx : material \"_TDSN\" names no textures" },
-        { { "Object", "Kyrel/Bare.fbx" }, 0, "Bare.fbx : material \"TDSN\" names no textures" },
+        { { "Object", "Kyrel/Hay.fbx" }, 0, "Hay.fbx : \"Gras\" is not a surface. The surfaces are: Concrete, " },
+        { { "Object", "Kyrel/Hay.fbx" }, 0, "Hay.fbx : there is no picture for the catalogue: " },
+        { { "Object", "Kyrel/Bare.fbx" }, 0, "Bare.fbx : material \"_TDSN\" does not name its textures" },
+        { { "Object", "Kyrel/Bare.fbx" }, 0, "Bare.fbx : material \"TDSN\" does not name its textures" },
         { { "Object", "Kyrel/Bare.fbx" }, 0, "Bare.fbx : material \"_Grass_Rock\" shows nothing in the game" },
-        { { "Object", "Kyrel/Bare.fbx" }, 0, "Bare.fbx : no .tga picture in colours: " },
+        { { "Object", "Kyrel/Bare.fbx" },
+          0,
+          "Bare.fbx : the picture for the catalogue has to be a .tga file in colours: " },
         { { "Object", "Kyrel/Sign.fbx" }, 0, "Sign.fbx : no .dds picture of the kinds " },
-        { { "Object", "Kyrel/Sign.fbx" }, 0, "Sign_D.dds counts, not the .tga beside it" },
+        { { "Object", "Kyrel/Sign.fbx" }, 0, "Sign_D.dds is used, not the .tga file beside it" },
         { { "Object", "Kyrel/Sign.fbx" }, 0, "Sign.fbx : Pivots Gen is left out" },
-        { { "Object", "Kyrel/Sign.fbx" }, 0, "Sign.fbx : Pivot is left out: see " },
+        { { "Object", "Kyrel/Sign.fbx" }, 0, "Sign.fbx : Pivot is left out, because it is unknown" },
         { { "Object", "Kyrel/Sign.fbx" }, 0, "Sign.fbx : GridSnap Hstep is left out: it can have HStep VStep " },
         { { "Object", "./Kyrel/Wall.fbx" }, 0, "Wall.fbx : Nodes that are hidden in it are shown" },
-        { { "Object", "Kyrel/Wall.fbx" }, 0, "Wall.fbx : no .tga picture in colours: " },
+        { { "Object", "Kyrel/Wall.fbx" },
+          0,
+          "Wall.fbx : the picture for the catalogue has to be a .tga file in colours: " },
         { { "Object", "Kyrel/Wall.fbx" }, 0, "Wall.fbx : Only the first 2 UV sets of a mesh are taken" },
         { { "Object", "Kyrel/Box.fbx" }, 0, "Box.fbx, node \"Dust\" : Nothing is left to show" },
         { { "Solid", "home/DrovaSphere/WorkBlocks/Kyrel/Box.fbx" }, 0, "node \"Dust\" : Nothing is left to show" },
@@ -338,13 +342,13 @@ TEST(ObjectCommand, TellsWhatItLeavesOut)
           "Moved.3ds : It does not say where its nodes " },
         { { "Solid", "home/DrovaSphere/WorkBlocks/Kyrel/Moving.3ds" }, 0, "Moving.3ds : Its key frames are left out" },
         { { "Solid", "home/DrovaSphere/WorkBlocks/Kyrel/Bare.3ds" }, 0, "tick \"Animation\" in the export" },
-        { { "Object", "Kyrel/Names.fbx" }, 0, "Names.fbx : \"Wall.LOD1\" does not tell its level" },
-        { { "Object", "Kyrel/Names.fbx" }, 0, "Names.fbx : \"Gate_LOD_1\" does not tell its level" },
+        { { "Object", "Kyrel/Names.fbx" }, 0, "Names.fbx : \"Wall.LOD1\" has no level of detail" },
+        { { "Object", "Kyrel/Names.fbx" }, 0, "Names.fbx : \"Gate_LOD_1\" has no level of detail" },
         { { "Object", "Kyrel/Names.fbx" }, 0, "Names.fbx : \"UCX_Wall\" is shown" },
         { { "Object", "Kyrel/Names.fbx" }, 0, "Names.fbx : \"_Gone\" is always shown" },
         { { "Object", "Kyrel/Some.fbx" }, 0, "Some.fbx : \"Bell\" is not shown from afar" },
         { { "Object", "Kyrel/Some.fbx" }, 0, "Some.fbx : \"Moon\" is not shown from near" },
-        { { "Object", "Kyrel/Two.fbx" }, 0, "Two.fbx : material \"_TDSN_B\" feels like Metal" },
+        { { "Object", "Kyrel/Two.fbx" }, 0, "Two.fbx : material \"_TDSN_B\" has the surface Metal" },
         { { "Object", "Kyrel/12:30.fbx" },
           1,
           "rename the file or folder, because its name has one of : < > | \" in it: Kyrel/12:30.fbx" },

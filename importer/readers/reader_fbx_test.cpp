@@ -297,7 +297,8 @@ TEST(ReaderFbx, SaysWhatToExportInAnotherWay)
         for (const double up : { 2., 1. })
             Read(WriteFbx(MakeFbxScene(cube, 7400, {}, { { "UnitScaleFactor", { unit } }, { "UpAxis", { up } } }), {}));
     const std::string
-        unit = "All is 39.4 times too large, as its unit is 2.54 cm: export in metres. In Blender's export, \"Apply "
+        unit = "Everything is 39.4 times too large, because its unit is 2.54 cm: export in metres. In Blender's "
+               "export, \"Apply "
                "Scalings\" has to be \"FBX Units Scale\", \"Apply Unit\" off, and \"Scale\" the \"Unit Scale\" of the "
                "scene, which is mostly 1.\n",
         side = "It lies on its side: export with y up.\n";

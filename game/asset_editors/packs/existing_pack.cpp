@@ -119,7 +119,7 @@ CMwRoutineOf<bool> CGameEditorPacks::MayReplace(const SExistingPack& published, 
             { published.Name });
     else if (!lost.empty())
         question = FormatArgs(Translated(u"The version of \"$<%1$>\" that you published last has files that the new "
-                                         u"one lacks, or holds in an older version:\n%2Replace it?"),
+                                         u"one lacks, or holds in another version:\n%2Replace it?"),
                               { published.Name, ListNames(lost) });
     else if (ExistingPackId.empty())
         question = FormatArgs(Translated(u"You have already published \"$<%1$>\".\nReplace it?"), { published.Name });
