@@ -60,8 +60,9 @@ void NoteHangingParts(CPlugTree& part)
                            "begin with the same letter can only have 65,535 vertices together.");
     if (!names.empty())
         Note("cars do not show the parts below " + Quote(part) + ": " + names +
-             ". Clear their parents, but keep their places (in Blender, Object > Parent > Clear and Keep " +
-             "Transformation)." + (hasMoving ? " Name a part \"dLDoor\" if it shall move with \"sLDoor\"." : ""));
+             ". Clear their parents, but keep their places (in Blender, Object > Parent > Clear and Keep "
+             "Transformation)." +
+             (hasMoving ? " Name a part \"dLDoor\" if it shall move with \"sLDoor\"." : ""));
 }
 
 constexpr std::initializer_list<std::string_view> kWheels = { "FLWheel", "FRWheel", "RLWheel", "RRWheel" };
@@ -169,8 +170,7 @@ void CheckPart(const CPlugTree& part)
     if (ShowsInside(part))
         Note(Quote(part) +
              " shows its inside, because its faces point inwards: apply its scale, then recalculate its normals (in "
-             "Blender, Mesh > Normals > " +
-             "Recalculate Outside).");
+             "Blender, Mesh > Normals > Recalculate Outside).");
     CheckOrigin(part);
     CheckTurn(part);
 }
