@@ -3,7 +3,7 @@
 
 #include <gtest/gtest.h>
 
-// Tools know the editors by these numbers.
+// Tools name the members of the editors by these numbers.
 TEST(AssetEditorClasses, KeepTheirPlaces)
 {
     const struct {

@@ -45,7 +45,7 @@ TEST(OffZone, FollowsAnyChange)
     }
 }
 
-// Maps may divide their cells in another way.
+// Each map says into how many steps it divides its cells for this.
 TEST(OffZone, IsDrawnInStepsThatFit)
 {
     SMapEditorStage stage;
