@@ -457,7 +457,8 @@ TEST(PrivateHosts, AreKnownByTheirNumbers)
         EXPECT_FALSE(IsPrivateHost(host)) << host;
 }
 
-// Otherwise a site with a name in the player's network could not lead on to its own pages.
+// The name of a site does not tell that the site is in the player's network. This is known after the first visit, and
+// then the site may lead on to its own pages.
 TEST(PrivateHosts, AreKnownByTheirNamesAfterAVisit)
 {
     const std::string name = GetHostName();

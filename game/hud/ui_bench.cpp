@@ -59,7 +59,8 @@ static void FramesWithoutChanges(benchmark::State& state)
 }
 BENCHMARK(FramesWithoutChanges)->Iterations(5);
 
-// One of five pages of 20 KB has a table that changes: the frame that tells of it, as a multiple of that for 4 players.
+// One of five pages of 20 KB has a table that changes. Measures the frame that tells all players of this change, as a
+// multiple of the time that it takes for 4 players.
 static void TablesForMany(benchmark::State& state)
 {
     SAudience few(4, 5), many(u32(state.range(0)), 5);

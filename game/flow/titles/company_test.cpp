@@ -1869,7 +1869,8 @@ void JoinPlayers(u16 port, const SPlayer::FProfile& profile, int host, bool isLa
         game.Accept();
     }
     game.VoteForOasis();
-    EXPECT_TRUE(game.Hears("Good night")) << game.GetState(); // until then, all players are counted
+    // a guest says this after counting the players, so the host stays until then
+    EXPECT_TRUE(game.Hears("Good night")) << game.GetState();
     game.QuitServer();
 }
 

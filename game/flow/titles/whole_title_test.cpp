@@ -1166,7 +1166,7 @@ TEST_F(WholeTitle, MapsFollowTheFilesOfTheirAuthor)
     EXPECT_EQ(songOf(load(u"Own")), &song);
     EXPECT_EQ(songOf(load(u"Other")), &former);
 
-    // The same holds for songs in a pack, whoever plays the map, alone or with others.
+    // Songs in packs are found in the same way, whoever plays the map, alone or with others.
     struct {
         const CFastString Author;
         const char16_t* const Folder;
