@@ -164,7 +164,7 @@ TEST(MediaFiles, FormerRaceCamerasAreRead)
     }
 }
 
-// Otherwise a small file could make a clip of any size.
+// A track can hold each block only once. Otherwise, a small file could make a clip of any size.
 TEST(MediaFiles, TracksHoldABlockOnce)
 {
     constexpr u32 kTrack = ClassIdOf<CGameCtnMediaTrack>;

@@ -427,7 +427,7 @@ TEST_F(PageScripts, ReachNoPrivateHostsAndNoForeignCookies)
     EXPECT_NE(requests[2].find("Cookie: jar=1"), std::string::npos);
 }
 
-// The libraries that such pages need are sent with them.
+// Pages by strangers cannot include the player's own script libraries. The libraries that they need are sent with them.
 TEST_F(PageScripts, OfStrangersDoNotKnowTheLibrariesOfThePlayer)
 {
     CInstallation files;

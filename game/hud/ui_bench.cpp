@@ -41,7 +41,8 @@ struct SAudience : SGameUISession {
 
 } // namespace
 
-// 200 players see 30 pages of 20 KB: a frame without changes, as a part of one that tells of a change of every page.
+// 200 players see 30 pages of 20 KB. Measures a frame without changes, as a part of the time for a frame that tells of
+// a change of every page.
 static void FramesWithoutChanges(benchmark::State& state)
 {
     SAudience audience(200, 30);

@@ -427,7 +427,7 @@ TEST_F(MediaTracker, AClipStopsWhicheverWayItPlays)
     }
 }
 
-// The shaken view is also the same after the clip has been played.
+// At the same time of a clip, a shaken view always looks the same, also after the clip has been played.
 TEST_F(MediaTracker, AMomentOfAShakenViewLooksTheSameEachTime)
 {
     Add<CGameCtnMediaBlockCameraCustom>(0, 10);

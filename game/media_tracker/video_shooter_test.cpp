@@ -110,7 +110,8 @@ TEST_F(VideoShooter, LeavesNothingBehindWhenItEndsEarly)
     EXPECT_EQ(GetState(), before);
 }
 
-// With the fixed rate of the shot, hundreds of frames for each second, the message would stay for minutes.
+// The message about a cancelled shot runs in real time. With the fixed rate of the shot, hundreds of frames for each
+// second, it would stay for minutes.
 TEST_F(VideoShooter, TimeRunsAsEverWhileItSaysThatItWasCancelled)
 {
     Game->InputPort->SetActionMap(Game->InputPort->MenuInputsMap, EInputsMode::NotTimed);
@@ -165,7 +166,7 @@ TEST_F(VideoShooter, APictureIsDrawnInItsTiles)
     EXPECT_EQ(GetState(), before);
 }
 
-// No picture is replaced either if each tile gets a file of its own.
+// A picture never replaces another one, also if each of its tiles gets a file of its own.
 TEST_F(VideoShooter, APictureReplacesNoOther)
 {
     using enum CGameCtnMediaShootParams::EFormat;

@@ -2339,7 +2339,8 @@ TEST(Company, PassesOverAMapThatCannotBeShown)
     }
 }
 
-// The server would go from map to map without anything to play, and without a way out.
+// A server with a mode that does not compile does not start. It would go from map to map with nothing to play, and
+// nobody could leave it.
 TEST(Company, IsNotLetIntoABrokenMode)
 {
     SCompany game(u"Ann", ChoosePort(), new CRuledCore);

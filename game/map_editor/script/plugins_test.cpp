@@ -747,7 +747,8 @@ TEST_F(EditorPlugins, TakeTheirMarksAlong)
     EXPECT_EQ(Edit->CustomSelectionCoords.size(), 1u);
     Toggle(u"Marks");
     EXPECT_TRUE(Edit->CustomSelectionCoords.empty());
-    for (const bool isShown : { false, true }) { // a plug-in that hides the marks of others
+    // the first call starts a plug-in that hides the marks of others, the second one ends it
+    for (const bool isShown : { false, true }) {
         Toggle(u"Hides");
         Frames(2);
         EXPECT_EQ(Edit->ShowsCustomSelection, isShown);

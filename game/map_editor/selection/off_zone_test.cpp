@@ -45,7 +45,7 @@ TEST(OffZone, FollowsAnyChange)
     }
 }
 
-// Each map says into how many steps it divides its cells for this.
+// Each map decides into how many steps its cells are divided for drawing the space outside of its play zone.
 TEST(OffZone, IsDrawnInStepsThatFit)
 {
     SMapEditorStage stage;

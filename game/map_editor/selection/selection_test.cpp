@@ -125,7 +125,7 @@ TEST_F(MapSelection, CopiesWhatItHas)
     EXPECT_EQ(Edit->GetModes().Edit, EEditMode::SelectionAdd);
 }
 
-// A copy of such blocks can also be placed by users who do not mix blocks.
+// Blocks that share a cell are copied together. The copy can also be placed by users who do not mix blocks.
 TEST_F(MapSelection, BlocksThatShareACellAreCopiedTogether)
 {
     const auto gate = AddModel<CGameCtnBlockInfoClassic>("Gate"), wall = AddModel<CGameCtnBlockInfoClassic>("Wall");

@@ -164,7 +164,7 @@ TEST_F(MapUndo, BlocksThatShareACellBothComeBack)
     EXPECT_EQ(Describe(), both);
 }
 
-// The same is true of a road that leads nowhere. Macroblocks can contain such roads.
+// Undo brings back each road in its former shape, also a road that leads nowhere, which macroblocks can contain.
 TEST_F(MapUndo, RoadsComeBackInTheirShape)
 {
     const auto roadClip = AddModel<CGameCtnBlockInfoClip>("RoadClip");
