@@ -71,7 +71,8 @@ static std::vector<u8> StoreWithElements(const CMwClassInfo& info, bool isForEdi
     return bytes.empty() ? StoreNew(info, isForEditors) : bytes;
 }
 
-// Returns the size and the checksum of a new object: first with all its chunks, then without those for editors.
+// Returns the size and the checksum of a new object: first of its whole file, then of its chunks alone, without those
+// for editors.
 static CFastString DescribeForm(const CMwClassInfo& info)
 {
     CFastString form;

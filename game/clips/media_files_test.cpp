@@ -23,7 +23,8 @@ TEST(MediaFiles, EveryKindOfBlockExists)
         if (!std::string_view(info->Name).starts_with("CTest"))
             EXPECT_EQ(GetMediaBlockKind(info->ClassId).ClassId, info->ClassId) << info->Name;
     for (const SMediaBlockKind& kind : GetMediaBlockKinds()) {
-        if (kind.ClassId == ClassIdOf<CGameCtnMediaBlockTriangles>) continue; // a base
+        // this class is only a base, and has no blocks
+        if (kind.ClassId == ClassIdOf<CGameCtnMediaBlockTriangles>) continue;
         const CMwNodRef<CMwNod> block = CreateNodByClassId(kind.ClassId);
         ASSERT_TRUE(block) << std::hex << kind.ClassId;
         block->OnCreate();
