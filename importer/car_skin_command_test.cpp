@@ -55,7 +55,7 @@ TEST(CarSkinCommand, PacksAFolder)
     SSkinFolders program;
     EXPECT_EQ(program.Run({ "CarSkin", "Src", "MySkin" }), 0);
     EXPECT_EQ(program.Output, '"' + program.Zip.string() + "\" created successfully");
-    for (const char* note : { "Src/More/ is left out", "Src/x.fbx is packed as it is, and no game reads it",
+    for (const char* note : { "Src/More/ is left out", "Src/x.fbx is packed, but the game does not read such files",
                               "no .tga picture: ", "body.solid.kvz : cars do not show this mesh" })
         EXPECT_NE(program.Errors.find(note), std::string::npos) << program.Errors;
     const auto entries = ReadZip(program.Zip);

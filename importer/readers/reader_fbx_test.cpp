@@ -313,7 +313,7 @@ TEST(ReaderFbx, SaysWhatToExportInAnotherWay)
                                        .Parents = { "Door" } } },
                                    7400),
                       {}));
-        EXPECT_EQ(notes.Text.find("\"Knob\" is bent") != std::string::npos, height == 3);
+        EXPECT_EQ(notes.Text.find("\"Knob\" is distorted") != std::string::npos, height == 3);
     }
 }
 
