@@ -226,7 +226,7 @@ void CheckCarBody(const CPlugSolid& solid)
     const auto faults = FindVehicleBodyFaults(PathStripAllExtensions(name), solid);
     if (!faults) return Note("no car shows it: bodies are named MainBody, MainBodyHigh and MainBodyVeryHigh.");
     if (!faults->empty())
-        Note(*faults + " Players may see the game's own car: see the README, \"Packing a car skin\".");
+        Note(*faults + " Players may see the game's own car: see \"Packing a car skin\" in doc/artists.md.");
     CPlugTree* const car = solid.GetTree();
     if (!car) return;
     if (!LooksAlongZ(*car))
