@@ -33,7 +33,7 @@ class CFuncPlug : public CFunc {
     float GetCyclicInput(u32 timeMs) const;
 
     float Period = 1;
-    float Phase = 0; // where in the cycle a motion begins that is made of the function
+    float Phase = 0; // where in its cycle a motion begins that uses this function
     bool AutoCreateMotion = true;
     bool RandomizePhase = false;
     CMwId InputVal; // one of the engine's input values, in place of the time

@@ -14,7 +14,7 @@
 
 namespace {
 
-// Marks that a Mac writes after the letter, and the single letters that other systems have for both.
+// Accents. A Mac writes the letter, then a character for the accent (Mark). Other systems have one character for both.
 constexpr struct {
     char16_t Mark;
     std::u16string_view Letters, Marked;

@@ -38,12 +38,13 @@ class CSystemFid : public CMwNod {
     CSystemFid& GetMaster() { return Master ? *Master : *this; }
     const CSystemFid& GetMaster() const { return Master ? *Master : *this; }
 
-    void SetLoader(std::unique_ptr<CSystemLoader> loader);   // null: on the disk. Detaches the objects that were loaded
+    // Null: the file itself is on the disk. Its loaded objects no longer belong to it.
+    void SetLoader(std::unique_ptr<CSystemLoader> loader);
     void CoverLoader(std::unique_ptr<CSystemLoader> loader); // the former loader comes back when this one is removed
     void RemoveLoader(const CSystemLoader* loader);          // does nothing if it is already gone
     CSystemLoader* GetLoader() const { return GetMaster().m_Loader.get(); }
     bool IsInContainer() const { return GetLoader() != nullptr; }
-    CSystemFid& GetFidOnDisk(); // the master, or the outermost container that holds it
+    CSystemFid& GetFidOnDisk(); // the master, or the outermost container that it lies in
 
     bool Exists() const;
     u64 GetSize() const;

@@ -74,7 +74,7 @@ public:
     explicit CPush(const CSystemFidParameters& set, bool newOverridesOld = true);
     explicit CPush(u32 classId); // only what applies to the class, of the current set
     CPush();                     // no parameters at all
-    ~CPush();                    // may end before an inner one, which keeps what it took over
+    ~CPush();                    // an inner object may live longer; its set still has what it took over from this one
     CPush(const CPush&) = delete;
 
 private:

@@ -44,7 +44,7 @@ class CSystemFids : public CMwNod {
 
     CSystemFid& AddFid(CFastStringInt name);
     void RemoveFid(CSystemFid& fid);
-    void Sort(); // after a name has changed
+    void Sort(); // call this after a file or folder has got another name
 
     CFastStringInt DirName;
     CSystemFids* Parent = nullptr;

@@ -24,7 +24,7 @@ public:
     u32 GetPosition() const override { return m_Position; }
     u32 GetSize() const override { return u32(m_File.GetSize()); }
     bool IsSeekable() const override { return true; }
-    void SetPosition(u32 position) override; // beyond the end: the end
+    void SetPosition(u32 position) override; // a position beyond the end becomes the end
     const CFastStringInt* GetFileName() const override { return &m_FileName; }
 
     // These start a read or write beside the engine, see system/async_io.h. They return null if the file is not open.

@@ -35,7 +35,8 @@ TEST(Places, AxesFromDirections)
         EXPECT_NEARLY(GmMat3(rot).Scale(0.001f).Orthonormalize(), rot);
     }
     EXPECT_EQ(GmMat3(kPlace).SetFromDirUp(up, up), GmMat3());
-    // On equal terms the world's x axis is kept, not its y axis.
+    // This direction is as far from the world's x axis as from its y axis. The result then keeps its x axis near the
+    // world's.
     EXPECT_NEARLY(GmMat3().SetFromDir({ 1, 1, 0 }, true).GetAxisY(), GmVec3({ 0, 0, -1 }));
 }
 
@@ -202,7 +203,8 @@ TEST(Boxes, WhatTheyMeet)
     EXPECT_FALSE(unit.Intersects({ { 2, 2, -2 }, { 1, 0.9f, 1 } }));
     EXPECT_TRUE(GmBoxAligned().ContainsPoint({ 100, 0, 0 }));
     EXPECT_TRUE(unit.IntersectsSegment({ 1, 1, 0 }, { 3, -3, 0 }));
-    EXPECT_FALSE(unit.IntersectsSegment({ 1.1f, 1.1f, 0 }, { 3, -3, 0 })); // past the corner, inside on each axis
+    // Passes a corner, although it overlaps the box along each axis.
+    EXPECT_FALSE(unit.IntersectsSegment({ 1.1f, 1.1f, 0 }, { 3, -3, 0 }));
     EXPECT_FALSE(unit.IntersectsSegment({ 3, 0, 0 }, { 1.9f, 0, 0 }));
 }
 
