@@ -9,7 +9,7 @@
 TEST(FuncGradient, OlderFilesHoldScreenColours)
 {
     std::string file = "00 80 03 05 ";
-    for (u32 i = 0; i < 14; ++i) file += "00 00 00 3F "; // everything 0.5
+    for (u32 i = 0; i < 14; ++i) file += "00 00 00 3F "; // each number is 0.5
     CFuncColorGradient gradient;
     ASSERT_TRUE(Load(gradient, file + "01 DE CA FA"));
     EXPECT_NEAR(gradient.KeyFrameValue0.r, 0.2140f, 1e-4f);

@@ -6,7 +6,7 @@
 
 #include <unordered_map>
 
-inline constexpr u32 kMaxNodeCount = CFileBudget::kMaxObjects; // in one file
+inline constexpr u32 kMaxNodeCount = CFileBudget::kMaxObjects; // the most objects in one file
 
 // How an object is saved. Objects from other files are only named by their file. With kSaveEmbedded, most are saved
 // within the new file.

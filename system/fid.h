@@ -67,7 +67,7 @@ class CSystemFid : public CMwNod {
     void UnlinkNod();
     CMwNod* GetNod(const CSystemFidParameters& parameters); // the object that was loaded under equivalent parameters
     CSystemFid& GetUnusedAlias(); // a file id for another object of this file; the master if that has none
-    bool HasLoadedNod() const;    // here or in an alias
+    bool HasLoadedNod() const;    // whether this file id or an alias of it has an object
 
     // Notes that an object was loaded without all that the file holds, because a newer program wrote it or something is
     // missing on this machine. Such an object never replaces the file, even if it belongs to another one by now.

@@ -13,7 +13,7 @@ class CSystemFids : public CMwNod {
     // Gives an empty path for `root` itself. Returns false if `root` is no parent.
     bool GetDirNameRelativeTo(const CSystemFids& root, CFastStringInt* path) const;
     CSystemFids& GetRoot();
-    CSystemFids* GetAncestor(u32 steps); // null beyond the drive
+    CSystemFids* GetAncestor(u32 steps); // returns null if there are fewer folders above this one
     bool IsAncestorOrSelfOf(const CSystemFids& folder) const;
 
     // These functions ignore case. Files and folders that are only on the disk enter the tree when they are asked for.

@@ -213,7 +213,7 @@ struct GmIso4 : GmMat3 {
     bool operator==(const GmIso4&) const = default;
 };
 
-// A turn; files hold w last.
+// A rotation. Files store w last.
 struct GmQuat {
     float w = 1, x = 0, y = 0, z = 0;
 

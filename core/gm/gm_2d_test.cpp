@@ -78,5 +78,5 @@ TEST(FlatFigures, DiskSamplesReachFromTheCentreToTheEdge)
     EXPECT_NEAR(Dot(samples.back(), samples.back()), 1, 1e-5);
     GmVec2 sum;
     for (GmVec2 p : samples) sum = sum + p;
-    EXPECT_LT(Dot(sum, sum), 1); // no side is favoured
+    EXPECT_LT(Dot(sum, sum), 1); // the points lie evenly on all sides
 }

@@ -131,7 +131,7 @@ TEST(Turns, BetweenTwo)
 {
     const GmQuat a = GmQuat().SetRotX(0.4f), b = GmQuat().SetRotX(1.4f), back = { -b.w, -b.x, -b.y, -b.z };
     EXPECT_NEARLY(GmQuat().Slerp(a, b, 0.25f), GmQuat().SetRotX(0.65f));
-    EXPECT_NEARLY(GmMat3().SetFromQuat(GmQuat().Slerp(a, back, 0.25f)), GmMat3().RotateX(0.65f)); // the short way
+    EXPECT_NEARLY(GmMat3().SetFromQuat(GmQuat().Slerp(a, back, 0.25f)), GmMat3().RotateX(0.65f)); // turns the short way
     EXPECT_EQ(GmQuat().Slerp(a, a, 0.5f), a);
     // Between evenly spaced turns, the way is even, too.
     const auto turn = [](float angle) { return GmQuat().SetRotY(angle); };
@@ -174,7 +174,8 @@ template <class T> static std::string Stored(T value)
 
 TEST(Geometry, IsStoredInTheOrderOfFiles)
 {
-    EXPECT_EQ(Stored(GmQuat{ 4, 1, 2, 3 }), ToHex(Hex("00 00 80 3F 00 00 00 40 00 00 40 40 00 00 80 40"))); // w last
+    // Files store w last.
+    EXPECT_EQ(Stored(GmQuat{ 4, 1, 2, 3 }), ToHex(Hex("00 00 80 3F 00 00 00 40 00 00 40 40 00 00 80 40")));
     const std::string place = Stored(GmIso4{ { 1, 2, 3, 4, 5, 6, 7, 8, 9 }, { 10, 11, 12 } });
     const float inOrder[] = { 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12 };
     EXPECT_EQ(place, ToHex({ reinterpret_cast<const u8*>(inOrder), sizeof inOrder }));

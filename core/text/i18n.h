@@ -24,7 +24,7 @@ public:
 
 private:
     CDictionary m_Texts;
-    CFastString m_LanguageCode = "xx"; // no language
+    CFastString m_LanguageCode = "xx"; // stands for no language
 };
 
 std::u16string_view I18nSkipContextTag(std::u16string_view text);

@@ -155,7 +155,7 @@ void CSystemPackDesc::ClearLocator()
     LocatorFid = nullptr;
     Url.clear();
     AutoUpdate = false;
-    IsValid = true; // without an address nobody can be asked
+    IsValid = true; // without an address, there is nobody to ask whether the file is valid
     NoteChange();
 }
 
