@@ -112,7 +112,7 @@ class CFuncKeysNatural : public CFuncKeysOf<SFastKey<u32>> {
     MW_CLASS(CFuncKeysNatural, CFuncKeys)
 };
 
-// The same number of reals for each key.
+// Each key has a list of reals, and all lists have the same length.
 class CFuncKeysReals : public CFuncKeysOf<SFastKey<std::vector<float>>> {
     MW_CLASS(CFuncKeysReals, CFuncKeys)
 

@@ -13,7 +13,7 @@ u32 GetHostVolumeSerial();
 
 u64 GetFreeBytes(std::u16string_view folder); // how much a normal user may still write to the disk of the folder
 
-struct SHostMemory { // bytes
+struct SHostMemory { // in bytes
     u64 Total, Available;
     u64 SwapTotal, SwapAvailable;
     u64 AddressTotal, AddressAvailable; // the address space of this program, and what is left of it

@@ -67,4 +67,4 @@ bool IsConnectedToNetwork(); // true if there is a route to other networks
 // 127.0.0.1, are only listed if there are no others.
 std::vector<u32> ListHostAddresses();
 std::string GetHostName();
-std::vector<u32> ResolveHostName(const std::string& name); // may wait
+std::vector<u32> ResolveHostName(const std::string& name); // may wait for an answer from the network

@@ -121,7 +121,7 @@ public:
     const CMwNodRef<CMwNod> Original, Replacement;
 };
 
-// The same for a folder and those below it.
+// Puts another folder in the place of one, also for all folders below it.
 class CSystemFidParameters::SParam_Fids : public SParam_Fid {
 public:
     static constexpr u8 kKind = 6;

@@ -42,7 +42,7 @@ public:
         ~CReadCallback() = default;
     };
     static void SetReadCallback(CReadCallback* callback, u32 step);
-    static void RemoveReadCallback(const CReadCallback& callback); // leaves any other callback
+    static void RemoveReadCallback(const CReadCallback& callback); // does nothing if another callback is set
 
     // Whether any file was read or written since the engine last looked.
     static inline bool s_HasRead = false, s_HasWritten = false;
