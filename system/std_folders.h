@@ -11,7 +11,7 @@ class SSystemStdFolders {
 public:
     enum EPlace { kInData = 1, kOfUser = 2, kBoth = 3 };
     struct SDesc {
-        const char16_t* Path; // below the data or the user's folder
+        const char16_t* Path; // the path below the data folder or the user's folder
         EPlace Place;
     };
     static constexpr s32 kNone = -1, kRoots = -2; // stand for no kind, and for the whole folders in which all kinds lie
