@@ -33,7 +33,7 @@ class CFuncKeys : public CFunc {
     void RemoveKey(u32 index);
     void ClearKeys() { m_Keys->Clear(); }
 
-    // Lets displays of keys show more than their times.
+    // Some keys also have a length and a name, for tools that show them.
     virtual bool HasKeyDurations() const { return false; }
     virtual float GetKeyDuration(u32) const { return 0; }
     virtual bool GetKeyName(u32, CFastString*) const { return false; }
@@ -102,7 +102,7 @@ CCurveRef ScaledCurve(const CCurveRef& curve, float timeFactor, float valueFacto
 inline CCurveRef FlatCurve(float value) { return MakeCurve({ { 0, value } }); }
 inline float EvaluateCurve(const CCurveRef& curve, float time) { return curve ? curve->Evaluate(time) : 0; }
 
-inline constexpr double kKmhPerMps = 3.6; // in older files, some curves are in the other unit
+inline constexpr double kKmhPerMps = 3.6; // speeds are in m/s, but some curves and old files have km/h
 struct SFormerNumber {                    // reads a single number, which older files have in place of this curve
     CCurveRef& Curve;
     void Archive(CClassicArchive& archive);
@@ -112,7 +112,7 @@ class CFuncKeysNatural : public CFuncKeysOf<SFastKey<u32>> {
     MW_CLASS(CFuncKeysNatural, CFuncKeys)
 };
 
-// The same number of reals for each key.
+// Each key has a list of reals, and all lists have the same length.
 class CFuncKeysReals : public CFuncKeysOf<SFastKey<std::vector<float>>> {
     MW_CLASS(CFuncKeysReals, CFuncKeys)
 

@@ -214,7 +214,7 @@ private:
     template <class T> void Set(CURLoption option, T value) { m_Curl.EasySet(m_Handle, option, value); }
     static size_t OnHeader(char* data, size_t, size_t size, void* transfer);
     static size_t OnData(char* data, size_t, size_t size, void* transfer);
-    std::string GetCurrentHost() const; // after the redirects so far
+    std::string GetCurrentHost() const; // the one that the request goes to, after the redirects so far
     void Limit();
     bool Refuses(const std::string& address); // returns true if the request may not go there
     static curl_socket_t OnOpen(void* transfer, curlsocktype, curl_sockaddr* address);
@@ -226,7 +226,7 @@ private:
     curl_slist* m_HeaderList = nullptr;
     std::vector<std::string> m_Answer; // the lines of the latest answer's head
     const std::string m_FirstHost = GetHost(m_Curl, m_Request.Url.c_str());
-    bool m_HasProxy = false; // all connections then lead to the proxy
+    bool m_HasProxy = false; // true: all connections lead to a proxy
     bool m_WasOutside = false;
     u32 m_Refusal = 0;
 };
@@ -342,7 +342,8 @@ int CCurlTransfer::OnRequest(void* transfer, char* address, char*, int, int)
     return static_cast<CCurlTransfer*>(transfer)->Refuses(address) ? CURL_PREREQFUNC_ABORT : CURL_PREREQFUNC_OK;
 }
 
-// Each answer on the way has headers. Those that only lead elsewhere are followed first, and do not set HttpStatus.
+// Called for each line of the headers. If the request is redirected, each answer on the way has headers, but only those
+// of the last answer set HttpStatus.
 size_t CCurlTransfer::OnHeader(char* data, size_t, size_t size, void* transfer)
 {
     CCurlTransfer& self = *static_cast<CCurlTransfer*>(transfer);

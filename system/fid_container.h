@@ -34,12 +34,13 @@ public:
     virtual CSystemFid* GetContainerFid() const = 0; // the file that it was loaded from, if any
 
 protected:
-    bool OpenArchive(std::unique_ptr<CClassicBuffer> stream, CFastStringInt name); // false: keeps the former one
+    // Returns false, and keeps the former archive, if this one cannot be read.
+    bool OpenArchive(std::unique_ptr<CClassicBuffer> stream, CFastStringInt name);
 
 private:
     std::shared_ptr<CZipReader> m_Archive;
     CFastStringInt m_Name;
-    CMwNodRef<CSystemFids> m_Place, m_Root; // the folder that was given, and the one that holds the entries
+    CMwNodRef<CSystemFids> m_Place, m_Root; // the folder given to Install, and the one that holds the entries
     struct SInstalled {
         CMwNodRef<CSystemFid> Fid;
         const CSystemLoader* Loader;

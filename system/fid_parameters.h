@@ -16,7 +16,7 @@ public:
     class SParam {
     public:
         virtual ~SParam() = default;
-        virtual bool IsDefault() const = 0;                       // without an effect
+        virtual bool IsDefault() const = 0;                       // returns true if the parameter changes nothing
         virtual bool HasSameValue(const SParam& other) const = 0; // `other` has the same class and key
         bool AppliesTo(u32 classId) const;
 
@@ -72,9 +72,9 @@ public:
     // Adds `set` to the current set. If both have a parameter of the same kind and key, that of `set` counts if
     // `newOverridesOld` is set, and else the other one.
     explicit CPush(const CSystemFidParameters& set, bool newOverridesOld = true);
-    explicit CPush(u32 classId); // only what applies to the class, of the current set
+    explicit CPush(u32 classId); // only those parameters of the current set that apply to the class
     CPush();                     // no parameters at all
-    ~CPush();                    // may end before an inner one, which keeps what it took over
+    ~CPush();                    // an inner object may live longer; its set still has what it took over from this one
     CPush(const CPush&) = delete;
 
 private:
@@ -121,7 +121,7 @@ public:
     const CMwNodRef<CMwNod> Original, Replacement;
 };
 
-// The same for a folder and those below it.
+// Puts another folder in the place of one, also for all folders below it.
 class CSystemFidParameters::SParam_Fids : public SParam_Fid {
 public:
     static constexpr u8 kKind = 6;

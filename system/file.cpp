@@ -11,7 +11,7 @@ static struct {
     CSystemFile::CReadCallback* Callback;
     u32 Step;
     u64 Total, Reported;
-    bool IsTelling; // a callback may read files itself
+    bool IsTelling; // true while the callback runs: files that it reads must not call it again
 } s_Progress;
 
 void AddLoadProgress(u32 size)

@@ -206,7 +206,8 @@ bool CSystemArchiveNod::SaveNodToFid(CSystemFid& fid, CMwNod& nod, u32 options, 
     CClassicBufferMemory head;
     SBody body;
     const CMadeWith contents;
-    const bool isGone = lastOwner && nod.GetRefCount() == 1; // after Compose has released that reference
+    // Nobody else holds the object, so Compose destroys it when it releases `lastOwner`.
+    const bool isGone = lastOwner && nod.GetRefCount() == 1;
     {
         CSystemArchiveNod archive(head, Writes);
         archive.m_Folder = fid.Folder;

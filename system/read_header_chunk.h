@@ -9,7 +9,8 @@ template <class Record> bool ReadHeaderChunk(CSystemFid& fid, u32 chunkId, Recor
 {
     const std::unique_ptr<CClassicBufferMemory> chunk = fid.OpenHeaderChunk(chunkId);
     if (!chunk) return false;
-    CSystemArchiveNod archive(*chunk, CClassicArchive::Reads); // other archives skip folders
+    // A CClassicArchive would leave out references to folders.
+    CSystemArchiveNod archive(*chunk, CClassicArchive::Reads);
     try {
         DoField(archive, record);
         return true;

@@ -45,7 +45,7 @@ struct GmBoxAligned {
     bool IntersectsSegment(const GmVec3& middle, const GmVec3& half) const;
     bool IsInside(const GmBoxAligned& other) const;
 
-    // Files hold one form or the other.
+    // Files store a box in one of two forms.
     void ArchiveRaw(CClassicArchive& archive); // centre, half diagonal
     void ArchiveMinMax(CClassicArchive& archive);
     bool operator==(const GmBoxAligned&) const = default;

@@ -63,7 +63,7 @@ public:
     bool Remove(const void* owner, GmOctreeObject* removed = nullptr);
 
     GmOctreeKey GetKey(const void* owner) const;
-    GmOctreeKey FindSlot(const GmBoxAligned& box) const; // where such a box belongs
+    GmOctreeKey FindSlot(const GmBoxAligned& box) const; // returns the cell in which an object with this box belongs
     GmOctreeCell* GetCell(GmOctreeKey key) const;
     GmOctreeCell& GetOrAddCell(GmOctreeKey key); // `key` must come from FindSlot
     void DeleteCellIfUnused(GmOctreeKey key);

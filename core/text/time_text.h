@@ -15,6 +15,7 @@ bool ParseTimeHMS(std::string_view text, s32* ms);
 bool ParseTimeHoursMinutes(std::string_view text, s32* ms);
 bool ParseTimeMinutesSeconds(std::string_view text, s32* ms);
 
-// The same for lengths of time, which are never negative and may be twice as long. 0xFFFFFFFF means none.
+// Lengths of time in milliseconds, which are never negative and may be twice as long as the times above. 0xFFFFFFFF
+// means none.
 CFastString FormatDurationHMS(u32 ms);
 bool ParseDurationHMS(std::string_view text, u32* ms);

@@ -143,7 +143,7 @@ class CPlugSkelSetup : public CMwNod, public SPlugSkelSetupJoints {
     bool FootIKEnabled = false;
     SPlugSkelFootIKConfig FootIKConfig;
     std::vector<SPlugSkelPhysicalBone> PhysicalBones;
-    std::vector<SPlugSkelSwingingBone> SwingingBones; // neither these nor their parameters are in files
+    std::vector<SPlugSkelSwingingBone> SwingingBones; // files have neither swinging bones nor SwingParams
     std::vector<SPlugSkelSwingParams> SwingParams;
     std::vector<u16> FingerAndHeadJoints;
 

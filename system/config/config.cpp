@@ -401,7 +401,7 @@ MW_CLASS_TABLE(CSystemConfig) = {
             archive.DoArray(&config.SavedValues);
             archive.DoNat32(&config.NetworkSpeed);
             if (!archive.IsWriting && !DecipherStoredString(password, &config.NetworkProxyPassword))
-                config.NetworkProxyPassword = password; // it was never encrypted
+                config.NetworkProxyPassword = password; // it was stored without encryption
         }},
         {0x058, kCurrent, STORES(it.SkinTextureDefinitionMode)},
         {0x059, kCurrent, [](Self& config, CClassicArchive& archive) {
@@ -492,7 +492,7 @@ void CSystemConfig::ResetToDefaults()
 void CSystemConfig::ApplyNetworkSpeed(u32 speed)
 {
     NetworkSpeed = speed;
-    if (speed == 0) return; // the user's own rates
+    if (speed == 0) return; // 0: the user has chosen the rates
     const bool isKnown = speed <= std::size(kSpeeds);
     NetworkDownloadRate = isKnown ? Applied(kSpeeds[speed - 1][0]) : 0;
     NetworkUploadRate = isKnown ? Applied(kSpeeds[speed - 1][1]) : 0;

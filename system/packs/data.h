@@ -26,7 +26,7 @@ class CSystemData : public CMwNod {
     void ArchiveUrlOrData(CClassicArchive& archive);
 
     static inline std::function<void(CSystemPackDesc&, u32 downloadArg)> DataDownloadHook;
-    // Tells whether a content is being downloaded, or waits for its turn.
+    // Tells whether a file is being downloaded, or waits for its turn.
     static inline std::function<bool(const CSystemPackDesc&)> IsDownloadingHook;
     static inline u32 s_DefaultDownloadArg = 1000;
 

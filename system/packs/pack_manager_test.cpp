@@ -305,7 +305,8 @@ TEST_F(PackManager, TwoProgramsShareAnIndex)
                                      ->GetOrCreateFidByPath(CSystemPackManager::MakeCacheFileName(name, checksum));
         ASSERT_TRUE(file->WriteContent(ToUtf8(name)));
         const CMwNodRef<CSystemPackManager>& packs = name[0] == u'a' ? Manager : other;
-        packs->FindOrCreatePackDesc(checksum, name, file).SetUrl("http://x/caf\xE9"); // half a character
+        // The address ends within a UTF-8 character.
+        packs->FindOrCreatePackDesc(checksum, name, file).SetUrl("http://x/caf\xE9");
         packs->SaveCache();
     }
     Start();
@@ -416,7 +417,7 @@ TEST_F(PackManager, AScanDeletesStrayFilesButNoUnreadableOne)
     for (const auto& names : { stray, kept })
         for (const std::string& name : names) Files.Disk.Write("user/Cache/" + name, "1");
     const std::filesystem::path cache = Files.Disk.Host / "user/Cache";
-    std::filesystem::resize_file(cache / "unreadable.zip", 0x100000000); // even for a super user
+    std::filesystem::resize_file(cache / "unreadable.zip", 0x100000000); // 4 GiB: too large to be read
     Files.Disk.Write("user/Cache/young.tmp");                            // another program may be at work on it
     for (const std::string& name : stray) AgeFile("user/Cache/" + name, std::chrono::hours(1));
     Manager->RescanCache();

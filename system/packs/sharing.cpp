@@ -47,7 +47,8 @@ static ESharing GetSharingOfPlace(const CSystemFid& file, const CFastStringInt& 
 static ESharing GetSharingOfKind(u32 kind)
 {
     using enum ESharing;
-    constexpr u32 kUnknown = 0xFFFFFFFF, kMedia = 0x09; // pictures, solids, sounds, and archives of these
+    // The class ids of pictures, solids, sounds, and archives of these begin with kMedia.
+    constexpr u32 kUnknown = 0xFFFFFFFF, kMedia = 0x09;
     if (IsOneOf(kind, { ClassIdOf<CGamePlayerProfile> })) return Never;
     const bool isText = IsOneOf(kind, { ClassIdOf<CPlugFileText> }) && !IsOneOf(kind, { ClassIdOf<CPlugFileGPU> });
     const bool isWork =
