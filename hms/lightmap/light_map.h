@@ -21,7 +21,7 @@ class CHmsLightMap : public CHmsVPackerLightMap {
 
     enum class ELightingChanged : u32 {
         NotYet,
-        Done,      // if a receiver now comes or goes, the cache belongs to another scene
+        Done,      // light was computed: its cache is let go when a receiver comes or goes
         Untracked, // changes do not count: corpora leave the packer only to come back
     };
     struct SPassBitmaps {
@@ -81,7 +81,7 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     void AddReceiver(CHmsCorpus& corpus) override;
     void RemoveReceiver(CHmsCorpus& corpus) override;
     bool HasPlaceFor(const CHmsCorpus& corpus) const override;
-    void SetUpLayer(CPlugTree&, const GmIso4&, u32) override {} // no light is stored for nodes without a place
+    void SetUpLayer(CPlugTree&, const GmIso4&, u32) override {} // nodes without a place get no baked light
     std::optional<u32> SampleImage(GmVec2 uv) const override;
     u64 GetMostRecentSolidTime(bool isEnabled) const;
 

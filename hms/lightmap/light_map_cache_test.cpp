@@ -27,7 +27,7 @@ CMwNodRef<CPlugBitmap> RandomBitmap(u32 width, u32 height, EPlugImgFormat format
     const SPlugImgLayout layout{ format, 4, width, height };
     std::mt19937 random(seed);
     std::vector<u8> pixels(layout.ByteCount());
-    for (u8& byte : pixels) byte = u8(random() & 0x3F); // small numbers as half reals too
+    for (u8& byte : pixels) byte = u8(random() & 0x3F); // small numbers, also when read as half reals
     const CMwNodRef<CPlugFileImg> image = new CPlugFileImg;
     image->SetPixels(layout, std::move(pixels));
     const CMwNodRef<CPlugBitmap> bitmap = new CPlugBitmap;

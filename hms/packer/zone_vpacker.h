@@ -48,7 +48,7 @@ public:
 
     void SetZone(CHmsZone& zone);
     CHmsZone* GetZone() const { return m_Zone; }
-    void SetParams(const SHmsVPackerParams& params); // the grid stays
+    void SetParams(const SHmsVPackerParams& params); // keeps the present grid
     const SHmsVPackerParams& GetParams() const { return m_Params; }
     void SetLightMap(CHmsVPackerLightMap* lightMap); // ignores one that the device cannot compute
     CHmsVPackerLightMap* GetLightMap() const { return m_LightMap.Get(); }
@@ -64,7 +64,8 @@ public:
     void RemoveLight(const CHmsCorpusLight& light);
 
     std::vector<CHmsVPackerCell*> GetCells() const; // those of the grid, then the outside one
-    std::span<const SHmsVPackerObject> GetObjects(const CHmsCorpus& corpus) const; // GetKey tells the cell of a tree
+    // GetKey(Tree) tells the cell of an object.
+    std::span<const SHmsVPackerObject> GetObjects(const CHmsCorpus& corpus) const;
     SHmsVPackerUsage GetUsage() const;
 
     // Call these when you have changed where baked light lies, or the SplitIndex of objects. They update what merged

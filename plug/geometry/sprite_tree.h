@@ -18,7 +18,7 @@ struct SPlugSprite {
     u32 Cell = 0, Columns = 0, Rows = 0;
     GmVec2 CellMargin = {}; // around the cell; minus half a texel keeps its neighbours out
 
-    // With a border the picture is a frame of nine parts, whose corners keep their size while the rest stretches.
+    // With a border, the picture is a frame of nine parts: the corners keep their size, the others stretch.
     u32 BorderPercentX = 0, BorderPercentY = 0; // how much of the picture both sides take together
     GmVec2 BorderSize = {};                     // of one side
 

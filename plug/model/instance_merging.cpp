@@ -66,9 +66,9 @@ CMwNodRef<CPlugTree> MergeInstances(const CPlugTree& source, std::span<CPlugTree
                                     const CPlugTree& holder)
 {
     const CMwNodRef<CPlugTree> merged = source.DeepCopy();
-    if (!HasMergeableKinds(*merged)) return {}; // the generators of the copy have run again
+    if (!HasMergeableKinds(*merged)) return {}; // DeepCopy has run the generators again, with whatever result
     for (CPlugTree* tree : merged->GetHierarchy()) {
-        if (tree->GetGenerator()) tree->SetGenerator(nullptr, false); // else it makes a single instance again
+        if (tree->GetGenerator()) tree->SetGenerator(nullptr, false); // else it would replace what is merged here
         if (!tree->Visual && !tree->Surface) continue;
 
         // The node keeps its place within the copy, so the geometry is placed relative to the node.

@@ -403,7 +403,7 @@ void CPlugModelMesh::OnArchiveRead()
 
     const SPlugModelMeshPolyFormat& format = PolyFormat;
     check(format.UvLayerCount() <= kMaxUvLayers);
-    std::set<u32> cornerCounts; // each may have one group only
+    std::set<u32> cornerCounts; // each number of corners may have only one group
     for (const SPlugModelMeshPolyGroup& group : PolyGroups) {
         const size_t corners = group.VertexIndices.size();
         check(group.CornerCount && corners % group.CornerCount == 0);

@@ -193,7 +193,7 @@ class CPlugModelMesh : public CMwNod, public SPlugModelMeshData {
     {
         return PolyMap.empty() ? SPlugModelMeshPolyPlace{ 0, polygon } : PolyMap[polygon];
     }
-    void FillPolyMap(); // lists all polygons if PolyMap is empty, for files and for several groups
+    void FillPolyMap(); // if PolyMap is empty, lists all polygons there, as files and several groups need it
 
     // Gives the corners of all polygons the normals, colours, UV layers and tangents that a format asks for, and
     // takes away the others. New ones have a default value.

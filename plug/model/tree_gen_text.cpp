@@ -151,7 +151,7 @@ float CPlugTreeGenText::GetSingleLineOffsetY(const GmBoxAligned& box) const
 void CPlugTreeGenText::BuildSingleLine(CPlugTree& tree, CUrlLinks* links)
 {
     tree.DeleteNonRootedChildren();
-    if (links) links->RemoveLinksOf(&tree); // else they would be fitted a second time
+    if (links) links->RemoveLinksOf(&tree); // otherwise its old links would be squeezed a second time
     const CPlugFont::SLine line = { { Height, RatioXY }, 2 * ClipLength, links, DynamicGeometry };
     const float width = Font->BuildTextOnce(&tree, Text, line, GetColor(), ForceEmbossed);
     TextBox = tree.BBox;

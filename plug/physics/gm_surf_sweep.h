@@ -20,7 +20,7 @@ struct SGmSurfFilter {
 
 struct SGmSurfHit {
     float Time = 0;       // from 0 to 1, along the step or the ray
-    GmVec3 Point, Normal; // the normal points towards what moves, but for a ray to the front of the triangle
+    GmVec3 Point, Normal; // the normal points towards what moves; for a ray, to the front of the triangle
     u8 SurfaceId = 0;
     const SGmSurfPlaced* Surf = nullptr;
     u32 Index = 0; // of the triangle, or of the sphere that a ray meets

@@ -117,9 +117,9 @@ void TranslateSkipIdsToSkipSamplers(const CSystemFidParameters& source, CSystemF
         if (source.GetIdParamValue(CMwId(id))) destination.SetParam(Skip(CMwId(sampler), true));
 }
 
-// Does the reverse of TranslateSkipIdsToSkipSamplers for a file that was loaded with the parameters `ofFile`: adds the
-// named values behind them to `used`, because the object that uses the file depends on them too. Leaves out what this
-// object itself asked for (`asked`).
+// An object that uses a file depends on the parameters with which the file was loaded (`ofFile`). Finds those that
+// TranslateSkipIdsToSkipSamplers has made, and adds the named values behind them to `used`, except for what the object
+// itself asked for (`asked`).
 template <class Skip>
 void RecordSkipIdsFromProgramParams(const CSystemFidParameters& ofFile, const CSystemFidParameters& asked,
                                     CSystemFidParameters& used)

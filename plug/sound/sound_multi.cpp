@@ -198,7 +198,7 @@ void CPlugSoundMood::ArchiveEvents(CClassicArchive& archive)
     constexpr u32 kEventSize = sizeof(u32) + sizeof(float);
     archive.DoCount(&EventSounds, kEventSize);
     u32 periodCount = u32(EventPeriods.size());
-    archive.DoNat32(&periodCount); // the same number again
+    archive.DoNat32(&periodCount); // files hold the number of events twice
     EventPeriods.resize(EventSounds.size());
     for (size_t i = 0; i < EventSounds.size(); ++i) {
         archive.DoNodRef(&EventSounds[i]);

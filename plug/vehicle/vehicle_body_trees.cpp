@@ -141,7 +141,7 @@ bool CPlugVehicleBodyTrees::AddLightTree(const CPlugTree& tree, CMwId name)
     case ELight::FrontRight:
         if (m_Look.LightFront) (*kind == ELight::FrontLeft ? m_LeftLight : m_RightLight) = tree.Location.Transl;
         break;
-    case ELight::FrontSmall: // the projector shines for all front lights
+    case ELight::FrontSmall: // ignored, because the projector shines for all front lights
         break;
     case ELight::Rear:
         if (m_Look.LightRear)

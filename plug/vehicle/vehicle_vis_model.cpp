@@ -288,7 +288,7 @@ void CPlugVehicleVisModel::CopyDefaultBody(EVehicleQuality quality, SPlugVehicle
 {
     SPlugVehicleVisQuality& cached = m_QualityCache[quality];
     if (!cached.Solid) {
-        const CSystemFidParameters::CPush withoutSkin; // because the body is kept for all cars
+        const CSystemFidParameters::CPush withoutSkin; // the body is kept for all cars, whatever their skin
         CFastString messages;
         if (const CPlugSolid* solid = DefaultVisGeomSolids[quality].GetOrLoad())
             Convert(*solid, quality, false, cached, messages);

@@ -70,7 +70,7 @@ public:
     virtual bool Compress(const CPlugFileImg& image, u32 mipCount, CPlugFileImg& result) = 0;
     // Returns how many texels the last layer shows, or nothing if there is no answer yet.
     virtual std::optional<u32> CountVisibleTexels(bool waits) = 0;
-    virtual bool ComputeHarmonics(CPlugSphericalHarmonics& result) = 0; // those of the sky's light
+    virtual bool ComputeHarmonics(CPlugSphericalHarmonics& result) = 0; // gives the harmonics of the sky's light
     virtual GmMat4 GetShadowMatrix() const = 0;                         // the matrix of the last shadow map
 
     virtual EError GetLastError() const = 0;

@@ -43,7 +43,8 @@ CPlugVisual::CPlugVisual(const CPlugVisual& source)
       m_Flags(source.m_Flags), m_BBox(source.m_BBox), m_TexCoordLayers(source.m_TexCoordLayers), m_Skin(source.m_Skin)
 {
     for (const auto& stream : source.VertexStreams) VertexStreams.emplace_back(new CPlugVertexStream(*stream));
-    m_Flags.IsGeometryChanged = m_Flags.IsIndexationChanged = m_Flags.IsStructureChanged = true; // new to a renderer
+    // No renderer has seen the copy yet.
+    m_Flags.IsGeometryChanged = m_Flags.IsIndexationChanged = m_Flags.IsStructureChanged = true;
 }
 
 u32 CPlugVisual::GetVertexCount() const

@@ -13,7 +13,7 @@ struct SPlugSubVisual {
     GmBoxAligned Box;
     u32 FirstIndex = 0;
     u32 FirstVertex = 0;
-    u32 Words[3] = {}; // unnamed; the last two are 0 after loading
+    u32 Words[3] = {}; // of unknown meaning; loading sets the last two to 0
 };
 
 // Indices that count from a vertex of their own: the frames of an animated visual share one list of indices.

@@ -25,7 +25,7 @@ void SetTangentFrame(const SSum& sum, const GmVec3& normal, GmVec3* tangentU, Gm
     alongU.Normalize();
     alongV.Normalize();
     GmVec3 u = Cross(alongV, normal), v = Cross(normal, alongU);
-    if (SquaredLength(v) < SquaredLength(u)) { // the longer one is the more certain
+    if (SquaredLength(v) < SquaredLength(u)) { // the direction of the longer one is more certain
         u.Normalize();
         v = Cross(normal, u);
     } else {

@@ -69,7 +69,7 @@ TEST(InstanceLightMaps, LieSideBySideAtTheDensityOfTheRoot)
         for (u32 k = 0; k < i; ++k) EXPECT_FALSE(rects[i].Overlaps(rects[k])) << i << ' ' << k;
     }
     EXPECT_NE(rects[0], kWhole);
-    EXPECT_EQ(LayOut(*model), rects); // the model has not changed
+    EXPECT_EQ(LayOut(*model), rects); // the first call has not changed the model
 }
 
 TEST(InstanceLightMaps, NeedARootToGoBy)

@@ -35,7 +35,7 @@ static std::vector<STriangleList> CutTriangles(std::vector<u32> indices, u32 ver
         std::iota(parts[0].Vertices.begin(), parts[0].Vertices.end(), 0);
         return parts;
     }
-    std::vector<u32> places(vertexCount, kNoVertex); // of each vertex in the current part
+    std::vector<u32> places(vertexCount, kNoVertex); // the place of each vertex in the current part
     for (size_t i = 0; i < indices.size(); i += 3) {
         const std::span triangle = std::span(indices).subspan(i, 3);
         const size_t room = maxVertexCount - parts.back().Vertices.size();
