@@ -91,7 +91,7 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     CMwRoutine UpdateMapping(CMwNodRef<CHmsLightMapCache> cache, u32 mapSize, CFastStringInt* stepText, bool* result);
     void LayoutShBlocks(const CHmsLightMapCache* cache, u32 mapSize);
     void ResetAllocation();
-    float GetTexelDensity() const; // per metre; 0 unless UpdateMapping has placed the blocks anew
+    float GetTexelDensity() const; // texels per metre; 0 unless UpdateMapping has placed the blocks anew
 
     // Results are stored in containers. Of those with the same key the newest counts, and a container is written only
     // when it is complete. With `checksSolids`, a result does not count if one of the solids is newer.

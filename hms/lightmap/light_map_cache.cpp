@@ -287,7 +287,7 @@ bool CHmsLightMap::LoadCache(bool checksSolids)
     return true;
 }
 
-// All is read before anything is shown.
+// Reads all images before it shows any.
 bool CHmsLightMap::LoadCachedImages(bool checksSolids)
 {
     if (!CheckCache(checksSolids, EHmsLightMapQuality::VeryFast)) return false;

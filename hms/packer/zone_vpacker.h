@@ -60,7 +60,7 @@ public:
     void RemoveCorpus(CHmsCorpus& corpus);
     // Tells renderers whether to draw the objects of an item. Queries find hidden objects all the same.
     void SetSolidObjectsVisible(const CHmsItem& item, bool isVisible);
-    void AddLight(CHmsCorpusLight& light); // balls and spots only
+    void AddLight(CHmsCorpusLight& light); // takes only balls and spots
     void RemoveLight(const CHmsCorpusLight& light);
 
     std::vector<CHmsVPackerCell*> GetCells() const; // those of the grid, then the outside one

@@ -6,7 +6,7 @@
 struct SDecalReceiver {
     struct SVertex {
         GmVec3 Position, Normal, Tangent;
-        GmVec2 Uv; // in the bitmap
+        GmVec2 Uv; // the place in the bitmap
         GmVec2 LightMapUv;
     };
 

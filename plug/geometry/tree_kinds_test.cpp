@@ -11,7 +11,7 @@
 
 namespace {
 
-// From a height of 10, looking down by an angle.
+// Returns the view from a height of 10, looking down by an angle.
 SPlugTreeView LookDown(float angle)
 {
     SPlugTreeView view;

@@ -420,7 +420,7 @@ void CPlugModelMesh::OnArchiveRead()
         isListed.emplace_back(group.PolyCount());
         polyCount += group.PolyCount();
     }
-    FillPolyMap(); // older files have none
+    FillPolyMap(); // older files have no PolyMap
     check(PolyMap.size() == polyCount);
     for (const auto [group, index] : PolyMap) {
         check(group < PolyGroups.size() && index < isListed[group].size() && !isListed[group][index]);

@@ -39,7 +39,7 @@ MW_CLASS_TABLE(CPlugTreeGenText) = {
 namespace {
 
 struct SWord {
-    CFastStringInt Text; // with the separators that end it
+    CFastStringInt Text; // the word, with the separators behind it
     char16_t Last = 0;   // the last character that is shown; 0: none
     bool EndsLine = false;
 };

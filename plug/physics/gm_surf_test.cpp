@@ -40,7 +40,7 @@ TEST(GmSurf, KeepsItsShapeInFiles)
     const struct {
         const char* Name;
         const char* File;
-        GmBoxAligned Box; // of the surface, turned by a quarter about x, then moved up by 5
+        GmBoxAligned Box; // the box of the surface after a quarter turn about x and a move up by 5
     } cases[] = {
         { "sphere", "00000000 00000040 0300", { { 0, 5, 0 }, { 2, 2, 2 } } },
         { "ellipsoid", "01000000 0000803F 00000040 00004040 0300", { { 0, 5, 0 }, { 1, 3, 2 } } },

@@ -107,7 +107,7 @@ MW_CLASS_TABLE(CPlugMusic) = {
         }},
         {0x004, kReadOnly, [](Self& music, CClassicArchive& archive) { ReadOldList(archive, &music.AdditionalTracks); }},
         {0x005, kSaved, [](Self& music, CClassicArchive& archive) { archive.DoNodList(&music.AdditionalTracks); }},
-        // This chunk is empty in other sounds.
+        // In sounds of other classes, this chunk is empty.
         {0x0901A001, kReadOnly, [](Self&, CClassicArchive& archive) { archive.SkipData(8); }},
     },
 };

@@ -245,7 +245,7 @@ TEST(LightMapCacheSmall, TuningStepsThroughTheVariants)
     EXPECT_EQ(shown.Image->GetPixel(6, 6), 0xFF101010);
     ASSERT_TRUE(tuning.SelectDiffuse(6, shown));
     EXPECT_EQ(shown.Image->Layout().Width, 2048u);
-    EXPECT_FALSE(tuning.SelectDiffuse(2, shown)); // JPEG XR is missing
+    EXPECT_FALSE(tuning.SelectDiffuse(2, shown)); // this variant needs JPEG XR, which is missing
     EXPECT_EQ(tuning.Diffuse, 11u);
 
     ASSERT_TRUE(tuning.SelectBump(0, shown, second));

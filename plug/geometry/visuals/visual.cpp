@@ -137,8 +137,8 @@ void CPlugVisual::RemoveTexCoordLayers()
     MarkStructureChanged();
 }
 
-// Returns how many bytes the skin has for each vertex. Two to four influences have a byte each, filled up to four, then
-// the weights of all but the last.
+// Returns how many bytes the skin has for each vertex: the joints, in one byte or in four, then the weights of all but
+// the last.
 u32 CPlugVisual::GetSkinVertexSize(u32 skinFormat)
 {
     constexpr u32 kSizes[] = { 0, 1, 8, 12, 16, 4 };

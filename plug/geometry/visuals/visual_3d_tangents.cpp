@@ -8,7 +8,7 @@ namespace {
 // The sum over the triangles around one vertex.
 struct SSum {
     GmVec3 AlongU, AlongV;
-    // Whether some of the triangles are direct in the texture, and some mirrored. Both are true on a mirrored seam.
+    // Whether the texture shows some of the triangles as they are, and some mirrored. Both are true on a mirrored seam.
     bool IsDirect = false, IsMirrored = false;
 
     bool IsNothing() const

@@ -78,7 +78,7 @@ void OptimizeFaceAndVertexOrder(STriangleList& triangles)
     size_t end = meshopt_optimizeVertexFetchRemap(places.data(), indices.data(), indices.size(), count);
     std::vector<u32> vertices(count);
     for (size_t i = 0; i < count; ++i) {
-        if (places[i] == kNoVertex) places[i] = u32(end++); // no triangle uses the vertex
+        if (places[i] == kNoVertex) places[i] = u32(end++); // vertices that no triangle uses come last
         vertices[places[i]] = triangles.Vertices[i];
     }
     triangles.Vertices = std::move(vertices);
