@@ -66,7 +66,7 @@ CMwNodRef<CPlugTree> MergeInstances(const CPlugTree& source, std::span<CPlugTree
                                     const CPlugTree& holder)
 {
     const CMwNodRef<CPlugTree> merged = source.DeepCopy();
-    if (!HasMergeableKinds(*merged)) return {}; // DeepCopy has run the generators again, with whatever result
+    if (!HasMergeableKinds(*merged)) return {}; // DeepCopy runs the generators again, so the copy may differ
     for (CPlugTree* tree : merged->GetHierarchy()) {
         if (tree->GetGenerator()) tree->SetGenerator(nullptr, false); // else it would replace what is merged here
         if (!tree->Visual && !tree->Surface) continue;

@@ -61,7 +61,7 @@ struct SPlugVisualFlags {
     bool IsGeometryDynaPart : 1 = false;
     u32 Unnamed : 7 = 0;
     bool IsFaceCullUnknown : 1 = true;
-    bool PacksNormals : 1 = false; // files hold packed normals, unless the model is from before packing existed
+    bool PacksNormals : 1 = false; // whether files hold packed normals; not so for older models
     bool PacksColors : 1 = false;
     bool StoresUsedDataOnly : 1 = false;
     u32 StorageMode : 3 = 0;
