@@ -25,7 +25,8 @@ struct SPlugFontTextState {
     };
 
     void Reset(const GmVec4& color, bool isEmbossed = false);
-    // the next character begins a new area of the same link
+    // Takes the next character that belongs to no code off `text`, and follows the codes before it. Returns nothing at
+    // the end of the text.
     std::optional<char16_t> TakeCharacter(std::u16string_view& text);
 
     SLook Look;
