@@ -12,7 +12,7 @@ TEST(FuncLight, ColoursComeFromAnImage)
     CFuncLightColor func;
     func.Image = new CPlugFileImg;
     func.Apply(0.3f, light, state);
-    EXPECT_EQ(light.Color, (GmColor{ 1, 1, 1 })); // no pixels yet
+    EXPECT_EQ(light.Color, (GmColor{ 1, 1, 1 })); // the image has no pixels yet
     SPlugImgLayout layout;
     layout.Format = EPlugImgFormat::Bgra;
     layout.NbComp = 3;

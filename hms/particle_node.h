@@ -51,7 +51,7 @@ class CHmsParticleNode : public CMwNod {
 public:
     class CResetListener {
     public:
-        virtual void OnReset() = 0; // all spawns and discards were cleared
+        virtual void OnReset() = 0; // called after all spawns and discards were cleared
 
     protected:
         ~CResetListener() = default;

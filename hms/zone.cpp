@@ -228,7 +228,7 @@ void CHmsZone::AddCorpusLight(CHmsLight& light, const GmIso4& location)
 {
     CHmsCorpusLight* corpusLight = light.FindCorpusLight(this);
     if (corpusLight && corpusLight->m_Place != kNoPlace) return;
-    if (!corpusLight) { // otherwise it exists unlisted, for example an ambient light that a newer one has replaced
+    if (!corpusLight) { // otherwise it exists, but is not listed, as an ambient light that a newer one has replaced
         corpusLight = new CHmsCorpusLight;
         light.CorpusLights.push_back(corpusLight);
         corpusLight->Zone = this;

@@ -21,7 +21,7 @@ class CHmsLightMap : public CHmsVPackerLightMap {
 
     enum class ELightingChanged : u32 {
         NotYet,
-        Done,      // if a receiver now comes or goes, the cache belongs to another scene
+        Done,      // light was computed: its cache is let go when a receiver comes or goes
         Untracked, // changes do not count: corpora leave the packer only to come back
     };
     struct SPassBitmaps {
@@ -81,7 +81,7 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     void AddReceiver(CHmsCorpus& corpus) override;
     void RemoveReceiver(CHmsCorpus& corpus) override;
     bool HasPlaceFor(const CHmsCorpus& corpus) const override;
-    void SetUpLayer(CPlugTree&, const GmIso4&, u32) override {} // no light is stored for nodes without a place
+    void SetUpLayer(CPlugTree&, const GmIso4&, u32) override {} // nodes without a place get no baked light
     std::optional<u32> SampleImage(GmVec2 uv) const override;
     u64 GetMostRecentSolidTime(bool isEnabled) const;
 
@@ -91,7 +91,7 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     CMwRoutine UpdateMapping(CMwNodRef<CHmsLightMapCache> cache, u32 mapSize, CFastStringInt* stepText, bool* result);
     void LayoutShBlocks(const CHmsLightMapCache* cache, u32 mapSize);
     void ResetAllocation();
-    float GetTexelDensity() const; // per metre; 0 unless UpdateMapping has placed the blocks anew
+    float GetTexelDensity() const; // texels per metre; 0 unless UpdateMapping has placed the blocks anew
 
     // Results are stored in containers. Of those with the same key the newest counts, and a container is written only
     // when it is complete. With `checksSolids`, a result does not count if one of the solids is newer.

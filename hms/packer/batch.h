@@ -6,7 +6,7 @@
 // read, so that objects can be added and removed without moving a vertex.
 class SHmsVPackerBatch {
 public:
-    explicit SHmsVPackerBatch(const SHmsVPackerObject& model); // an empty batch for objects like `model`
+    explicit SHmsVPackerBatch(const SHmsVPackerObject& model); // creates an empty batch for objects like `model`
 
     bool CanTake(const SHmsVPackerObject& object) const;
     void Add(SHmsVPackerObject& object);

@@ -34,7 +34,7 @@ public:
 
 private:
     struct SShown {
-        const CPlugTree* Tree; // the address, also when the tree is gone
+        const CPlugTree* Tree; // only compared, because the tree may be gone
         CMwNodWatch<CPlugTree> Watch;
     };
     void OnTreeEnds(CMwNod*);

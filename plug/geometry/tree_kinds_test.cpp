@@ -11,7 +11,7 @@
 
 namespace {
 
-// From a height of 10, looking down by an angle.
+// Returns the view from a height of 10, looking down by an angle.
 SPlugTreeView LookDown(float angle)
 {
     SPlugTreeView view;
@@ -121,7 +121,7 @@ TEST(TreeViewDep, RunsItsOwnersCallback)
     tree->RenderBefore(view);
     EXPECT_FALSE(view.IsShown);
 
-    const CMwNodRef<CPlugTree> parent(new CPlugTree); // to others it is a plain tree
+    const CMwNodRef<CPlugTree> parent(new CPlugTree); // files and copies hold `tree` as a plain tree
     parent->AddChild(tree.Get());
     const std::vector<u8> file = SaveFile(*parent);
     const CMwNodRef<CPlugTree> loaded = LoadFile<CPlugTree>(file);

@@ -37,7 +37,7 @@ class CPlugTreeGenText : public CPlugTreeGenerator {
     bool LastLineTakesRest = false;
     bool IndentsRest = false; // rows that continue a line are indented, so that they do not look like new lines
     bool DynamicGeometry = false;
-    GmBoxAligned TextBox; // the box of the node after the last run; for a single line, before it was fitted
+    GmBoxAligned TextBox; // the box of the node after the last run; for a single line, before it was squeezed
 
 private:
     void BuildSingleLine(CPlugTree& tree, CUrlLinks* links);

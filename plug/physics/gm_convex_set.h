@@ -47,7 +47,7 @@ struct SGmSweptAxis {
     GmVec3 Dir;
     float MinA, MaxA, MinB, MaxB;
     float Speed;            // of body a along the axis
-    GmVec3 Lowest, Highest; // points of body a
+    GmVec3 Lowest, Highest; // the points of body a that lie farthest down and up the axis
 };
 
 // The part of a step in which two bodies overlap along all axes that were looked at.
@@ -59,7 +59,7 @@ struct SGmSweptOverlap {
     GmVec3 DepthAxis;
 
     float Begin = -std::numeric_limits<float>::max(), End = std::numeric_limits<float>::max();
-    GmVec3 Normal; // where they meet; points towards a
+    GmVec3 Normal; // the normal of the surface where they meet; it points towards a
     GmVec3 Point;  // the point of a that meets b, at the start of the step
 };
 

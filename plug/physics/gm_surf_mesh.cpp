@@ -29,7 +29,7 @@ void GmSurfMesh::Archive(CClassicArchive& archive, u32)
     archive.DoArray(&Vertices);
     archive.DoArray(&Triangles);
     if (version <= kWithoutSurfaceIds)
-        for (STriangle& triangle : Triangles) { // the material stood where the surface id is now
+        for (STriangle& triangle : Triangles) { // older files have the material where the surface id is now
             triangle.MaterialIndex = u16(triangle.SurfaceId | triangle.Unused << 8);
             triangle.SurfaceId = triangle.Unused = 0;
         }

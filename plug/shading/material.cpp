@@ -89,7 +89,7 @@ CPlugMaterial::~CPlugMaterial() { SetCustom(nullptr); }
 
 void CPlugMaterial::ArchiveFlags(CClassicArchive& archive)
 {
-    constexpr u32 kNotCollidable = 28; // older files have a 3 in Former instead
+    constexpr u32 kNotCollidable = 28; // older files say this by a 3 in Flags.Former
     DoBits(archive, &Flags);
     if (Flags.Former == 3) Flags.SurfaceId = kNotCollidable;
     Flags.Former = 0;
@@ -305,7 +305,7 @@ void CPlugMaterial::OnArchiveRead()
         const CMwNodRef<CPlugMaterial> base = m_Base;
         const CPlugMaterial* last = base.Get();
         for (u32 left = 100; left > 0 && last != this && last->m_Base; --left) last = last->m_Base.Get();
-        const bool isCircle(last->m_Base); // a circle with this material, or of others that are still being read
+        const bool isCircle(last->m_Base); // the bases lead back to this material, or round in a circle without end
         CMwNodRef<CPlugMaterial> ofBase = isCircle ? nullptr : std::exchange(base->m_Base, {});
         SetBaseMaterial(base.Get());
         if (ofBase) base->m_Base = ofBase;

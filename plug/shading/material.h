@@ -68,7 +68,7 @@ class CPlugMaterial : public CPlug {
     };
     struct SState {
         u32 Unused : 2 = 0;
-        bool InlineShaders : 1 = false; // true: the material cannot have a base
+        bool InlineShaders : 1 = false; // true: the material cannot be based on another one
         u32 Unused2 : 1 = 0;
         bool NeedsVertexTextures : 1 = false;
         u32 Unused3 : 27 = 0;

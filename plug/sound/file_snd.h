@@ -31,7 +31,7 @@ class CPlugFileSnd : public CPlugFile, public CSystemFileWithFallback {
     bool HasFormat() const { return FormatTag != 0; }
     u32 GetSampleCount() const { return HasFormat() && BlockAlign ? DataSize / BlockAlign : 0; } // the number of frames
     float GetDuration() const { return SamplesPerSec ? float(GetSampleCount()) / float(SamplesPerSec) : 0; }
-    CMwNodRef<CMwNod> CreateFallback() const override; // a moment of silence
+    CMwNodRef<CMwNod> CreateFallback() const override; // returns a moment of silence
 
     u32 FormatTag = 0; // 1: plain samples, 0: nothing usable
     u32 Channels = 0;

@@ -69,7 +69,7 @@ void SPlugSurfaceContact::Set(CMwNod* nod, void (*tune)(CPlugSoundEngineComponen
     else if (nod->IsKindOf(ClassIdOf<CPlugSoundEngineComponent>)) {
         auto& source = static_cast<CPlugSoundEngineComponent&>(*nod);
         Component = CloneNodViaArchive(source);
-        if (Component) Component->PlugFile = source.PlugFile; // samples made in memory have no stored form
+        if (Component) Component->PlugFile = source.PlugFile; // the copy lacks samples that were made in memory
     } else if (nod->IsKindOf(ClassIdOf<CPlugFileSnd>) && !Component) {
         Component = new CPlugSoundEngineComponent;
         Component->PlugFile = static_cast<CPlugFileSnd*>(nod);

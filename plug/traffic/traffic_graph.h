@@ -22,7 +22,7 @@ class CPlugTrafficGraph : public CMwNod {
 
     void AddSpline(CPlugSpline3D* spline, CPlugTrafficFlowDescriptor* flow); // does nothing unless both are given
     void RemoveSpline(u32 index);
-    s32 FindSplineByEndPoint(const GmVec3& point, bool* isAtStart) const; // the first one; -1 if there is none
+    s32 FindSplineByEndPoint(const GmVec3& point, bool* isAtStart) const; // returns the first, or -1 if there is none
 
     CFastBuffer<CMwNodRef<CPlugSpline3D>> Splines;
     CFastBuffer<CMwNodRef<CPlugTrafficFlowDescriptor>> FlowDescriptors;

@@ -122,7 +122,7 @@ bool CPlugVehicleBodyTrees::AddTree(const CPlugTree& tree)
     if (!name.IsAssigned() || text == "ShadowCast") return true;
 
     if (text == "Exhaust1" || text == "Exhaust2") {
-        constexpr size_t kMost = 8; // any number of trees may have this name
+        constexpr size_t kMost = 8; // limited, because any number of trees may have this name
         if (m_Record.ExhaustLocations.size() < kMost)
             m_Record.ExhaustLocations.push_back(GetPlaceWithoutScale(tree.Location));
     } else if (text == "WheelMin")
@@ -141,7 +141,7 @@ bool CPlugVehicleBodyTrees::AddLightTree(const CPlugTree& tree, CMwId name)
     case ELight::FrontRight:
         if (m_Look.LightFront) (*kind == ELight::FrontLeft ? m_LeftLight : m_RightLight) = tree.Location.Transl;
         break;
-    case ELight::FrontSmall: // the projector shines for all front lights
+    case ELight::FrontSmall: // ignored, because the projector shines for all front lights
         break;
     case ELight::Rear:
         if (m_Look.LightRear)

@@ -66,7 +66,7 @@ void DoAdherence(CTuning& it, CClassicArchive& archive)
 {
     const u32 version = DoKnownVersion(archive, 6);
     DoFields(archive, it.DragForceFromFrontSpeed);
-    if (version < 5) // the curve was drawn over metres a second
+    if (version < 5) // older curves run over metres a second
         it.DragForceFromFrontSpeed = ScaledCurve(it.DragForceFromFrontSpeed, float(kKmhPerMps), 1);
     if (version == 1 || version == 2) DoFields(archive, OldNod());
     if (version >= 2)
@@ -581,7 +581,7 @@ MW_CLASS_TABLE(CPlugVehicleCarPhyTuning) = {
         {0x08F, kReadOnly, STORES(SFirstVersion(), u32(), u32(), u32())},
         {0x090, kReadOnly, STORES(SFirstVersion(), OldReals<6>(), OldNods<3>())},
         {0x091, kReadOnly, [](Self&, CClassicArchive& archive) {
-            constexpr u32 kRealsAtEnd[] = { 3, 4, 6, 6, 7, 8 }; // by version
+            constexpr u32 kRealsAtEnd[] = { 3, 4, 6, 6, 7, 8 }; // how many numbers end the chunk in each version
             const u32 version = DoKnownVersion(archive, 5);
             DoFields(archive, OldReals<4>(), OldNods<2>());
             for (u32 i = 0; i < kRealsAtEnd[version]; ++i) DoFields(archive, 0.f);

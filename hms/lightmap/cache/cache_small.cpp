@@ -71,7 +71,8 @@ void SHmsLightMapCacheSmall::Archive(CClassicArchive& archive)
     if (version < kVersionCompressed) return ReadUncompressed(archive, version);
 
     ByteSize = 0;
-    if (archive.IsWriting && !Cache) return DoFields(archive, u32(0), u32(0)); // images alone are of no use
+    // Without a description, the images are of no use.
+    if (archive.IsWriting && !Cache) return DoFields(archive, u32(0), u32(0));
     archive.DoArray(&Diffuse);
     if (version >= kVersionWithBump) archive.DoArray(&Bump);
     if (Diffuse.empty() && Bump.empty()) return;
@@ -158,7 +159,8 @@ bool SHmsLightMapCacheSmall::SetSprite(const CPlugFileImg* hdrImage)
 {
     const auto [image, scale] = hdrImage ? PackSprites(*hdrImage) : SHmsPackedSprites();
     const bool isEncoded = Encode(Sprite, EImageCodec::Png, image.Get(), kLossless);
-    SpriteSize = isEncoded ? SizeOf(*image) : SHmsAtlasSize(); // the size alone would pass for sprites in IsValid
+    // Without an image there must be no size either, because IsValid would take it for sprites.
+    SpriteSize = isEncoded ? SizeOf(*image) : SHmsAtlasSize();
     SpriteScale = scale;
     IsFilled |= isEncoded;
     return isEncoded || !hdrImage;

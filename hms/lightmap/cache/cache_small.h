@@ -19,8 +19,8 @@ struct SHmsLightMapCacheSmall {
     // bytes, and the others return false and leave the bitmap as it was.
     bool SetDiffuseWebP(const CPlugFileImg& image);
     bool SetBump(std::span<const CMwNodRef<CPlugBitmap>> targets, const CPlugFileImg& reference);
-    bool SetBumpRatios(const CPlugFileImg* ratios); // as MakeBumpRatios gives them
-    bool SetSprite(const CPlugFileImg* hdrImage);   // null if the map has no sprites
+    bool SetBumpRatios(const CPlugFileImg* ratios); // takes what MakeBumpRatios returns
+    bool SetSprite(const CPlugFileImg* hdrImage);   // `hdrImage` is null if the map has no sprites
     bool DecodeDiffuse(CPlugBitmap& bitmap) const;
     bool DecodeBump(CPlugBitmap& bitmap) const;
     bool DecodeSprite(CPlugBitmap& bitmap) const;

@@ -88,7 +88,7 @@ TEST(LightMapCacheSmall, ReadsEachVersionAndWritesTheLast)
 
     SHmsLightMapCacheSmall small = Read(stored(4));
     const auto write = [&](CClassicArchive& archive) { small.Archive(archive); };
-    EXPECT_EQ(small.ByteSize, stored(4).size() - 8); // the two counts are left out
+    EXPECT_EQ(small.ByteSize, stored(4).size() - 8); // ByteSize leaves out the two counts
     EXPECT_EQ(Written(write), stored(4));
     small.Cache = nullptr;
     EXPECT_EQ(Written(write), Hex("04 00 00 00  00 00 00 00  00 00 00 00"));
@@ -106,7 +106,7 @@ TEST(LightMapCacheSmall, SaysWhyItDoesNotServe)
     SHmsLightMapCacheSmall small = WithTwoBlocks();
     CHmsLightMapParam param;
     param.OutsideBlockMode = 1;
-    SHmsLightMapCacheKey key; // without bump, unlike the cache's
+    SHmsLightMapCacheKey key; // has BumpMode 0, unlike the key of the cache
     const auto validity = [&] {
         CFastString error;
         return small.IsValid(key, kQuality, 0, &param, &error) && small.CheckDiffuseFormat(&error) ? "valid" : error;
@@ -194,7 +194,7 @@ TEST(LightMapCacheSmall, BumpHoldsTheShareOfEachDirection)
     SHmsLightMapCacheSmall small;
     CPlugBitmap bitmap;
     ASSERT_TRUE(small.SetBump(targets, *reference) && small.DecodeBump(bitmap));
-    EXPECT_EQ(bitmap.Image->GetPixel(0, 0), 0xFF7F0000); // a half
+    EXPECT_EQ(bitmap.Image->GetPixel(0, 0), 0xFF7F0000); // half of the light
     EXPECT_EQ(bitmap.Image->GetPixel(1, 0), 0xFF550000); // a third, where there is no light to share
     small.BumpSize.Width = 1023;
     EXPECT_FALSE(small.DecodeBump(bitmap));
@@ -217,7 +217,7 @@ TEST(LightMapCacheSmall, SpritesKeepTheirRange)
     EXPECT_EQ(bitmap.Image->Layout(), (SPlugImgLayout{ EPlugImgFormat::Rgba16F, 4, 6, 3 }));
     u16 first[4];
     std::memcpy(first, bitmap.Image->Pixels().data(), sizeof first);
-    for (u32 i = 0; i < 4; ++i) EXPECT_NEAR(first[i], halves[0][i], 40) << i; // 2 %
+    for (u32 i = 0; i < 4; ++i) EXPECT_NEAR(first[i], halves[0][i], 40) << i; // up to 4 % off
 
     small.SpriteSize.Width = 1;
     EXPECT_FALSE(small.DecodeSprite(bitmap));
@@ -241,11 +241,11 @@ TEST(LightMapCacheSmall, TuningStepsThroughTheVariants)
     ASSERT_TRUE(tuning.SelectDiffuse(0, shown));
     EXPECT_EQ(shown.Image->Layout().Width, 20u); // shows the image that the map has, without encoding it again
     EXPECT_EQ(Member<u32>(tuning, "KBytesDiffuse"), 2u);
-    ASSERT_TRUE(tuning.SelectDiffuse(3, shown)); // normalised, and back
+    ASSERT_TRUE(tuning.SelectDiffuse(3, shown)); // brightened by NormaliseBlocks, and darkened again
     EXPECT_EQ(shown.Image->GetPixel(6, 6), 0xFF101010);
     ASSERT_TRUE(tuning.SelectDiffuse(6, shown));
     EXPECT_EQ(shown.Image->Layout().Width, 2048u);
-    EXPECT_FALSE(tuning.SelectDiffuse(2, shown)); // JPEG XR is missing
+    EXPECT_FALSE(tuning.SelectDiffuse(2, shown)); // this variant needs JPEG XR, which is missing
     EXPECT_EQ(tuning.Diffuse, 11u);
 
     ASSERT_TRUE(tuning.SelectBump(0, shown, second));

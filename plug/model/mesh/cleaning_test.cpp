@@ -69,7 +69,7 @@ TEST(MeshCleaning, WeldsVerticesThatLieTogether)
         std::vector<GmVec3> Points, Left;
     } cases[] = {
         { { { 0, 0, 0 }, { 0.5e-5f, 0.002f, 0 } }, { { 0.25e-5f, 0.001f, 0 } } },
-        { { { 1, 0, 0 }, { 0, 0, 0 }, { 2e-5f, 0, 0 } }, { { 1, 0, 0 }, { 0, 0, 0 }, { 2e-5f, 0, 0 } } }, // as it was
+        { { { 1, 0, 0 }, { 0, 0, 0 }, { 2e-5f, 0, 0 } }, { { 1, 0, 0 }, { 0, 0, 0 }, { 2e-5f, 0, 0 } } }, // unchanged
         { { { 1, 0, 0 }, { 0, 0, 0 }, { 0, 0.001f, 0 }, { 0, 0.002f, 0 } }, { { 0, 0.001f, 0 }, { 1, 0, 0 } } },
     };
     for (const auto& [points, left] : cases) {
@@ -88,7 +88,7 @@ TEST(MeshCleaning, WeldsLikeAPlainSweep)
                                GmVec3(2e-5f, 0.3f, 0) }) {
         for (const float place : { 0.f, -700.f }) {
             const auto pick = [&](float range) {
-                return place + range * float(random() % 1000) / 1000; // some are equal
+                return place + range * float(random() % 1000) / 1000; // few values, so that some points are equal
             };
             std::vector<GmVec3> points(1500);
             for (GmVec3& point : points) point = { pick(size.x), pick(size.y), pick(size.z) };
@@ -145,7 +145,7 @@ TEST(MeshCleaning, LeavesWhatPolygonsUse)
 {
     const auto mesh = MakeSquare();
     mesh->Positions.insert(mesh->Positions.begin(), { { 7, 7, 7 }, { 0, 0, 1e-6f } });
-    mesh->PolyGroups[0].VertexIndices = { 3, 4, 2, 5, 1, 4 }; // the corner at 0 once by each of its two vertices
+    mesh->PolyGroups[0].VertexIndices = { 3, 4, 2, 5, 1, 4 }; // 1 and 2 lie at the same corner
     mesh->Materials.resize(3);
     CleanMesh(*mesh, {});
     EXPECT_EQ(mesh->Positions.size(), 4u);
