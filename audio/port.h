@@ -159,7 +159,7 @@ private:
     void StepVariant(s32 step);
     struct SEditedFile {
         CMwNodLink<CPlugFileSnd> File;
-        CMwNodLink<CSystemFid> Variant; // the recording that was written over File; null before the first step
+        CMwNodLink<CSystemFid> Variant; // the recording that was last written over File; null if there was none
     };
     std::vector<SEditedFile> m_EditedFiles;
 

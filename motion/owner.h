@@ -81,7 +81,7 @@ public:
     // A manager is made at its first use and leaves after its last. Returns null if the scene does without it.
     virtual CMotionManager* GetMotionManager(u32 classId) = 0;
     virtual void ReleaseMotionManager(u32 classId) = 0;
-    // The manager that is a copy of the model; the scene hands it the motion, and takes it away again.
+    // These hand the motion to the manager that is a copy of `model`, and take it away again.
     virtual CMotionManager* AddManagedMotion(CMotionManager& model, CMotionManaged& motion) = 0;
     virtual void RemoveManagedMotion(CMotionManager& model, CMotionManaged& motion) = 0;
 

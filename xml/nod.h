@@ -54,7 +54,8 @@ private:
         CMwNodLink<CMwNod> Value;
     };
     CFastBuffer<CMwNodLink<CMwNod>> UIChilds;
-    std::vector<SShown> m_Shown; // the same objects, with the children that they stand for
+    // What UIChilds held before a tool changed it, with the children that the objects stand for.
+    std::vector<SShown> m_Shown;
 };
 
 CMwNodRef<CXmlNod> CreateXmlNodFromTiXml(TiXmlNode* xml);

@@ -16,13 +16,13 @@ enum class EHmsCollCategory : u8 {
 // One simple surface of an item, placed in the world. It lasts until its category is updated.
 struct SHmsCollLeaf : SGmSurfPlaced {
     static constexpr u32 kNoPart = 0xFFFFFFFF;
-    // The surfaces that a collision zone's hits and contacts name are its leaves.
+    // Returns the leaf for a surface that a hit or contact of a collision zone names.
     static const SHmsCollLeaf* Of(const SGmSurfPlaced* placed) { return static_cast<const SHmsCollLeaf*>(placed); }
 
     SHmsCollItem* Item = nullptr; // null once the item is removed
     u32 PartId = kNoPart;         // index in the nearest compound instance, by which a car tells its wheels apart
-    GmVec3 Displacement;          // during the step; only continuous leaves have one, and Location is where it begins
-    GmBoxAligned Box;             // around all of its way
+    GmVec3 Displacement;          // the way of a continuous leaf during the step, from Location on
+    GmBoxAligned Box;             // contains the leaf during the whole step
 };
 
 // A contact as one of its two items sees it, in that item's own frame.

@@ -217,7 +217,7 @@ void CHmsCollZone::UpdateNewStatic()
     BuildLeaves(kSpecial);
     for (; m_KnownStaticCount < items.size(); ++m_KnownStaticCount) AddLeaves(kStatic, *items[m_KnownStaticCount]);
     std::vector<GmBoxTreeItem> boxes = GetStaticBoxes(firstLeaf);
-    GmBoxTree added; // it goes beside the present tree
+    GmBoxTree added; // holds only the new leaves; its nodes are added behind those of the present tree
     added.Build(boxes, kStaticLeavesPerNode);
     tree.Nodes.insert(tree.Nodes.end(), added.Nodes.begin(), added.Nodes.end());
     tree.UpdateBounds();

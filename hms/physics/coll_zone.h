@@ -62,7 +62,7 @@ class CHmsCollZone : public CMwNod {
     const SHmsCollItem* GetSpecialItem() const { return m_SpecialItem; }
 
     void UpdateStatic();
-    void UpdateNewStatic(); // the same, but faster; the older items must not have moved
+    void UpdateNewStatic(); // like UpdateStatic(), but faster; the older items must not have moved
     void UpdateContinuous();
     u32 UpdateDiscrete(); // returns the number of discrete items
     void UpdateAll();
@@ -101,7 +101,8 @@ class CHmsCollZone : public CMwNod {
     SByteGrid2d WaterGrid; // the kind of water in each cell: 0 none, 1 deep, 2 shallow
     float WaterTop = 0, WaterBottomDeep = 0, WaterBottomShallow = 0;
     float WaterFloor = std::numeric_limits<float>::lowest(); // below it, all of the grid is under water
-    std::vector<GmPlane> WaterPlanes;                        // the top of each kind of water, if not WaterTop
+    // If given, IsInWater() takes the top of each kind of water from its plane, not from WaterTop.
+    std::vector<GmPlane> WaterPlanes;
     GmVec3 WarpExclusionBoxCenter, WarpExclusionBoxHalf{ 0.5f, 0.5f, 0.5f };
 
 private:
@@ -109,7 +110,7 @@ private:
     enum EList { kStatic, kContinuous, kDiscrete, kSpecial, kListCount };
     struct SList {
         std::vector<std::unique_ptr<SHmsCollItem>> Items;
-        std::vector<SHmsCollLeaf> Leaves; // those of an item follow each other
+        std::vector<SHmsCollLeaf> Leaves; // the leaves of one item follow each other
         GmBoxTree Tree;                   // holds static leaves, or the first leaf of each moving item
     };
     static EList ListOf(const SHmsCollItem& item);
@@ -131,7 +132,7 @@ private:
     template <bool withReserves> u32 CountBytes() const;
 
     SList m_Lists[kListCount];
-    SHmsCollItem* m_SpecialItem = nullptr; // the latest of that kind; the others have no leaves
-    size_t m_KnownStaticCount = 0;         // static items that have leaves: the new ones come after them
+    SHmsCollItem* m_SpecialItem = nullptr; // the latest item of the special kind; older ones have no leaves
+    size_t m_KnownStaticCount = 0;         // how many static items have leaves already; the items after them are new
     u32 m_StaticAdditions = 0;             // calls of UpdateNewStatic() since the tree was built
 };

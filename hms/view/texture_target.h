@@ -53,7 +53,7 @@ public:
         kFaceNormals,
         kVertexNormals
     };
-    // Something else to be drawn with the next picture of the scene.
+    // Asks that the next DrawScene() also draws other values of the scene, such as its depths, into a bitmap.
     struct SBitmapRequest {
         EContent Content;
         CMwNodRef<CPlugBitmap> Bitmap;
@@ -71,7 +71,8 @@ public:
     virtual void DrawFullScreen(CPlugBitmap* out, CPlugShader& shader, u32 flags) = 0;
     virtual void DrawTrees(CPlugBitmap* out, std::span<CPlugTree* const> trees, const SHmsCopyParams& params) = 0;
     virtual void CopyBitmap(CPlugBitmap& out, CPlugBitmap& in, float scale) = 0;
-    virtual void Downsample(CPlugBitmap& out, CPlugBitmap& in, u32 factor, float scale) = 0; // by 2 or 4, averaged
+    // `factor` is 2 or 4; pixels are averaged.
+    virtual void Downsample(CPlugBitmap& out, CPlugBitmap& in, u32 factor, float scale) = 0;
     virtual void AddUpsampled(CPlugBitmap& out, CPlugBitmap& in, const GmVec4& scale) = 0;
     virtual void Blur(CPlugBitmap& bitmap, const SHmsBlur& blur) = 0;
     virtual void CopyWindow(CPlugBitmap& out, const GmRect& window) = 0;

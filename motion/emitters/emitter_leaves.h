@@ -33,7 +33,8 @@ private:
 class CMotionEmitterLeaves : public CMotionManaged {
     MW_CLASS(CMotionEmitterLeaves, CMotionManaged)
 
-    ~CMotionEmitterLeaves() override { OnRemovedFromScene(); } // the mobil must find a whole emitter
+    // Here, because the mobil must find the emitter whole when it lets go of it.
+    ~CMotionEmitterLeaves() override { OnRemovedFromScene(); }
 
     void SetManagerModel(CMotionManagerLeaves* model);
 

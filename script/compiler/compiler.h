@@ -22,10 +22,11 @@ private:
 
     struct SFreeSlot {
         u32 Slot;
-        std::vector<u32>* Free; // the list that it returns to
+        std::vector<u32>* Free; // the list that the slot returns to
         void operator()(CScriptCompiler* compiler) const { compiler->FreeSlot(Slot, *Free); }
     };
-    // The slot of a value that has been computed. A passing value has its slot for itself, and frees it when it ends.
+    // The slot of a value that has been computed. A passing (temporary) value owns its slot, and frees it at the end of
+    // its life.
     struct SValue {
         const SScriptType* Type = nullptr;
         u32 Slot = 0;
@@ -111,8 +112,8 @@ private:
     void Function(const SNode* node);
     void BeginFunction(u32 index);
     SScriptFunction& CurrentFunction() { return m_Script.Functions[m_Function]; }
-    // Returns the messages of `compile` apart, because messages follow the order of the text, even where a later part
-    // runs first.
+    // Runs `compile` and returns its messages instead of adding them to the log. The caller adds them in the order of
+    // the text, even if it compiles a later part first.
     template <class F> std::vector<SScriptCompilationMessage> Apart(F&& compile)
     {
         SScriptCompilationLog apart;
@@ -187,14 +188,15 @@ private:
 
     // expressions.cpp
     SValue Expression(const SNode* node, u32 into = kAny);
-    SValue Own(SValue value);                               // returns a copy if the value belongs to a variable
-    SValue Protected(const SNode* node, const SNode* next); // the same, but only if `next` may change variables
+    SValue Own(SValue value); // returns a copy if the value belongs to a variable
+    // Compiles `node`; returns a copy if `next` may change variables.
+    SValue Protected(const SNode* node, const SNode* next);
     SValue AsText(SValue value);
     void SetDefault(const SScriptType* type, u32 slot);
     SValue Word(EScriptType kind, u32 word, u32 into);
     SValue Vector(const SNode* node, u32 into);
     SValue Array(const SNode* node);
-    SScriptPayload* Keep(SScriptPayload* payload); // keeps it as long as the script
+    SScriptPayload* Keep(SScriptPayload* payload); // keeps the payload as long as the script exists
     SValue Constant(const SScriptType* type, SScriptPayload* payload, u32 into);
     SValue Enumeration(const SNode* node, u32 into);
     SValue Arithmetic(const SNode* node, u32 into);
@@ -255,8 +257,9 @@ private:
     SLibrary* m_Library = nullptr; // the current one
     std::vector<CFastStringInt> m_OpenIncludes;
     u32 m_IncludeCount = 0;
-    std::vector<SScriptDependency>* m_Dependencies = nullptr; // if given, only these are wanted
-    const CMwClassInfo* m_Required = nullptr;                 // the class that #RequireContext names
+    // If given, the compiler only lists the texts that the script needs.
+    std::vector<SScriptDependency>* m_Dependencies = nullptr;
+    const CMwClassInfo* m_Required = nullptr; // the class that #RequireContext names
     std::map<std::pair<std::string_view, const SScriptType*>, u32> m_Globals;
     std::unordered_map<const SScriptType*, u32> m_Details;
     std::unordered_map<const SMwMemberInfo*, u32> m_MemberIndices;

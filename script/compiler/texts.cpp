@@ -19,7 +19,7 @@ std::unique_ptr<CScript> CompileScript(std::string_view text, const SScriptCompi
     auto script = std::make_unique<CScript>(params);
     try {
         CScriptCompiler(*script, *log).Compile(std::move(tree));
-    } catch (const SScriptFailure&) { // no room for its texts
+    } catch (const SScriptFailure&) { // the memory that all scripts share is full
         log->Messages.push_back({ {}, 1, 1, "memory exhausted", true });
     }
     if (params.KeepSource) script->Source = FromForeignText(text);

@@ -470,7 +470,7 @@ void CScriptExecutionContext::CallMethod(const SScriptOperation& op)
 // another many times.
 void CScriptExecutionContext::WorkToCopy(const SScriptType& type, const SScriptSlot& value)
 {
-    constexpr u32 kOfArray = 10; // beside its elements
+    constexpr u32 kOfArray = 10; // the work of copying an array, beside that for its elements
     ForEachScriptValue(type, value, [this](const SScriptType& type, const SScriptSlot& value) {
         if (type.Kind == EScriptType::Array) Work(kOfArray + static_cast<const SScriptArray&>(*value.Held).Count());
     });
