@@ -210,7 +210,7 @@ void CHmsCollZone::UpdateStatic()
 // for the whole tree each time.
 void CHmsCollZone::UpdateNewStatic()
 {
-    constexpr u32 kMostAdditions = 64; // each addition is one more tree for every query
+    constexpr u32 kMostAdditions = 64; // each addition adds a tree that every query must search
     auto& [items, leaves, tree] = m_Lists[kStatic];
     const size_t newCount = items.size() - m_KnownStaticCount, firstLeaf = leaves.size();
     if (newCount > m_KnownStaticCount / 8 || ++m_StaticAdditions > kMostAdditions) return UpdateStatic();

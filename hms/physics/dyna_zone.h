@@ -16,7 +16,7 @@ class CHmsDynaZone : public CMwNod {
     void Step(u32 timeMs, float dt);
 
     GmVec3 Gravity{ 0, -10, 0 };
-    u32 Time = 0;                     // of the latest step, in ms
+    u32 Time = 0;                     // the time of the latest step, in ms
     float ReplacementEpsilon = 0.01f; // how deep a body may stay in what it touches, so that the contact lasts
 
 private:

@@ -184,7 +184,7 @@ protected:
     // For renderers to implement: the zone.
     virtual void RenderZone(CHmsZone& zone) = 0;
     virtual bool CanEnterPortal(CHmsPortal& portal) = 0;
-    virtual void SetScissor(const SHmsPixelRect* pixels) = 0; // null: none
+    virtual void SetScissor(const SHmsPixelRect* pixels) = 0; // null removes the scissor rectangle
     virtual void AfterPortal(CHmsPortal& portal) = 0;
     virtual void AfterZone(CHmsZone& zone) = 0;
     virtual void AfterZoneLights(CHmsZone& zone) = 0;

@@ -28,7 +28,8 @@ class CMotionManagerMeteo : public CMotionManager {
     SWind GetWindAt(GmVec2 point, const CMotionWindBlocker* ownBlocker = nullptr) const;
     SFlow GetStreamAt(GmVec2 point) const;
 
-    void SetClockSource(CMwNod* source, SMwBound<u32> getTimeMs); // without one, nothing changes by itself
+    // Without a clock source, wind and water do not change by themselves.
+    void SetClockSource(CMwNod* source, SMwBound<u32> getTimeMs);
     void SetBaseDirection(float direction) { m_BaseDirection = direction; }
 
     // Set by the code that sets up the water. None of these fields counts until the first stream field is there.

@@ -65,9 +65,10 @@ private:
     CMwNodRef<CMwCmdFastCall> m_PollCommand, m_RateCommand;
 };
 
-// Returns the limits for an address that a player, a server, a page or a file has named. It may only be a private one
-// if `isNeighbour`: its author is in a private network, too. Public servers must not lead to private ones. If it is on
-// the author's own host, cookies are sent, and redirects must stay there.
+// Returns the limits for a web address whose author may be anybody: a player, a server, a page or a file. It may only
+// be a private address with `isNeighbour`, if the author is in a private network, too. Public servers must not lead to
+// private addresses. With `isOwnHost`, the address is on the author's own host: cookies are sent, and redirects must
+// stay there.
 constexpr SWebLimits GetStrangerLimits(bool isNeighbour, bool isOwnHost = false)
 {
     return { .NoCookies = !isOwnHost, .NoOtherHost = isOwnHost, .NoPrivateAddress = !isNeighbour, .NoWayInside = true };

@@ -74,7 +74,7 @@ TEST_F(NetHttp, AnswersAndFailures)
     } cases[] = {
         { "/whole", 0, true, false, Done, 0, "", "0123456789" },
         { "/ranges", 4, true, false, Done, 0, "", "456789" },
-        { "/whole", 4, true, false, Done, 0, "", "0123456789" }, // it knows no ranges
+        { "/whole", 4, true, false, Done, 0, "", "0123456789" }, // the server knows no ranges, and sends the whole file
         { "/part", 0, true, false, Error, 206, "Request unknown Error: 206", "" },
         { "/later", 4, true, false, Error, 2, "Unable to restart download at range: 1 600", "" },
         { "/moved", 0, true, false, Done, 0, "", "0123456789" },
@@ -198,7 +198,7 @@ TEST_F(NetHttp, AServerThatNobodyVouchesForIsRefused)
     for (int i = 0; i < 500; ++i) {
         const CMwNodRef<CNetHttpResult> result(client.RequestGet("/"));
         client.WaitForRequests(10000);
-        if (result->HttpError != 12029) break; // it has started
+        if (result->HttpError != 12029) break; // the server has started
         SleepAlertable(10);
     }
     EXPECT_EQ(client.LastError, "Failed in async operation, Error: 12 045");
@@ -286,7 +286,7 @@ TEST_F(NetHttp, ScriptsMakeRequests)
     EXPECT_EQ(whole->Result, "0123456789");
     EXPECT_EQ(cut->StatusCode, 12030u);
     EXPECT_EQ(missing->StatusCode, 404u);
-    SMwMemberPath path; // by which a script holds the last one
+    SMwMemberPath path; // the path by which a script holds the last request
     ASSERT_TRUE(manager.FindChildPath(*missing, &path));
     manager.Destroy(whole);
     manager.Destroy(whole);

@@ -21,7 +21,7 @@ class CNetUPnP : public CMwNod {
     bool IsAvailable() const { return m_IsAvailable; }
     // These return false if there is no such protocol, or before Init has succeeded. Without a router they do nothing.
     bool SetPortMapping(u32 protocol, u16 port, const SSockAddr& client, const CFastString& description);
-    // As SetPortMapping, but leaves the port's earlier mapping.
+    // Does the same as SetPortMapping, but does not remove the port's earlier mapping.
     bool AddPortMapping(u32 protocol, u16 port, const SSockAddr& client, const CFastString& description);
     bool RemovePortMapping(u32 protocol, u16 port);
     bool WaitUntilDone(u32 ms) const; // false if it takes longer

@@ -73,7 +73,7 @@ TEST(NetSendPace, LimitsWhatGoesOut)
         budget = next.Budget;
         pace.EndRound(next, 0, now);
     }
-    EXPECT_EQ(budget, 983u); // 0.8 of it
+    EXPECT_EQ(budget, 983u); // 0.8 of what the least rate of 12,288 bytes a second allows in 100 ms
     NetSettings = {};
 }
 

@@ -111,7 +111,7 @@ class CNetFileTransfer : public CMwNod {
     struct SChannels {
         u32 Left = 0, ToRestore = 0, Used = 0; // ToRestore: given back, and free again with the next update
         u32 BandwidthLimit = 0;                // bytes a second
-        u32 FirstShortage = 0;                 // since when there are too few; 0: there are enough
+        u32 FirstShortage = 0;                 // since when there are too few channels; 0: there are enough
 
         u32 Grant(u32 limit, u32 tolerance, u32 grace); // returns how many must be taken from transfers
     };

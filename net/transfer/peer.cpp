@@ -205,7 +205,8 @@ void CNetIPSource::OnRelayFailed()
 void CNetIPSource::OnMessage(CNetConnection& connection)
 {
     LastContactTime = Now();
-    ThroughServerAttempt = 0; // the player's program may have loaded for minutes
+    // Earlier attempts may only have failed because the player's program was loading for minutes.
+    ThroughServerAttempt = 0;
     ThroughServerPossible = true;
     if (!connection.IsUsable()) return;
     if (Manager.IsSessionConnection(connection)) {

@@ -65,7 +65,8 @@ class CNetIPSource : public CMwNod {
     void OnRelayFailed(); // what was sent through the session is not answered
     void CallAfterAll();  // allows this side to connect to the player, who has not connected
     void OnMessage(CNetConnection& connection);
-    bool OnConnectionEstablished(const CNetConnection& connection); // false if it is not one to this player
+    // Returns false if the connection does not lead to this player.
+    bool OnConnectionEstablished(const CNetConnection& connection);
     bool OnConnectionClosed(const CNetConnection& connection);
     void UpdateConnections();
     void Close(); // ends all connections and transfers for good

@@ -50,7 +50,8 @@ class CNetSource : public CMwNod, public CNetPeerUser {
     bool InterruptTransfer = false;
 
 private:
-    bool TakeMessage(const CNetFileTransferForm& form, CNetConnection& connection); // false for an outdated one
+    // Returns false if the message is outdated.
+    bool TakeMessage(const CNetFileTransferForm& form, CNetConnection& connection);
     void SetOwnsFile(bool ownsFile);
     void StepWaiting();
     void StepRequesting();

@@ -215,7 +215,7 @@ void CScriptExecutionContext::Execute(u32 nowMs)
         m_Calls.empty() ? Begin() : CountListsAgain();
         while (NeedsLevels() ? Run<true>() : Run<false>()) {
         }
-    } catch (const SScriptFailure& failure) { // there is no room to begin
+    } catch (const SScriptFailure& failure) { // Begin() found no memory for its first values
         Fail(failure);
     }
     if (m_State != EScriptExecState::Suspended) ReleaseAll();
