@@ -50,7 +50,7 @@ public:
     // Returns the last event of the input up to `time`.
     SInputEvent GetState(const SInputDesc* input, u32 time = kLatest) const;
     SInputEventIterator Iterate(u32 from, u32 to) const; // the events after `from`, up to `to`
-    std::vector<const SInputDesc*> GetInputs() const;    // those that have a slot
+    std::vector<const SInputDesc*> GetInputs() const;    // returns the inputs that have a slot
 
     void CopyFrom(const SInputEventStore& other);
     void Archive(CClassicArchive& archive);

@@ -105,12 +105,12 @@ protected:
 class SMotionOwner {
 public:
     virtual CMwNod& GetNod() = 0;
-    virtual SMotionScene* GetMotionScene() const = 0; // null while it is in none
+    virtual SMotionScene* GetMotionScene() const = 0; // null while the object is in no scene
     virtual CHmsZone* GetZone() const = 0;
     virtual GmIso4 GetLocation() const = 0; // the identity outside a scene
     virtual void SetLocation(const GmIso4& location) = 0;
 
-    virtual CHmsItem* GetItem() const { return nullptr; } // mobils have one
+    virtual CHmsItem* GetItem() const { return nullptr; } // only mobils have an item
     virtual GxLight* GetLight() const { return nullptr; } // null unless the object is a scene light
     virtual void SetClouds(const SMotionClouds&) {}       // implemented by cloud layers with a place of their own
 

@@ -65,7 +65,7 @@ class CXmlDocument : public CXmlNod {
 
     CXmlDocument();
     ~CXmlDocument() override;
-    void BuildFromTiXml(TiXmlNode* document) override; // takes ownership of it
+    void BuildFromTiXml(TiXmlNode* document) override; // takes ownership of `document`
     virtual bool HasError() const;
 
 private:

@@ -434,7 +434,7 @@ TEST_F(ZoneVPacker, HidingAnItemHidesAllItsParts)
 {
     Add(Node());
     const CMwNodRef<CPlugTree> root = Node(), edge = Node();
-    edge->SetLocation(PlaceAt({ 10, 0, 0 })); // in the next cell
+    edge->SetLocation(PlaceAt({ 10, 0, 0 })); // this part of the item lies in the next cell
     root->AddChild(edge.Get());
     const CHmsItem& item = Add(root);
     for (bool isVisible : { false, true }) {

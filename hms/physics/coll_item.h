@@ -30,7 +30,7 @@ struct SHmsCollContactInfo {
     const SHmsCollLeaf *Leaf = nullptr, *OtherLeaf = nullptr;
     u8 SurfaceId = 0, OtherSurfaceId = 0;
     GmVec3 Normal;           // towards the item
-    GmVec3 PointA, PointB;   // on the body whose step found the contact, and on the other side
+    GmVec3 PointA, PointB;   // PointA lies on the body whose step found the contact, PointB on the other side
     GmVec3 RelativeVelocity; // of this item against the other: opposite to the normal while they approach
     // The callback may change these. They only count if the two groups answer with an impulse. PushOut only counts for
     // the body whose step found the contact.
@@ -55,7 +55,7 @@ struct SHmsCollItem {
 
     GmIso4 Location, PrevLocation;
     void* UserData = nullptr;
-    SHmsDynaItem* DynaItem = nullptr; // the body that moves it
+    SHmsDynaItem* DynaItem = nullptr; // the body that moves this item
     bool IsFlagged = false;           // free for the item's owner to use
     bool FeelsSlightEdges = false;    // also feels edges between faces that are nearly in one plane
     // Called when the item touches another one, if the rule for their groups says so. It must neither add, remove nor

@@ -31,5 +31,5 @@ private:
 
     CMwNodLink<CHmsCollZone> m_CollZone;
     std::vector<std::unique_ptr<SHmsDynaItem>> m_Bodies;
-    CHmsCollZone::Contacts m_Contacts; // only keeps its memory from one sub-step to the next
+    CHmsCollZone::Contacts m_Contacts; // a member only so that its memory is used again in the next sub-step
 };

@@ -32,7 +32,7 @@ struct SHmsBlur {
 struct SHmsOcclusion {
     GmFrustum View;
     float Radius = 0; // on the screen
-    GmVec2 Offset;    // of the sample in its pixel
+    GmVec2 Offset;    // the offset of the sample in its pixel
 };
 
 // A renderer's texture, for a camera whose picture goes through effects before it is shown. Effects draw with its
@@ -92,12 +92,12 @@ public:
     bool UsesFirstSceneColor = true; // the scene is drawn into the first of the viewport's SceneColors, not the second
     u32 StereoPassCount = 1;
     CPlugBitmap* DepthBitmap = nullptr;
-    bool HasMotion = true; // false: for this picture things stand still
+    bool HasMotion = true; // false: this picture gets no motion blur
     // If this is not None, the picture shows the materials themselves, and tone mapping leaves it as it is.
     enum class EMaterialView { None, Values, Colors } MaterialView = {};
 
     // Effects hand these on to each other and to the renderer.
-    bool IsDrawing = true;              // false: effects only make what they will need
+    bool IsDrawing = true;              // false: effects only create what they need later
     CPlugBitmap* Destination = nullptr; // what the current effect draws into
     EContent Content = kColors;         // what the next picture of the scene shows
     float Exposure = 0;                 // in stops
@@ -114,7 +114,8 @@ public:
     float LightScale = 1; // the lights are dimmed by this factor for the present sample
 
 protected:
-    virtual void DrawScene(CPlugBitmap* out, const SHmsCopyParams& params) = 0; // also draws BitmapRequests
+    // Also draws into the bitmaps of BitmapRequests.
+    virtual void DrawScene(CPlugBitmap* out, const SHmsCopyParams& params) = 0;
 };
 
 // The effects that a camera's picture goes through.

@@ -46,8 +46,8 @@ class CHmsViewport : public CMwNod {
     void AddUnderlay(CHmsZoneOverlay& zone) { m_LayerSet->Underlays.push_back(&zone); }
     bool RemoveUnderlay(const CHmsZoneOverlay& zone);
     void AddCamera(CHmsCamera& camera);
-    bool RemoveCamera(CHmsCamera& camera);                    // the last one takes its place
-    void AddOverlayZone(CHmsZoneOverlay& zone, u32 priority); // behind those of a higher priority
+    bool RemoveCamera(CHmsCamera& camera);                    // the last camera takes the place of the removed one
+    void AddOverlayZone(CHmsZoneOverlay& zone, u32 priority); // the zone comes behind those of a higher priority
     bool RemoveOverlayZone(const CHmsZoneOverlay& zone);      // also removes it from the saved sets
     const SHmsLayerSet* FindOverlayZone(const CHmsZoneOverlay& zone) const;
     // Returns true if no overlay in front of this one takes the pointer. Returns false while a layer set is pushed.
@@ -120,7 +120,7 @@ class CHmsViewport : public CMwNod {
 
     bool AreCamerasDrawn = true, AreOverlaysDrawn = true, AreCorporaWalked = true;
     u32 MaxSortOrder = 0xFFFFFFFF;            // overlays with a higher sort order are not drawn
-    CMwNodLink<CHmsZoneOverlay> ExtraOverlay; // in front of all others, whatever the layer set
+    CMwNodLink<CHmsZoneOverlay> ExtraOverlay; // drawn in front of all other overlays, whatever the layer set
     static inline bool s_IsExtraOverlayDrawn = true;
     bool ArePortalsActive = true, IsPickingPossible = true;
     u32 PortalMaxRecur = 4;
@@ -194,7 +194,7 @@ protected:
     virtual void AddLight(GxLight& light) = 0;
     virtual void AfterZoneItems() = 0;
 
-    void SetSize(SHmsNat2 size); // the cameras take its shape
+    void SetSize(SHmsNat2 size); // the cameras take the aspect ratio of this size
 
     STraversal m_Current;
     SHmsNat2 m_TileCount{ 1, 1 }, m_Tile;

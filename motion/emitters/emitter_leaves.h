@@ -39,7 +39,7 @@ class CMotionEmitterLeaves : public CMotionManaged {
     void SetManagerModel(CMotionManagerLeaves* model);
 
     GmVec3 Pos, Radius{ 1, 1, 1 };
-    float SpawnFactor = 1; // set back to 1 in each frame
+    float SpawnFactor = 1; // by which the greatest number of leaves is multiplied; set back to 1 in each frame
 
 private:
     CMotionManager* GetManagerModel() const override { return ManagerModel.Get(); }

@@ -41,13 +41,13 @@ class CNetHttpClient : public CMwNod {
     u32 Port = 80;
     CFastString UserName, Password; // the login for a proxy
     CFastString LastError;
-    SWebLimits Limits; // for the requests that begin from now on
+    SWebLimits Limits; // apply to the requests that begin from now on
 
 private:
     friend CNetHttpResult;
     CNetHttpResult* Open(const CFastString& path, CNetHttpResult::EKind kind, bool allowCache, CFastString data = {},
                          bool allowRedirect = true, bool refuseText = false, u32 rangeStart = 0);
-    bool PollRequest(CNetHttpResult& result); // true when it is finished
+    bool PollRequest(CNetHttpResult& result); // returns true when the request is finished
     bool TakeAnswer(CNetHttpResult& result);
     bool TakeRange(CNetHttpResult& result);
     bool TakeBody(CNetHttpResult& result);

@@ -46,7 +46,8 @@ std::string AnswerByPath(const std::string& request)
         return WebAnswer("200 OK", "0123456789").substr(0, WebAnswer("200 OK", "0123456789").size() - 3);
     if (path == "/dated") return WebAnswer("200 OK", "", "Last-Modified: Thu, 27 Dec 2012 10:05:09 GMT\r\n");
     if (path == "/silent") return "";
-    if (path == "/endless") return "HTTP/1.1 200 OK\r\nConnection: close\r\n\r\n0123456789"; // it tells no size
+    // This answer does not tell its size.
+    if (path == "/endless") return "HTTP/1.1 200 OK\r\nConnection: close\r\n\r\n0123456789";
     if (path == "/with%20blank") return WebAnswer("200 OK", "found");
     return WebAnswer("404 Not Found", "nothing here");
 }

@@ -24,11 +24,11 @@ class CNetUPnP : public CMwNod {
     // Does the same as SetPortMapping, but does not remove the port's earlier mapping.
     bool AddPortMapping(u32 protocol, u16 port, const SSockAddr& client, const CFastString& description);
     bool RemovePortMapping(u32 protocol, u16 port);
-    bool WaitUntilDone(u32 ms) const; // false if it takes longer
+    bool WaitUntilDone(u32 ms) const; // returns false if that takes longer than `ms`
 
 private:
     class CWorker;
 
     bool m_IsAvailable = false;
-    const std::shared_ptr<CWorker> m_Worker; // goes on until it is done, even without this object
+    const std::shared_ptr<CWorker> m_Worker; // its thread goes on until all is done, even without this object
 };

@@ -91,6 +91,6 @@ TEST(NetFrameReader, FramesComeInAnyPieces)
                 text += std::string(frame.begin(), frame.end()) + ' ';
         }
         EXPECT_EQ(text, "ab c ");
-        EXPECT_EQ(result, CNetFrameReader::Damaged); // one longer than allowed
+        EXPECT_EQ(result, CNetFrameReader::Damaged); // the last packet is one byte longer than allowed
     }
 }

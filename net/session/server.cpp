@@ -40,7 +40,7 @@ CNetServer::~CNetServer()
 
 bool CNetServer::Start(bool hasFixedPorts, const SNetSessionConfig& config)
 {
-    CloseListeners(); // those of an earlier start
+    CloseListeners(); // closes the ports of an earlier start
     Config = config;
     const SSockAddr local = ChooseLocalAddress(config.BindAddress, &Info->HostName);
     Info->LocalTcp = Info->LocalUdp = { local.Ip };

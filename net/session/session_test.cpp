@@ -54,7 +54,7 @@ public:
     {
     }
 
-    const u32 Version; // of the protocol
+    const u32 Version; // the version of the protocol
     std::vector<CFastString> Ends, Sessions;
     bool PingsAtOnce = false;
 

@@ -75,7 +75,7 @@ void CNetFileTransferDownload::AddSource(CNetIPSource& peer)
     CNetSource& source = *Sources.emplace_back(new CNetSource(*this, peer));
     if (DownloadState >= EState::FinishingWrites) source.End();
     ++NbOfEffectiveSources;
-    if (peer.IsServer) IsRefused = false; // this server has not been asked yet
+    if (peer.IsServer) IsRefused = false; // a server that has just been added has not refused yet
     if (!IsAwaited && !peer.IsServer &&
         Manager.GetKindPriority(*PackDesc) > NetTransferParams.SkipServerPriorityThreshold)
         SkipServerSource = NetTransferParams.DefaultSkipServerSource;
@@ -129,7 +129,7 @@ void CNetFileTransferDownload::OnSourceLost(bool tellUploads)
 
 void CNetFileTransferDownload::RemoveSource(CNetSource& source, bool tellUploads)
 {
-    if (ActiveSource == &source) source.StopTransfer(false); // else the player would send the whole rest
+    if (ActiveSource == &source) source.StopTransfer(false); // otherwise the player would send the whole rest
     source.End();
     m_Peers.erase(source.Peer.Get());
     if (std::exchange(source.OwnsFile, false)) OnSourceLost(tellUploads);

@@ -270,7 +270,7 @@ void CNetIPSource::UpdateConnections()
         ConnectionToTimeOut = Now() + NetTransferParams.IdleConnectionTimeout;
     else if (!isIdle || IsTimeReached(Now(), ConnectionToTimeOut)) {
         ConnectionToTimeOut = 0;
-        if (isIdle && IsConnecting) OnConnectFailed(); // the transfer that wanted it has not waited for so long
+        if (isIdle && IsConnecting) OnConnectFailed(); // no transfer waits for this connection any more
         if (isIdle) End(ConnectionTo);
     }
 }

@@ -62,10 +62,10 @@ TEST_F(Bullets, LasersAreThreeRaysThatPartWithTheDistance)
     EXPECT_LT(Distance(rays[1].Displacement, GmVec3{ 5.196f, -3, 100 }), 1e-3f);
     EXPECT_LT(Distance(rays[2].Displacement, GmVec3{ -5.196f, -3, 100 }), 1e-3f);
 
-    const SSceneAim aim = Aim(); // at the open sky
+    const SSceneAim aim = Aim(); // the gun aims at the open sky
     EXPECT_FALSE(aim);
     EXPECT_NEARLY(aim.End, (GmVec3{ 0, 0, 100 }));
-    Gun.ModelIndex = 1; // beyond the list
+    Gun.ModelIndex = 1; // the list has no model with this index
     EXPECT_FALSE(Aim());
 }
 

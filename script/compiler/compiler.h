@@ -83,7 +83,7 @@ private:
         std::unordered_map<std::string_view, u32> Globals;
         std::unordered_map<std::string_view, SConstant> Constants;
         std::unordered_map<CFastStringInt, std::string_view> Sections;
-        std::vector<std::pair<std::string_view, SLibrary*>> Includes; // with their name spaces
+        std::vector<std::pair<std::string_view, SLibrary*>> Includes; // the included libraries, with their name spaces
     };
     struct SText { // the text of a file or label
         const SNode* Root;
@@ -254,7 +254,7 @@ private:
     const SNode* m_Root = nullptr;
     u32 m_File = 0; // the file that the current element stands in
     std::deque<SLibrary> m_Libraries;
-    SLibrary* m_Library = nullptr; // the current one
+    SLibrary* m_Library = nullptr; // the library that is being compiled
     std::vector<CFastStringInt> m_OpenIncludes;
     u32 m_IncludeCount = 0;
     // If given, the compiler only lists the texts that the script needs.
@@ -267,13 +267,13 @@ private:
     std::unordered_map<std::string_view, u32> m_Settings;
     std::deque<SLabel> m_OpenLabels;
     const SLabel* m_Label = nullptr; // the label that the current statement comes from
-    u32 m_StatementCount = 0;        // of the statements that labels have inserted
+    u32 m_StatementCount = 0;        // how many statements labels have inserted
     u32 m_FunctionLooks = 0;         // how many functions were compared with calls
     u32 m_InsertedNodes = 0;
     bool m_IsExhausted = false;
     bool m_HasErrors = false;
 
-    u32 m_Function = 0;       // the current one
+    u32 m_Function = 0;       // the function that is being compiled
     bool m_HasReturn = false; // the function returns a value somewhere
 
     std::unordered_map<std::string_view, u32> m_Newest; // the newest variable of each name

@@ -158,7 +158,7 @@ void CScriptExecutionContext::Begin()
     m_NextOperation = m_Script.Functions[m_Function].Begin;
 }
 
-static CScriptExecutionContext* s_Running = nullptr; // the innermost one
+static CScriptExecutionContext* s_Running = nullptr; // the innermost context that runs now
 
 void CountScriptWork(u64 amount)
 {
