@@ -198,7 +198,7 @@ protected:
 
     STraversal m_Current;
     SHmsNat2 m_TileCount{ 1, 1 }, m_Tile;
-    // If a renderer sets it to one eye during the first pass, there is a second pass.
+    // If a renderer sets m_StereoEye to one eye during the first pass, there is a second pass.
     EHmsEye m_StereoEye = EHmsEye::Both;
     bool m_DoCamerasOverlap = false;
     CHmsCamera* m_SoloCamera = nullptr;

@@ -32,7 +32,7 @@ void CInputPortDx8::TakeEvents()
         for (const SDL_Event& event : std::span(batch, size_t(count))) {
             AddEvent(m_Events, event);
             if (event.type == SDL_JOYDEVICEADDED || event.type == SDL_JOYDEVICEREMOVED) m_IsHotPlugPending = true;
-            // The buttons that were held on it must count as released.
+            // The buttons that were held on an unplugged controller must count as released.
             if (event.type == SDL_JOYDEVICEREMOVED) m_IsResyncPending = true;
             if (event.type == SDL_MOUSEBUTTONDOWN) m_IsFocusReleased = false;
         }

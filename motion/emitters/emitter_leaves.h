@@ -33,7 +33,7 @@ private:
 class CMotionEmitterLeaves : public CMotionManaged {
     MW_CLASS(CMotionEmitterLeaves, CMotionManaged)
 
-    // Here, because the mobil must find the emitter whole when it lets go of it.
+    // Leaves the scene while this is still a CMotionEmitterLeaves, as which the mobil that draws the leaves knows it.
     ~CMotionEmitterLeaves() override { OnRemovedFromScene(); }
 
     void SetManagerModel(CMotionManagerLeaves* model);
