@@ -77,7 +77,8 @@ CAudioPort::CAudioPort() : m_UpdateCommand(new CMwCmdFastCall(MwBind<&CAudioPort
 CAudioPort::~CAudioPort()
 {
     m_UpdateCommand->Stop();
-    for (const CMwNodRef<CAudioSound>& sound : Sounds) sound->Voice.reset(); // a sound that is still held stays silent
+    // Code may still hold the sounds, but they stay silent.
+    for (const CMwNodRef<CAudioSound>& sound : Sounds) sound->Voice.reset();
 }
 
 void CAudioPort::ApplyConfig(const CSystemConfig& config)
@@ -224,7 +225,7 @@ void CAudioPort::FadeSound(CAudioSound* sound, float from, float to, float secon
         return;
     }
     CAudioSound::SFade& fade = sound->Fade;
-    if (fade.StopsAtEnd) // the fade that stops the sound goes on
+    if (fade.StopsAtEnd) // a fade that will stop the sound goes on, at most as loud as `from`
         fade.Level = std::min(fade.Level, from);
     else
         fade = { from, to, 1 / seconds, stopAtEnd };
@@ -355,7 +356,7 @@ void CAudioPort::SetFixedTime(u32 ms)
 {
     const u32 captureLeftMs = m_CaptureEndMs - GetTimeMs();
     m_FixedTimeMs = ms;
-    m_LastUpdateMs = GetTimeMs(); // so that no time passes when the clock is switched
+    m_LastUpdateMs = GetTimeMs(); // no time must pass for the sounds when the clock is switched
     m_CaptureEndMs = m_LastUpdateMs + captureLeftMs;
     SetRendersInSteps(IsCapturing || ms != kNoFixedTime);
 }

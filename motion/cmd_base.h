@@ -74,7 +74,7 @@ private:
     void ReadFormer(CClassicArchive& archive, u32 chunk);
 
     float NormedValue = 0;
-    u32 LoopCount = 0; // ends of periods that the last run passed
+    u32 LoopCount = 0; // how many periods ended between the last two runs
     CMwNodRef<CMotionCmdBaseParams> CmdBaseParams;
 
     SMotionRhythm m_OwnRhythm;

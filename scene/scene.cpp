@@ -192,7 +192,8 @@ void CScene::Clear()
     RemoveAllObjects(*this, Cameras);
     RemoveAllObjects(*this, Mobils);
     while (!MotionManagers.empty()) DropMotionManager(*MotionManagers.back());
-    while (!m_Managers.empty()) DeleteManager(m_Managers.back()->GetClassId()); // newest first: it may use older ones
+    // The newest first, because a manager may use older ones.
+    while (!m_Managers.empty()) DeleteManager(m_Managers.back()->GetClassId());
     if (SceneConfig) SceneConfig->UnapplyAll();
 }
 

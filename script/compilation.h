@@ -41,7 +41,7 @@ struct SScriptCompilationParams {
 
 struct SScriptCompilationMessage {
     CFastStringInt FileName; // empty for the script's own text
-    s32 Line, Column;        // behind the faulty element, or behind its first part; both count from 1
+    s32 Line, Column;        // the place after the faulty element, or after its first part; both count from 1
     CFastString Text;
     bool IsError;
 };

@@ -32,7 +32,7 @@ public:
     bool IsOver() const { return m_State != EScriptExecState::Running && m_State != EScriptExecState::Suspended; }
     const CFastStringInt& GetErrorText() const { return m_ErrorText; }
     CFastStringInt TakeLog();
-    SScriptPosition GetPosition() const; // of the element that ran last, also after a stop
+    SScriptPosition GetPosition() const; // returns the position of the element that ran last, also after a stop
 
     CFastStringInt Name; // for debugging
 

@@ -86,7 +86,7 @@ bool CHdrElement::SetValueNode(CMwNod* file)
 {
     if (!IsFile()) return true;
     if (auto* const text = FindFirst<CHdrText>(*this)) text->SetValueNode(file);
-    return false; // the element is still shown
+    return false; // tools still see the element itself
 }
 
 void CHdrDocument::BuildFromTiXml(TiXmlNode* document)

@@ -16,7 +16,7 @@ class CHmsDynaZone : public CMwNod {
     void Step(u32 timeMs, float dt);
 
     GmVec3 Gravity{ 0, -10, 0 };
-    u32 Time = 0;                     // of the latest step, in ms
+    u32 Time = 0;                     // the time of the latest step, in ms
     float ReplacementEpsilon = 0.01f; // how deep a body may stay in what it touches, so that the contact lasts
 
 private:
@@ -31,5 +31,5 @@ private:
 
     CMwNodLink<CHmsCollZone> m_CollZone;
     std::vector<std::unique_ptr<SHmsDynaItem>> m_Bodies;
-    CHmsCollZone::Contacts m_Contacts; // only keeps its memory from one sub-step to the next
+    CHmsCollZone::Contacts m_Contacts; // a member only so that its memory is used again in the next sub-step
 };

@@ -149,7 +149,7 @@ void CInputPortDx8::ReleaseFocus()
 {
     if (!m_IsFocused) return;
     m_IsFocused = false;
-    m_IsFocusReleased = true; // until the player turns to the window again
+    m_IsFocusReleased = true; // stays true until the player turns to the window again
 }
 
 void CInputPortDx8::SetFocused(bool isFocused)

@@ -102,7 +102,8 @@ void CMotionTrackMobilMove::BuildChordLengthParametrization()
     const EFuncTransInterp interp = AsPoses(*KeysTrans) ? EFuncTransInterp::Linear : EFuncTransInterp::Cubic;
     const float length = KeysTrans->GetLength(interp, s_ParametrizationDistMax, &samples), duration = *GetPeriod();
     if (!(length > 1e-5f && duration > 0)) return;
-    samples.push_back({ length, KeysTrans->Track.GetLastTime() }); // the samples only tell where chords begin
+    // The end is added, because each sample is the beginning of a chord.
+    samples.push_back({ length, KeysTrans->Track.GetLastTime() });
     m_ValueByDistance = new CFuncKeysReal;
     for (const auto& [distance, time] : samples)
         m_ValueByDistance->AppendKey({ distance / length, (time - KeysTrans->Track.GetFirstTime()) / duration });

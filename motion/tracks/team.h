@@ -71,7 +71,7 @@ class CMotionTeamManager : public CMotionTrack {
     void AddTeamTree(CPlugTree* tree);
     void RemoveTeamTree(u32 index);
     void AddMateName(const CFastString& name);
-    void SetFuncPathMesh(CFuncPathMesh* mesh); // its locations are the destinations
+    void SetFuncPathMesh(CFuncPathMesh* mesh); // the locations of the mesh are the destinations of the mates
     void SetAnimNames(std::span<const CMwNodRef<CMwNod>> anims);
     void AddAction();
     const SMotionTeamNames& GetNames() const { return *m_Names; }

@@ -24,5 +24,7 @@ private:
     std::vector<CMwNodLink<CPlugTree>> m_Trees;
 };
 
-std::optional<SMotionClouds> LoadClouds(CFuncWeather& weather, CPlugFxLightning* lightning); // none without solids
-bool IsLoadedFrom(const CPlugMaterial& material, const CMwNodRef<CSystemFid>& fid);          // whatever its parameters
+// Returns nothing if the weather has no solids for clouds.
+std::optional<SMotionClouds> LoadClouds(CFuncWeather& weather, CPlugFxLightning* lightning);
+// True whatever the parameters with which the material was loaded.
+bool IsLoadedFrom(const CPlugMaterial& material, const CMwNodRef<CSystemFid>& fid);

@@ -23,12 +23,13 @@ class CMotionManagerMeteo : public CMotionManager {
         float Intensity = 0, Direction = 0;
     };
     struct SWind : SFlow {
-        SFlow Unshaded; // without puffs, lulls and blockers
+        SFlow Unshaded; // the wind without puffs, lulls and blockers
     };
     SWind GetWindAt(GmVec2 point, const CMotionWindBlocker* ownBlocker = nullptr) const;
     SFlow GetStreamAt(GmVec2 point) const;
 
-    void SetClockSource(CMwNod* source, SMwBound<u32> getTimeMs); // without one, nothing changes by itself
+    // Without a clock source, wind and water do not change by themselves.
+    void SetClockSource(CMwNod* source, SMwBound<u32> getTimeMs);
     void SetBaseDirection(float direction) { m_BaseDirection = direction; }
 
     // Set by the code that sets up the water. None of these fields counts until the first stream field is there.

@@ -24,7 +24,7 @@ struct SNetXmppResource {
 
 struct SNetXmppRosterItem {
     CFastString Node, Domain, Jid;
-    std::vector<SNetXmppResource> Resources; // where the friend is present
+    std::vector<SNetXmppResource> Resources; // one for each program in which the friend is signed in
     u32 ChangeCount = 0;
 };
 

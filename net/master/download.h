@@ -31,7 +31,7 @@ public:
     CFastString Data;             // what has come from Options.RangeStart on, unless the callback has taken it
     u32 ExpectedSize = 0;         // the size of the whole file; 0 while it is unknown
     u64 LastModified = 0;         // a file time
-    bool IsFromOtherHost = false; // because the server has redirected the request
+    bool IsFromOtherHost = false; // true if a request was redirected to another host
     bool IsPost = false;
     CFastString PostBody;
 

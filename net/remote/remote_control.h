@@ -9,7 +9,7 @@
 
 // The rights of a caller. Each level may do all that the next one may.
 enum ERpcLevel : u32 {
-    kRpcSuperAdmin, // also the program itself
+    kRpcSuperAdmin, // the highest administrator, and the program itself
     kRpcAdmin,
     kRpcUser,
     kRpcNoRights, // a tool that may still log in

@@ -124,7 +124,7 @@ void CNetClient::Tick()
 
 void CNetClient::ReceiveAndDispatch()
 {
-    m_IsTicking = true; // so that connections only end later: messages that have come may say why
+    m_IsTicking = true; // connections are only closed later, because messages that have come may say why they end
     Receive();
     m_IsTicking = false;
     HandleQueue(m_Queue, [this](const SQueued& message) { OnForm(*message.Form, *message.Connection); });
@@ -218,7 +218,7 @@ void CNetClient::QuerySessions(const SSockAddr& address)
     try {
         Udp.SendTo(address, CNetForm::BuildPackets(*encoded, nullptr, false).front());
     } catch (const CNetSystemError&) {
-        return; // as if no server answered
+        return; // the caller only sees that no server answers
     }
 }
 
@@ -265,7 +265,8 @@ void CNetClient::Disconnect(CNetConnection* connection, bool notify, const CFast
         OnDisconnected(*held, message);
     else if (notify && before == CNetConnection::SettingUp)
         OnConnectionFailed(*held, message.empty() ? "Server is unreachable." : message);
-    if (held == m_Main) m_Main = nullptr; // only now, because these functions may ask whether it was the main one
+    // Cleared last, because the functions called above may ask whether this was the main connection.
+    if (held == m_Main) m_Main = nullptr;
 }
 
 void CNetClient::EndPending(CNetConnection& connection)

@@ -15,7 +15,7 @@ void CNetClient::GoOnConnecting(CNetConnection& connection)
     if (connection.State == CNetConnection::Requested && IsTimeReached(now, connection.DisconnectDeadline))
         return Disconnect(&connection);
     if (!IsTestingUdp(connection)) return;
-    const bool isFirst = connection.State == CNetConnection::TestingUdp; // later tests delay nobody
+    const bool isFirst = connection.State == CNetConnection::TestingUdp; // the connection only waits for the first test
     const bool hasBegun = !isFirst || connection.DisconnectDeadline != 0;
     if (isFirst && (!Config.UseUdp || (hasBegun && IsTimeReached(now, connection.DisconnectDeadline))))
         return OnUdpTestFailed(connection);
@@ -49,7 +49,7 @@ void CNetClient::OnConnectionAccepted(CNetConnection& connection, const CNetAnsw
     if (answer.Kind == CNetRequestData::kEmpty) connection.ConnectionId = answer.Token;
     if (!connection.WantsUdpTest) return Establish(connection);
     connection.State = CNetConnection::TestingUdp;
-    connection.DisconnectDeadline = 0; // until the test begins
+    connection.DisconnectDeadline = 0; // there is no deadline until the UDP test begins
 }
 
 void CNetClient::OnConnectionRefused(CNetConnection& connection, const CNetAnswerData* answer)
@@ -75,7 +75,8 @@ void CNetClient::Establish(CNetConnection& connection)
 
 void CNetClient::OnConnected(CNetConnection& connection)
 {
-    if (connection.WantsUdpTest && connection.RequestData) return; // the result of the test tells the server
+    // The server learns it from the result of the UDP test.
+    if (connection.WantsUdpTest && connection.RequestData) return;
     CNetFormConnectionAdmin notice(ENetAdmin::Connected);
     Send(notice, &connection);
 }

@@ -161,7 +161,7 @@ CMwNodRef<CNetNod> CNetConnection::TcpReceive(u32* budget)
             }
             if (GetStateClass() == SettingUp || ++m_UnreadableCount > kMaxUnreadable)
                 throw CNetSystemError{ CNetSystemError::CallFailed, "CNetConnection::TcpReceive(2)", 10001 };
-            continue; // that message is lost
+            continue; // the unreadable message is skipped
         }
         if (m_Frames.GetSize() >= GetMaxWaiting()) break;
         u8 room[16384];

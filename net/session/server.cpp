@@ -40,7 +40,7 @@ CNetServer::~CNetServer()
 
 bool CNetServer::Start(bool hasFixedPorts, const SNetSessionConfig& config)
 {
-    CloseListeners(); // those of an earlier start
+    CloseListeners(); // closes the ports of an earlier start
     Config = config;
     const SSockAddr local = ChooseLocalAddress(config.BindAddress, &Info->HostName);
     Info->LocalTcp = Info->LocalUdp = { local.Ip };
@@ -180,8 +180,9 @@ void CNetServer::AddClient(CNetTcpConnectedSocket socket, const SSockAddr& peer)
     client->Connection->DisconnectDeadline = GetNow() + NetSettings.HandshakeTimeout;
     client->Data = CreateConnectionData(*client->Connection);
     info->Remote = peer;
-    SNetServerConnectionRef& known = m_ByAddress[peer];           // many clients use one port for both
-    if (!known || !known->Connection->IsUsable()) known = client; // another one may already use it for datagrams
+    SNetServerConnectionRef& known = m_ByAddress[peer]; // many clients use one port for both
+    // Another client may already send its datagrams from this address.
+    if (!known || !known->Connection->IsUsable()) known = client;
     m_Clients.push_back(client);
     m_NewConnections.push_back(GetNow());
 }

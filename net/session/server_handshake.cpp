@@ -202,7 +202,7 @@ void CNetServer::HandleUnknownDatagram(FNetPacket& datagram, const SSockAddr& se
     } else if (form->IsKindOf(ClassIdOf<CNetFormConnectionAdmin>)) {
         const auto& test = static_cast<const CNetFormConnectionAdmin&>(*form);
         if (test.Version != CNetFormConnectionAdmin::kVersion || test.Type != ENetAdmin::UdpTest) return;
-        if (test.Token == 0 || test.Token == 0xFFFFFFFF) return; // clients without an id have these
+        if (test.Token == 0 || test.Token == 0xFFFFFFFF) return; // connections without an id have one of these values
         const auto found =
             std::ranges::find(m_Clients, test.Token, [](const auto& c) { return c->Connection->ConnectionId; });
         if (found == m_Clients.end()) return;

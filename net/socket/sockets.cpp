@@ -102,7 +102,8 @@ bool CNetTcpUnconnectedServerSocket::Open(bool noDelay, u16* port, const SSockAd
         if (!Bind(port, bindAddress) || m_Socket.ResetOnClose() != 0) return false;
         m_Socket.SetNoDelay(noDelay);
         const u32 error = m_Socket.Listen(0);
-        if (error != kSocketAddressInUse) return error == 0; // else another server took it at the same moment
+        // Otherwise another server took the port at the same moment.
+        if (error != kSocketAddressInUse) return error == 0;
     }
 }
 

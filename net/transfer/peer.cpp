@@ -205,7 +205,8 @@ void CNetIPSource::OnRelayFailed()
 void CNetIPSource::OnMessage(CNetConnection& connection)
 {
     LastContactTime = Now();
-    ThroughServerAttempt = 0; // the player's program may have loaded for minutes
+    // Earlier attempts may only have failed because the player's program was loading for minutes.
+    ThroughServerAttempt = 0;
     ThroughServerPossible = true;
     if (!connection.IsUsable()) return;
     if (Manager.IsSessionConnection(connection)) {
@@ -269,7 +270,7 @@ void CNetIPSource::UpdateConnections()
         ConnectionToTimeOut = Now() + NetTransferParams.IdleConnectionTimeout;
     else if (!isIdle || IsTimeReached(Now(), ConnectionToTimeOut)) {
         ConnectionToTimeOut = 0;
-        if (isIdle && IsConnecting) OnConnectFailed(); // the transfer that wanted it has not waited for so long
+        if (isIdle && IsConnecting) OnConnectFailed(); // no transfer waits for this connection any more
         if (isIdle) End(ConnectionTo);
     }
 }

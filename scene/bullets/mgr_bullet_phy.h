@@ -12,7 +12,7 @@ struct SSceneBullet {
     CMwNodRef<CPlugBulletModel> Model;
     SSceneGun* Gun = nullptr; // the gun that fired it; RemoveGun removes the bullet too
     bool IsResting = false;
-    float TimeFactor = 1; // the time of its flight is multiplied by this
+    float TimeFactor = 1; // the time of the bullet's flight is multiplied by this
     u32 SpawnTime = 0;
     GmVec3 Start, StartVelocity;
     u32 Index = 0; // its place among the manager's bullets
@@ -70,7 +70,7 @@ class CSceneMgrBulletPhy : public CMwNod {
     template <class T> using List = std::vector<std::unique_ptr<T>>;
 
     SSceneGun& AddGun(u32 ownerId, u32 userValue = 0);
-    void RemoveGun(SSceneGun& gun); // also removes its bullets
+    void RemoveGun(SSceneGun& gun); // also removes the bullets of the gun
     SSceneBullet& AddBullet(SSceneGun& gun);
     void RemoveBullet(SSceneBullet& bullet);
     void Reset(); // removes the bullets, and keeps the guns

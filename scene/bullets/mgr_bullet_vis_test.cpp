@@ -111,7 +111,7 @@ TEST_F(BulletVisuals, SeenLateTheyHaveTheTrailOfTheirLife)
     Model->WarmUp = true;
     Bullets.SetModels({ Model });
     Frame(3'600'000, { Fired(0) });
-    EXPECT_NEAR(CountParticles(*Model->ParticleModelAlive), 100, 2); // one for every 50 ms
+    EXPECT_NEAR(CountParticles(*Model->ParticleModelAlive), 100, 2); // one particle for every 50 ms
 }
 
 TEST_F(BulletVisuals, HitsShowOnWhatTheyHit)

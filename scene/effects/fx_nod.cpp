@@ -183,7 +183,8 @@ void CSceneFxNod::Refresh()
             node->Fx->CreateResources();
         if (!node->m_StandIn) node->Update();
     }
-    for (CSceneFxNod* node = this; node; node = node->NodInput.Get()) // updated after the nodes that stand in for them
+    // A node that another one stands in for is updated after that one.
+    for (CSceneFxNod* node = this; node; node = node->NodInput.Get())
         if (node->m_StandIn) node->Update();
 }
 

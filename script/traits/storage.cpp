@@ -177,7 +177,8 @@ u32 CScriptTraitStorage::GetUsed() const
 
 bool CScriptTraitStorage::Set(const CFastString& name, const SScriptType& type, const SScriptSlot& value)
 {
-    constexpr u64 kMaxSize = 1 << 20; // for all values, because the limit does not count the elements of arrays
+    // The most bytes of all values together, because Limit does not count the elements of arrays.
+    constexpr u64 kMaxSize = 1 << 20;
     const SVariable* const known = Find(name);
     const u64 ownSize = SizeOf(type, value);
     if (Limit != 0) {
