@@ -229,7 +229,7 @@ TEST_F(MapStart, ItemsHaveTheMeshThatWasExportedLast)
     item->BlockUnitCoord = CGameCtnAnchoredObject::kNoCell;
     Map->AnchoredObjects.push_back(item);
     for (const char* const name : { "first", "second", "third" }) {
-        std::this_thread::sleep_for(std::chrono::milliseconds(10)); // disks count coarsely
+        std::this_thread::sleep_for(std::chrono::milliseconds(10)); // disks store the dates of files coarsely
         exportMesh(name);
         Start();
         ASSERT_TRUE(item->ObjectInfo && item->ObjectInfo->VisModelStatic);

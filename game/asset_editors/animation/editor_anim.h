@@ -67,7 +67,7 @@ class CGameEditorAnim : public CGameCtnEditor {
     CMwNodRef<CPlugAnimFile> AnimFile;
     CMwNodRef<CGameEditorAnimClip> ClipEditor; // null while there is no clip to edit
     u32 ClipIndex = kNoAnimIndex;
-    CFastBuffer<CMwNodRef<CControlListItem>> ClipList_Items, SpotList_Items, TrackList_Items; // the last stays empty
+    CFastBuffer<CMwNodRef<CControlListItem>> ClipList_Items, SpotList_Items, TrackList_Items; // TrackList: always empty
 
 private:
     friend struct SAnimCommands;

@@ -26,8 +26,8 @@ public:
     void Restore(); // after the device was lost
 
     void Load(CPlugBitmap& texture); // replaces what was painted
-    void Show();                     // the target, without a tool
-    void DrawSolid(bool commit);     // the solids of `Output.Render`, over the target
+    void Show();                     // shows the target, without a tool
+    void DrawSolid(bool commit);     // draws the solids of `Output.Render` over the target
     void DrawShader(CPlugShader& shader);
     void Commit(); // the output becomes the target
 

@@ -22,8 +22,8 @@ static bool HasTranslationMark(const CFastStringInt& text)
     return text.starts_with(u'\x91') || text.starts_with(u'\x92');
 }
 
-// Marks the text of `control` as typed by somebody, so that it is not translated, or as not typed. A card shows a text
-// of its data, which have a mark of their own.
+// With `isTyped`, the text of `control` counts as typed by somebody, and is not translated. A card shows a text of its
+// own data, which need the same mark.
 static void SetTyped(CControlBase& control, bool isTyped)
 {
     control.NoTextTranslation = isTyped;
