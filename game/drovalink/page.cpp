@@ -73,7 +73,8 @@ CGameDrovalinkPage::~CGameDrovalinkPage() { Clear(); }
 
 CFastString CGameDrovalinkPage::GetHost() const
 {
-    return m_Params.IsFromOtherHost ? CFastString() : ParseHttpUrl(m_Params.Url).Server; // files have none
+    // Pages from files have no host.
+    return m_Params.IsFromOtherHost ? CFastString() : ParseHttpUrl(m_Params.Url).Server;
 }
 
 CGameDrovalinkFrame* CGameDrovalinkPage::GetMainFrame() const { return MainFrame.Get(); }

@@ -106,7 +106,7 @@ class CGameDrovalinkPage : public CMwNod {
         CFastStringInt Type;
         CFastBuffer<CFastStringInt> Data;
     };
-    bool SendCustomEvent(SCustomEvent event); // for the plug-in that shows the page; false: it has too many
+    bool SendCustomEvent(SCustomEvent event); // for the plug-in that shows the page; false: there are too many events
     std::vector<SCustomEvent> TakeCustomEvents();
 
 private:

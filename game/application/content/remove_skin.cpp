@@ -13,7 +13,8 @@ CMwRoutine RemoveSkin(CGameCtnApp& app, CMwNodRef<CGameCtnArticle> article, u32 
     const CMwNodRef<CSystemPackDesc> skin =
         index < article->SkinPackDescs.size() ? article->SkinPackDescs[index].Get() : nullptr;
     const CMwNodRef<CSystemFid> file = skin ? skin->GetFid() : nullptr;
-    const CMwNodRef<CSystemFid> listed = file || !skin ? file : skin->LocatorFid.Get(); // the skin's file or locator
+    // The skin's own file, or else the ".loc" file that holds its web address.
+    const CMwNodRef<CSystemFid> listed = file || !skin ? file : skin->LocatorFid.Get();
     CFastStringInt reason;
     if (!skin || index == article->FindDefaultSkinIndex())
         reason = Translated(u"The default skin cannot be deleted.");

@@ -15,7 +15,7 @@ public:
 
     explicit SGameCtnChallengeUndoStack(const CGameCtnApp& app) : m_App(app) {}
 
-    void Reset(); // for the current map; drops the states of another one
+    void Reset(); // call it for a new current map; drops the states of another one
     // Call it when another editor begins. It cannot undo the former steps, but can redo them until it changes
     // something.
     void ResetCounts();

@@ -147,7 +147,7 @@ private:
     CMwNodRef<CSystemFid> m_ItemFile;
     u64 m_StoredDigest = 0;
     u64 m_ItemTime = 0;        // when m_ItemFile was written, as known at the last import or save
-    CFastStringInt m_ItemName; // or the name of the animation file
+    CFastStringInt m_ItemName; // the name of the item, or of the animation file
     std::unique_ptr<CShownItem> m_ShownItem;
     CMwNodRef<CGameEditorTrigger> m_Triggers; // null unless triggers are edited, in place of poses
     std::optional<u32> m_PreviewedPhase;

@@ -30,7 +30,7 @@ public:
     float GetDistanceFactor(const SHit& hit) const; // how much nearer `hit` is than the model was at first
     void PaintBrush(bool commit);
     void PaintSticker(const SHit& hit, bool commit);
-    void AlignSticker(); // with the axes of the model
+    void AlignSticker(); // turns the sticker to the axes of the model
 
     // A held sticker is dragged over the model as the camera sees it.
     void HoldSticker(const SHit& hit);

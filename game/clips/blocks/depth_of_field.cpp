@@ -59,7 +59,7 @@ void CGameCtnMediaBlockDOF::Apply(const SMediaBlockTime& time)
     SetFxActive(true); // another block may have switched the effect off when it ended
     const SMediaFocusKey key = GetKeyAt(time.Time);
     const float focus = GetFocus(key);
-    if (!IsRealValid(focus) || !IsRealValid(key.LensSize)) return; // files may hold any number
+    if (!IsRealValid(focus) || !IsRealValid(key.LensSize)) return; // files may hold infinite numbers
     context->HasFocus = true;
     context->DofFocusZ = focus;
     context->DofLensSize = key.LensSize;

@@ -86,7 +86,7 @@ bool CGameDrovalinkLabel::MakeCard(const TiXmlElement& node, bool isOldTable)
     if (!copy || !copy->IsKindOf(ClassIdOf<CGameControlCardGeneric>)) return false;
     auto& card = static_cast<CGameControlCardGeneric&>(*copy);
     Control = &card;
-    card.Id = {}; // all copies have the id of the card, and the frame would number them
+    card.Id = {}; // otherwise the frame would number the copies, which all have the id of the card
     card.SetUseOwnData(true);
     if (isOldTable) return true;
     for (u32 i = 0; i < card.GetChilds().size(); ++i) {
