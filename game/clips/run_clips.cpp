@@ -151,7 +151,7 @@ static void AddFilms(CGameCtnMediaClip& whole, const SMediaReplay& replay, u32 r
     if (replay.Group->ExcludedClipIndex < clips.size())
         AddFilm(whole, *clips[replay.Group->ExcludedClipIndex], runCount, 0, replay.Duration);
     std::vector<SMediaTriggerHit> hits = replay.Hits;
-    std::erase_if(hits, [&](const SMediaTriggerHit& hit) { // a clip without tracks does not end another one
+    std::erase_if(hits, [&](const SMediaTriggerHit& hit) { // clips without tracks do not end the clip before them
         return hit.Clip >= clips.size() || clips[hit.Clip]->Tracks.empty();
     });
     const auto repeated = std::ranges::unique(hits, {}, &SMediaTriggerHit::Clip);
