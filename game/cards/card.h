@@ -85,8 +85,8 @@ class CGameControlCard : public CControlFrame {
     CControlBase* GetCommandTarget() override;
 
 protected:
-    // Returns whether the card shows `nod`. If the object is gone, this is false for null, too, until the card has
-    // noticed it.
+    // Returns whether the card shows `nod`, or no object if `nod` is null. When the object of the card has gone, the
+    // card first has to notice that: until then, this returns false for null.
     bool IsDisplayed(const CMwNod* nod) const { return nod == GetDisplayedNod() && m_HasDisplayedNod == bool(nod); }
 
     bool IsLockedByPage() const { return m_IsGrayed; } // `SetReadOnly` has locked the card

@@ -183,7 +183,7 @@ void CGameControlGridCard::ShowInCell(u32 cell, CGameControlDataType* type, u32 
     if (!type) return EmptyCell(cell);
     if (!GetCard(cell) || m_CardTypes[cell] != heldType) {
         const CMwNodRef<CGameControlCard> card = GetCardOfType(*type, cell);
-        if (!card) return item == kNoPlace ? EmptyCell(cell) : void(); // the former card stays
+        if (!card) return item == kNoPlace ? EmptyCell(cell) : void(); // without a new card, the former one stays
         EmptyCell(cell);
         PlaceCard(cell, *card, *type);
     }

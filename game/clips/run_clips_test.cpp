@@ -27,7 +27,7 @@ class CTestSubtitle : public CGameCtnMediaBlockRange<> {
 SMediaRun MakeRun(float start, float duration)
 {
     SMediaRun run{ .PlayerName = u"Ann", .Start = start, .Duration = duration };
-    run.Ghost.SetNod(new CMwNod); // clips only hold it
+    run.Ghost.SetNod(new CMwNod); // any object will do, because clips only hold it
     return run;
 }
 
@@ -135,7 +135,7 @@ TEST(RunClips, StayThoseOfTheirDriver)
         anchors.push_back(key.Anchor);
     EXPECT_EQ(anchors, (std::vector{ 0, 3, 2, 1 }));
 
-    group->ExcludedClipIndex = 0; // it plays all the time
+    group->ExcludedClipIndex = 0; // this clip plays all the time
     const CMwNodRef<CGameCtnMediaClip> whole = CreateClipFromReplay(replay, {});
     EXPECT_EQ(whole->CollectBlocksOfKind(ClassIdOf<CGameCtnMediaBlockCameraCustom>)[0]->GetStart(), 0);
 

@@ -15,7 +15,7 @@ public:
     // Pictures, sounds and films by their addresses. Pages that show the same one from the web share its object.
     virtual CSystemData* FindSystemData(const CFastString& url) = 0;
     virtual void AddSystemData(CSystemData& data) = 0;
-    virtual void CancelPageDownloads() {} // pauses them; their priorities are 1000 to 1999
+    virtual void CancelPageDownloads() {} // pauses the downloads for pages
 
     struct SRequest {
         CFastStringInt Url;

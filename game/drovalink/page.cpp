@@ -36,7 +36,7 @@
 // clang-format off
 MW_CLASS_TABLE(CGameDrovalinkPage) = {
     .ClassId = 0x03105000,
-    .ScriptDeclareFlags = 0x03, // plain and persistent
+    .ScriptDeclareFlags = 0x03, // scripts can declare plain and persistent variables for a page
     .MemberTags = kForScripts,
     .Members = {
         FIELD(Url, .Access = kRead),
@@ -73,7 +73,8 @@ CGameDrovalinkPage::~CGameDrovalinkPage() { Clear(); }
 
 CFastString CGameDrovalinkPage::GetHost() const
 {
-    return m_Params.IsFromOtherHost ? CFastString() : ParseHttpUrl(m_Params.Url).Server; // files have none
+    // Pages from files have no host.
+    return m_Params.IsFromOtherHost ? CFastString() : ParseHttpUrl(m_Params.Url).Server;
 }
 
 CGameDrovalinkFrame* CGameDrovalinkPage::GetMainFrame() const { return MainFrame.Get(); }
@@ -377,7 +378,7 @@ CMwId CGameDrovalinkPage::GetNameId(const CFastString& name)
 {
     constexpr size_t kMaxNames = 100'000, kMaxOfPage = 1000, kMaxLength = 200;
     static size_t s_NameCount = 0;
-    const CMwId known = FindKnownId(name); // names of style sheets, for example
+    const CMwId known = FindKnownId(name); // unassigned unless the name has an id already, as those of style sheets do
     if (known.IsAssigned() || name.empty() || name.size() > kMaxLength || m_NameCount >= kMaxOfPage ||
         s_NameCount >= kMaxNames)
         return known;

@@ -55,7 +55,7 @@ class CGameDrovalinkPage : public CMwNod {
     // For the elements of the page.
     u32 GetVersion() const { return m_Params.Version; }
     float GetUnit() const { return GetVersion() == 0 ? 1 / 64.0f : 0.01f; } // for sizes and places in attributes
-    bool TakeControls(u32 count, u32 former = 0);                           // false: there are too many
+    bool TakeControls(u32 count, u32 former = 0); // counts controls; false: the page has too many
     // Counts a text that the script changes, by its former and its present size. Returns false if there is too much
     // text in all.
     bool TakeText(size_t former, size_t present);
@@ -84,7 +84,7 @@ class CGameDrovalinkPage : public CMwNod {
     // The script: game/drovalink/page_script.cpp
     void AppendScriptElement(const TiXmlElement& element);
     void AppendScriptText(std::string_view text);
-    void ReadLibrary(const TiXmlElement& element); // takes precedence over a library of this machine
+    void ReadLibrary(const TiXmlElement& element); // a library in the page takes precedence over one of this machine
     void AddEvent(EDrovalinkEvent type, CGameDrovalinkControl* element, u32 key = 0);
     void FollowPointer();                   // tells the script which element the pointer or the focus has reached
     bool OpenScriptLink(SUrlLinkInfo link); // false: not allowed, or not before the player does something
@@ -106,7 +106,7 @@ class CGameDrovalinkPage : public CMwNod {
         CFastStringInt Type;
         CFastBuffer<CFastStringInt> Data;
     };
-    bool SendCustomEvent(SCustomEvent event); // for the plug-in that shows the page; false: it has too many
+    bool SendCustomEvent(SCustomEvent event); // for the plug-in that shows the page; false: there are too many events
     std::vector<SCustomEvent> TakeCustomEvents();
 
 private:

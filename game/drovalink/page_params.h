@@ -13,7 +13,7 @@ enum EPageContext : u32 {
     kPageOfPlayer,
     kPageOfNews,
     kPageOfBulletin,
-    kPageInGame, // links that would open in its place do nothing
+    kPageInGame, // a page in the game: its links cannot open other pages in its place
     kPageOfTitle = 6,
 };
 

@@ -11,7 +11,7 @@ struct SGameCountry {
     struct SSkin {
         SGameCtnIdentifier Model;
         CMwNodRef<CSystemPackDesc> Pack;
-        SGameSkinRef Ref; // the reference that the master server signed
+        SGameSkinRef Ref; // the skin's name, and its checksum as the master server has signed it
     };
 
     CFastStringInt Path; // the path of its zone; the zones below belong to the country
@@ -25,7 +25,7 @@ class CGameCountries {
 public:
     void Load(); // from "NationsList.xml" in the shared folder or the data folder, whichever is newer
 
-    // These return null if there is none.
+    // These return null if there is no such country or skin.
     const SGameCountry* FindCountry(std::u16string_view zonePath) const;
     const SGameSkinRef* FindCountrySkin(std::u16string_view zonePath, const SGameCtnIdentifier& model) const;
     const SGameSkinRef* FindSkinInCountries(std::u16string_view name, const SGameCtnIdentifier& model) const;

@@ -174,7 +174,7 @@ TEST_F(MapStart, GlassesShowDepthInEachMap)
         ASSERT_EQ(scene.GetFxRoot(), effects.Get());
         EXPECT_TRUE(effects->GetIsActive() && Viewport.Stereo.IsEffectActive) << round;
         scene.RefreshFx();         // as new display settings do
-        scene.SetFxEnabled(false); // in an editor
+        scene.SetFxEnabled(false); // as editors do
         EXPECT_FALSE(effects->GetIsActive());
         scene.SetFxEnabled(true);
         EXPECT_TRUE(effects->GetIsActive()) << round;
@@ -229,7 +229,7 @@ TEST_F(MapStart, ItemsHaveTheMeshThatWasExportedLast)
     item->BlockUnitCoord = CGameCtnAnchoredObject::kNoCell;
     Map->AnchoredObjects.push_back(item);
     for (const char* const name : { "first", "second", "third" }) {
-        std::this_thread::sleep_for(std::chrono::milliseconds(10)); // disks count coarsely
+        std::this_thread::sleep_for(std::chrono::milliseconds(10)); // disks store the dates of files coarsely
         exportMesh(name);
         Start();
         ASSERT_TRUE(item->ObjectInfo && item->ObjectInfo->VisModelStatic);

@@ -47,9 +47,9 @@ private:
     CGameCtnApp& m_App;
     const std::unique_ptr<CMapItems> m_Items; // made by other players
     CMwNodRef<CScriptTraitsPersistent> m_PlayerVariables;
-    CFastString m_Id; // under which the player's variables are kept
+    CFastString m_Id; // the map's id, under which the player's variables are kept
     struct SShown {
-        CMwNodLink<CSystemPackDesc> Content; // another content may later have the same address in memory
+        CMwNodLink<CSystemPackDesc> Content; // a link, because another content may later get the same address in memory
         SSha256 Checksum = {};               // zeros: the file was not here yet
     };
     std::unordered_map<const CSystemPackDesc*, SShown> m_Shown;

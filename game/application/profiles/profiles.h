@@ -15,9 +15,10 @@ CGamePlayerProfile* FindProfileOfNickName(const CGameCtnApp& app, const CFastStr
 // Creates a profile that is named after the nickname, if needed with a number. It is not saved yet.
 CMwNodRef<CGamePlayerProfile> CreatePlayerProfile(CGameCtnApp& app, const CFastStringInt& nickName,
                                                   const CFastStringInt& avatarName = {});
-bool SavePlayerProfile(CGamePlayerProfile& profile); // also true for a profile that is not to be kept
+bool SavePlayerProfile(CGamePlayerProfile& profile); // also returns true for a profile that is never saved (`NoSave`)
 bool SaveChangedProfiles(const CGameCtnApp& app);    // also those of former players
-void DeletePlayerProfile(CGameCtnApp& app, CGamePlayerProfile& profile); // with its file; not the current one
+// Deletes the profile and its files. Does nothing for the current profile.
+void DeletePlayerProfile(CGameCtnApp& app, CGamePlayerProfile& profile);
 void RemoveUnsavedProfiles(CGameCtnApp& app);
 
 // Makes `profile` the current one, because its player was chosen in the menus or has the next turn. Saves the former

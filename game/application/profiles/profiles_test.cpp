@@ -337,7 +337,8 @@ TEST_F(Profiles, TellOnceThatTheDiskIsFull)
             const CFullDisk disk(10);
             EXPECT_FALSE(App->SaveCurrentProfile());
         }
-        for (int i = 0; i < 2; ++i) { // loading a map closes the message
+        // The message comes again after other code has closed it, as the loading of a map does.
+        for (int i = 0; i < 2; ++i) {
             Program.Frames(3);
             EXPECT_EQ(App->BasicDialogs->IsDialogShown(), isFirst);
             App->BasicDialogs->EndDialogs();

@@ -67,7 +67,7 @@ class CGameEditorAnim : public CGameCtnEditor {
     CMwNodRef<CPlugAnimFile> AnimFile;
     CMwNodRef<CGameEditorAnimClip> ClipEditor; // null while there is no clip to edit
     u32 ClipIndex = kNoAnimIndex;
-    CFastBuffer<CMwNodRef<CControlListItem>> ClipList_Items, SpotList_Items, TrackList_Items; // the last stays empty
+    CFastBuffer<CMwNodRef<CControlListItem>> ClipList_Items, SpotList_Items, TrackList_Items; // TrackList: always empty
 
 private:
     friend struct SAnimCommands;
@@ -147,7 +147,7 @@ private:
     CMwNodRef<CSystemFid> m_ItemFile;
     u64 m_StoredDigest = 0;
     u64 m_ItemTime = 0;        // when m_ItemFile was written, as known at the last import or save
-    CFastStringInt m_ItemName; // or the name of the animation file
+    CFastStringInt m_ItemName; // the name of the item, or of the animation file
     std::unique_ptr<CShownItem> m_ShownItem;
     CMwNodRef<CGameEditorTrigger> m_Triggers; // null unless triggers are edited, in place of poses
     std::optional<u32> m_PreviewedPhase;

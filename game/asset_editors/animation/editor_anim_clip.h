@@ -132,7 +132,7 @@ private:
     SAnimClipMoment Sample() const;
     void UpdateBody();
     void UpdateCamera(u32 timeMs, float period);
-    GmIso4 GetFirstPersonPlace() const; // without m_LookAside
+    GmIso4 GetFirstPersonPlace() const; // the place of the eyes, not turned by m_LookAside
     void UpdateJointList();
 
     // clip_time_line.cpp
@@ -166,7 +166,7 @@ private:
     void OnJointListSelect(u32 joint);
     void OnMoveDrag(EGameControlDrag phase, const GmVec3& change);
     void OnRotateDrag(EGameControlDrag phase, const GmVec3& drag);
-    bool TrackDrag(EGameControlDrag phase); // true: what is dragged follows the pointer now
+    bool TrackDrag(EGameControlDrag phase); // returns true while the pointer drags something
     void MoveSpecialKey(const GmVec3& change);
     void TurnSpecialKey(const GmVec3& drag);
     void TurnJoints(const GmVec3& drag);

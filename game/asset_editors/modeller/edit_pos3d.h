@@ -30,7 +30,7 @@ class CGameEditPos3D : public CMwNod {
     void SetPosition(const GmVec3& point, bool moveCameraTarget); // does nothing while the user drags the camera
     void PlaceOnPoint(const GmVec3& point);
     void GlideTo(const GmVec3& point);     // moves the cursor at once; the camera comes after it
-    void AimCamera(bool atItsHeightAlone); // makes the camera look at the cursor, or at its height
+    void AimCamera(bool atItsHeightAlone); // aims the camera at the cursor, or only at its height
     void FollowCamera();                   // moves the cursor if the user has moved the camera
     GmVec3 GetPosition() const;            // while the camera is dragged, the point that it looks at
     void BindToEdge(const GmVec3& from, const GmVec3& to);

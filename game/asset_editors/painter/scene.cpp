@@ -151,7 +151,7 @@ void CPaintScene::LookAt(const GmVec3& point)
 {
     Orbit->GameScene = m_Scene;
     Orbit->SetTargetGameMobilId(m_GameMobil->GameMobilId);
-    Orbit->MouseActions = { .Pan = nullptr }; // the left button paints
+    Orbit->MouseActions = { .Pan = nullptr }; // no panning, because the left button paints
     Orbit->SetIsActive(true);
     Orbit->SetCanCameraMove(true);
     Orbit->RelativeTargetLocation = {};

@@ -23,15 +23,15 @@ public:
     CPaintSurfaces(CHmsPaintDevice& device, CPlugBitmap& texture);
     // Returns false if the device has no room. If it has little, fewer steps can be undone.
     bool Acquire();
-    void Restore(); // after the device was lost
+    void Restore(); // call it after the device was lost
 
     void Load(CPlugBitmap& texture); // replaces what was painted
-    void Show();                     // the target, without a tool
-    void DrawSolid(bool commit);     // the solids of `Output.Render`, over the target
+    void Show();                     // shows the target, without a tool
+    void DrawSolid(bool commit);     // draws the solids of `Output.Render` over the target
     void DrawShader(CPlugShader& shader);
     void Commit(); // the output becomes the target
 
-    void PushUndo(); // before each step
+    void PushUndo(); // call it before each step
     bool Undo();
     bool Redo();
     u32 GetUndoCount() const { return m_UndoCount; }

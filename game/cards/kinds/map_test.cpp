@@ -65,7 +65,7 @@ TEST_F(MapCards, TellWhatWasReached)
 {
     const auto card = AddCard<CCard>({ "EntryName", "EntryPlayerRecord", "EntryNextMedalTime", "ButtonRemove",
                                        "FrameGold", "FrameNone", "EntryPlayerLeagueRanking" });
-    FindNamed<CControlEntry>(card.Get(), "EntryNextMedalTime")->Type = EEntryType::Natural; // as a screen may have it
+    FindNamed<CControlEntry>(card.Get(), "EntryNextMedalTime")->Type = EEntryType::Natural; // screens may use this type
     const CMwNodRef<CGameCtnReplayRecordInfo> replay = new CGameCtnReplayRecordInfo;
     card->SetDisplayedNod(replay.Get()); // ignored, also before the card knows its controls
     EXPECT_FALSE(card->GetDisplayed());

@@ -322,7 +322,8 @@ struct SMemberCards : CMwNod {
         const CMwNodRef<CGameBuddy> player = static_cast<CGameBuddy*>(GetPicked(Grid.Get()));
         if (!player || !App || !player->Server) return;
         App->Menus->SelectedName = player->Login;
-        // The object is kept, because few members are friends, whose list is searched for `SelectedName`.
+        // Keeps the object itself, because `SelectedName` is only looked up among the friends, and few members are
+        // friends.
         App->Menus->Part<CGroupDialogs>().ClickedMember = player;
         App->Menus->Answer(CGroupDialogs::kJoinPlayer);
     }

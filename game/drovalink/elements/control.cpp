@@ -20,7 +20,7 @@ constexpr SMwEnum kVerticalNames{ "AlignVertical", EnumOf<EAlignVertical>.Values
 // clang-format off
 MW_CLASS_TABLE(CGameDrovalinkControl) = {
     .ClassId = 0x03106000,
-    .ScriptDeclareFlags = 0x01, // plain
+    .ScriptDeclareFlags = 0x01, // scripts can declare plain variables for an element, but no persistent ones
     .MemberTags = kForScripts,
     .Members = {
         NODE(Control, CControlBase, .Access = kRead, .Tags = kForTools),

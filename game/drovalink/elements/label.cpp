@@ -22,8 +22,8 @@ static bool HasTranslationMark(const CFastStringInt& text)
     return text.starts_with(u'\x91') || text.starts_with(u'\x92');
 }
 
-// Marks the text of `control` as typed by somebody, so that it is not translated, or as not typed. A card shows a text
-// of its data, which have a mark of their own.
+// With `isTyped`, the text of `control` counts as typed by somebody, and is not translated. A card shows a text of its
+// own data, which need the same mark.
 static void SetTyped(CControlBase& control, bool isTyped)
 {
     control.NoTextTranslation = isTyped;
@@ -86,7 +86,7 @@ bool CGameDrovalinkLabel::MakeCard(const TiXmlElement& node, bool isOldTable)
     if (!copy || !copy->IsKindOf(ClassIdOf<CGameControlCardGeneric>)) return false;
     auto& card = static_cast<CGameControlCardGeneric&>(*copy);
     Control = &card;
-    card.Id = {}; // all copies have the id of the card, and the frame would number them
+    card.Id = {}; // otherwise the frame would number the copies, which all have the id of the card
     card.SetUseOwnData(true);
     if (isOldTable) return true;
     for (u32 i = 0; i < card.GetChilds().size(); ++i) {
