@@ -100,7 +100,7 @@ public:
     virtual CMwRoutineOf<bool> LocalLoopPlay(); // true: nothing is played
     struct SPlayed {
         EGameState Next = kStateLocalEnd; // or another map, or the editor
-        bool HasLeft = false;             // the player has left by the menu, or without a finish
+        bool HasLeft = false;             // the player has left the map by the menu, or without a finish
         bool Repeats = false;             // the same map of a playlist
         std::optional<u32> NextMap = {};  // the next map of a playlist, if the mode has chosen it
         u32 ResetCount = 0, FinishCount = 0;

@@ -355,6 +355,11 @@ TEST_F(LocalPlayers, LeaveOrBeginAnewAsTheyWant)
     BeginAnew();
     EXPECT_TRUE(IsCalled("Bob")) << "it was her only try";
     BeginTurn("Bob");
+    const auto isOnBay = [&] { return Game->GetChallenge() && Game->GetChallenge()->MapName == u"Bay"; };
+    Game->Flow->Playlist = { Oasis, Bay };
+    Confirm("DialogInGameMenu_OnNextMap");
+    BeginTurn("Ann");
+    EXPECT_TRUE(isOnBay());
     Press(SDL_SCANCODE_ESCAPE);
     Do("DialogInGameMenu_OnQuit");
     ASSERT_TRUE(IsInMenus()) << GetState();
@@ -370,7 +375,6 @@ TEST_F(LocalPlayers, LeaveOrBeginAnewAsTheyWant)
     };
     arrive();
     Confirm("DialogInGameMenu_OnNextMap"); // she gives up
-    const auto isOnBay = [&] { return Game->GetChallenge() && Game->GetChallenge()->MapName == u"Bay"; };
     ASSERT_TRUE(RunUntil([&] { return isOnBay() && IsIn(CGameSwitcher::EMode::Playground); })) << GetState();
     arrive();
     Press(SDL_SCANCODE_ESCAPE);
