@@ -1,5 +1,7 @@
 #include "game/playground/net_playground.h"
 
+#include "game/clips/blocks/ghost.h"
+#include "game/clips/replay_clip.h"
 #include "game/replays/replay_record.h"
 #include "game/session/role.h"
 #include "tests/net_machines.h"
@@ -74,10 +76,11 @@ TEST_F(NetPlaygrounds, RecordAllRunsOfAPlayerWhoWatchesForAWhile)
 {
     const CMwNodRef<CGameCtnReplayRecord> replay = Play().ReplayRecord;
     const CMwNodRef<CGameCtnGhost> finished = replay->FindGhostByLogin("ann");
+    Frames(20);
     finished->Result.RaceTime = 1234;
     for (const bool watches : { true, false }) {
         Player->WishSpectator = watches;
-        Frames(2);
+        Frames(20); // a run ends with its next sample
         ASSERT_EQ(Session.NetPlayground->MakeReplay(false), replay);
         const CGameCtnGhost* const found = replay->FindGhostByLogin("ann");
         EXPECT_EQ(found == finished.Get(), watches);
@@ -85,6 +88,10 @@ TEST_F(NetPlaygrounds, RecordAllRunsOfAPlayerWhoWatchesForAWhile)
     }
     EXPECT_EQ(replay->Ghosts.size(), 2u);
     EXPECT_EQ(replay->GetBestGhost(), finished.Get());
+    const CMwNodRef<CGameCtnMediaClip> film = GetReplayClip(*replay, { .WithCamera = true });
+    ASSERT_GT(film->LocalPlayerGhostId, 0u);
+    EXPECT_EQ(film->CollectGhostBlocks()[film->LocalPlayerGhostId - 1]->GetRaceGhost(), finished.Get())
+        << "the film begins with this run";
 }
 
 TEST_F(NetPlaygrounds, KeepTheRunsOfPlayersWhoAreStillThere)
