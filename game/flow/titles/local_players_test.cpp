@@ -380,6 +380,7 @@ TEST_F(LocalPlayers, LeaveOrBeginAnewAsTheyWant)
     Press(SDL_SCANCODE_ESCAPE);
     Do("DialogInGameMenu_OnQuit");
     EXPECT_TRUE(IsInMenus()) << GetState();
+    EXPECT_TRUE(FindRecord(*Bob, *Bay)) << "one of them had arrived";
 }
 
 // In the settings, a key can also be bound for the second player at the keyboard.
