@@ -26,7 +26,6 @@
 #include "game/menus/ctn_menus.h"
 #include "game/menus/dialog_answers.h"
 #include "game/online/official_record.h"
-#include "game/playground/playground_basic.h"
 #include "game/profile/profile.h"
 #include "game/replays/replay_record.h"
 #include "game/session/mode_script/mode_rules.h"
@@ -65,11 +64,7 @@ CMwRoutineOf<bool> CGameFlow::LocalLoopPlay()
 
 CMwRoutineOf<CGameFlow::SPlayed> CGameFlow::LocalLoopAfterPlay()
 {
-    const auto isPlaying = [this] {
-        const auto* const playground = dynamic_cast<CGamePlaygroundBasic*>(App.CurrentPlayground.Nod());
-        return playground && !playground->IsQuitRequested;
-    };
-    for (auto menu = UseLocalMenu(App); isPlaying(); co_await NextFrame())
+    for (auto menu = UseLocalMenu(App); IsPlayed(App); co_await NextFrame())
         if (!menu.Resume()) co_return co_await std::move(menu);
     // In a game of several players, the next map follows if somebody has finished this one.
     const bool isFinished = HasPlayerFinished(App);

@@ -372,7 +372,6 @@ TEST_F(PlayersUI, ChatAndNotices)
 
 TEST_F(PlayersUI, NobodyWaitsForWhoComesDuringThePodium)
 {
-    Session.IsNetworked = false; // only Ann's screen is looked at
     All.SetUISequence(EUISequence::Podium);
     Manager->UpdateCompletion(Now);
     const CMwNodRef<CGamePlayerInfo> bob = new CGamePlayerInfo;

@@ -83,7 +83,6 @@ void CGamePlaygroundInterface::Attach(CGameCtnApp& app)
     if (app.GameScene && app.GameScene->GetScene() && app.GameCamera) {
         Hud3d = new CGhostNames(*app.GameScene, *app.GameCamera, resources.InterfaceFont.Get());
         app.GameScene->Hud3d = Hud3d.Get();
-        UpdateVisibility();
     }
     const bool isOnline = app.Network && app.Network->IsInNetworkGame;
     CScene2d* const scene = isOnline && resources.RaceNetInterfaceFid ? resources.RaceNetInterfaceFid.GetOrLoad()
@@ -164,17 +163,8 @@ void CGamePlaygroundInterface::End()
     UpdateVisibility();
 }
 
-void CGamePlaygroundInterface::StepDisplayMode()
-{
-    m_Display = EDisplay((m_Display + 1) % kDisplayCount);
-    UpdateVisibility();
-}
-
-void CGamePlaygroundInterface::FlipNames()
-{
-    g_AreNamesHidden = !g_AreNamesHidden;
-    UpdateVisibility();
-}
+void CGamePlaygroundInterface::StepDisplayMode() { m_Display = EDisplay((m_Display + 1) % kDisplayCount); }
+void CGamePlaygroundInterface::FlipNames() { g_AreNamesHidden = !g_AreNamesHidden; }
 
 void CGamePlaygroundInterface::UpdateVisibility()
 {

@@ -599,8 +599,8 @@ void HostMode(u16 port, int guest)
     game.Frames(100);
     const auto& ghosts = game.Game->CurrentPlayground->ReplayRecord->Ghosts;
     ASSERT_EQ(ghosts.size(), 3u) << "the guest has driven twice";
-    EXPECT_GT(ghosts[2]->GetSamples().GetStartTime(), ghosts[1]->GetSamples().GetLastTime());
-    EXPECT_NEAR(ghosts[2]->GetSamples().GetLastTime(), ghosts[0]->GetSamples().GetLastTime(), 100);
+    EXPECT_GT(ghosts[1]->GetSamples().GetStartTime(), ghosts[2]->GetSamples().GetLastTime());
+    EXPECT_NEAR(ghosts[1]->GetSamples().GetLastTime(), ghosts[0]->GetSamples().GetLastTime(), 100);
     game.Game->Menus->SystemDialogs = NewMenu("FrameDialogSetScriptConstants: Button ButtonCancel");
     game.OpenMenu();
     game.Game->Menus->RunAction("DialogInGameMenu_OnServerSettings");
@@ -657,7 +657,9 @@ void JoinMode(u16 port, int host)
             watches ? played.Players[0].Get() : played.GetLocalPlayerInfo()->PlayerLink.Get();
         ASSERT_TRUE(shown);
         EXPECT_EQ(played.GameTerminals[0]->CameraSet->GetFollowedMobilId(), shown->Mobil->GameMobilId);
-        EXPECT_EQ(bool(played.ReplayRecord->FindGhostByLogin(played.GetLocalPlayerInfo()->GetLogin())), !watches);
+        const auto* const run = played.ReplayRecord->FindGhostByLogin(played.GetLocalPlayerInfo()->GetLogin());
+        ASSERT_TRUE(run);
+        EXPECT_EQ(run->GetIsRecording(), !watches);
     }
     game.Say("I am back");
     game.OpenMenu();

@@ -355,6 +355,11 @@ TEST_F(LocalPlayers, LeaveOrBeginAnewAsTheyWant)
     BeginAnew();
     EXPECT_TRUE(IsCalled("Bob")) << "it was her only try";
     BeginTurn("Bob");
+    const auto isOnBay = [&] { return Game->GetChallenge() && Game->GetChallenge()->MapName == u"Bay"; };
+    Game->Flow->Playlist = { Oasis, Bay };
+    Confirm("DialogInGameMenu_OnNextMap");
+    BeginTurn("Ann");
+    EXPECT_TRUE(isOnBay());
     Press(SDL_SCANCODE_ESCAPE);
     Do("DialogInGameMenu_OnQuit");
     ASSERT_TRUE(IsInMenus()) << GetState();
@@ -370,12 +375,12 @@ TEST_F(LocalPlayers, LeaveOrBeginAnewAsTheyWant)
     };
     arrive();
     Confirm("DialogInGameMenu_OnNextMap"); // the player gives up
-    const auto isOnBay = [&] { return Game->GetChallenge() && Game->GetChallenge()->MapName == u"Bay"; };
     ASSERT_TRUE(RunUntil([&] { return isOnBay() && IsIn(CGameSwitcher::EMode::Playground); })) << GetState();
     arrive();
     Press(SDL_SCANCODE_ESCAPE);
     Do("DialogInGameMenu_OnQuit");
     EXPECT_TRUE(IsInMenus()) << GetState();
+    EXPECT_TRUE(FindRecord(*Bob, *Bay)) << "one of them had arrived";
 }
 
 // In the settings, a key can also be bound for the second player at the keyboard.
