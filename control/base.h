@@ -33,7 +33,7 @@ class CControlBase : public CSceneToy {
     // Appearance. Call Draw after a change of what the control shows. Containers lay out their children once a frame.
     virtual void Draw();
     virtual void Clean();
-    CPlugTree* GetDrawTree(bool keepAttachment = false); // Draw builds into it; effects show moving copies
+    CPlugTree* GetDrawTree(bool keepAttachment = false); // Draw builds into this tree; effects show moving copies of it
     virtual CPlugTree* GetDisplayTree(const CControlBase& requester);
     CPlugTree* GetDisplayTree() { return GetDisplayTree(*this); }
     static void ReleaseTree(CMwNodRef<CPlugTree>& tree); // also removes it from its parent

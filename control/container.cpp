@@ -87,7 +87,7 @@ static u32 GetNumberAfter(std::string_view name, std::string_view base)
     return error == std::errc() && end == name.data() + name.size() && name[0] != '0' ? number : 0;
 }
 
-// The second "Quad" is "Quad_ 1".
+// Gives the control another name if a child has the same: the second "Quad" becomes "Quad_ 1".
 void CControlContainer::MakeNameUnique(CControlBase& control) const
 {
     const auto isSame = [&](const CMwNodRef<CControlBase>& child) { return child->Id == control.Id; };
@@ -298,7 +298,7 @@ void CControlContainer::AddLabel(CControlBase*& control, const CFastString& id, 
 EMwParamResult CControlContainer::AddButtonScript(CControlBase*&, const CFastString&, const GmVec3&, const CFastString&,
                                                   const CFastString&, CControlStyle*)
 {
-    return kParamOtherClass; // scripts of buttons never run
+    return kParamOtherClass; // refused, because scripts of buttons never run
 }
 
 void CControlContainer::RemoveControlByScript(CControlBase* control)
@@ -487,7 +487,7 @@ bool CControlContainer::GetDescendantRelativeLocation(GmIso4* location, CControl
 
 void CControlContainer::OnChildPlaced(GmIso4& location, u32 index)
 {
-    const CControlContainer* watching = this; // mostly, no container has effects
+    const CControlContainer* watching = this; // the nearest container with effects; mostly there is none
     while (watching && !watching->EffectState) watching = watching->Parent;
     if (!watching) return;
     std::vector<u32> path = { index };

@@ -54,7 +54,7 @@ class CControlContainer : public CControlBase {
     void MarkLayoutDirty();
     virtual void UpdateDirtyLayout();
     virtual void UpdateChildren();
-    virtual void PlaceChild(u32 index); // into the scene
+    virtual void PlaceChild(u32 index); // brings the child into the container's scene
     void OnChildPlaced(GmIso4& location, u32 index);
     void RelayoutLeaves();
 

@@ -21,7 +21,7 @@ void HideAllChildren(CControlContainer* container);
 void SetControlDynamic(CControlBase* control, bool isDynamic);
 void SetControlSelected(CControlBase* control, bool isSelected);
 void SetControlSelectedAndDraw(CControlBase* control, bool isSelected);
-// No effect on a container itself, unless it is a card. With `recursive`, its children change.
+// A container itself does not become read-only, unless it is a card. With `recursive`, its children do.
 void SetControlReadOnly(CControlBase* control, bool isReadOnly, bool recursive = false);
 // For texts of the game: the control translates them. It is drawn again only if something has changed.
 void SetControlText(CControlBase* control, const CFastStringInt& text);

@@ -160,7 +160,7 @@ TEST_F(TimeLine, APressOnTheRulerSetsTheTime)
         EXPECT_NEAR(Member<float>(*Line, "Time"), time, 1e-6);
         EXPECT_EQ(Io->SelectCount, 1u);
         Set("Time", 0.f);
-        Frame(); // otherwise the cursor would still lie there
+        Frame(); // moves the cursor away, so that the next press does not meet it
     }
 }
 
@@ -217,7 +217,7 @@ TEST_F(TimeLine, EditsItsRangeWithAlt)
     EXPECT_EQ(keys(), (std::vector<float>{ 0.5f, 1.25f, 2.25f, 3.5f })) << "the range moves as one";
     Frame();
     Press(1.25f, kTrack);
-    Drag(3), Drag(2.375f), Release(); // beyond the next key, which moves along; the last key is in the way
+    Drag(3), Drag(2.375f), Release(); // 3 is too far: the next key, which moves along, would pass the last one
     EXPECT_EQ(keys(), (std::vector<float>{ 0.5f, 2.375f, 3.375f, 3.5f }));
     Frame();
     Press(2.375f, kTrack);

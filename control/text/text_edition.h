@@ -16,7 +16,7 @@ CFastStringInt FromCharacters(std::u32string_view characters);
 class CControlTextEdition {
 public:
     struct SRun {
-        u32 Start = 0; // up to the start of the next one
+        u32 Start = 0; // the run reaches from here to the start of the next one
         GmVec4 Color{ 1, 1, 1, 1 };
     };
     // Says which characters are seen, and in which colours.

@@ -43,7 +43,7 @@ class CGameApp : public CGameProcess {
 
     // These handle links.
     virtual void ResolveLink(const SUrlLinkInfo& clicked, SUrlLinkInfo* link); // while the clicked control still exists
-    virtual bool ProcessLink(const SUrlLinkInfo&) { return true; }             // false: it is asked again next frame
+    virtual bool ProcessLink(const SUrlLinkInfo&) { return true; }             // false: called again in the next frame
     virtual void OnLinkJoinServer(const SGameServerRequest&) {}
     virtual void OnLinkAddBuddy(const CFastString& /*login*/) {}
     virtual void OnLinkInviteBuddy(const CFastString& /*login*/) {}

@@ -136,7 +136,7 @@ class CGameCtnApp : public CGameApp {
     struct SLogin {
         enum EAnswer : u32 { Cancel, Connect, ForgotPassword } Answer = Cancel;
         CFastString Login = {}, Password = {}, ValidationCode = {};
-        ~SLogin() { WipeText(Password), WipeText(ValidationCode); } // however the sign-in ends
+        ~SLogin() { WipeText(Password), WipeText(ValidationCode); } // wipes the secrets, however the sign-in ends
     };
     // If `known` already says Connect, there is no dialog, unless something is wrong with the login or the password.
     virtual CMwRoutineOf<SLogin> DialogConnect(SLogin known, bool isLoginFixed, bool canCancel);

@@ -100,7 +100,7 @@ public:
     virtual CMwRoutineOf<CMwNodRef<CGameCtnChallenge>> LocalLoopGetTestChallenge() { return {}; }
     virtual CMwRoutineOf<bool> LocalLoopPlay(); // true: nothing is played
     struct SPlayed {
-        EGameState Next = kStateLocalEnd; // or another map, or the editor
+        EGameState Next = kStateLocalEnd; // what comes next: the end, another map, or the editor
         bool HasLeft = false;             // the player has left by the menu, or without a finish
         bool Repeats = false;             // plays the same map of the playlist again
         std::optional<u32> NextMap = {};  // the next map of a playlist, if the mode has chosen it
@@ -130,7 +130,7 @@ public:
     virtual CMwRoutineOf<u32> DialogViewReplay(); // returns an EReplayAction for the current replay
     virtual CMwRoutineOf<u32> DialogReplayLoaded();
     virtual CMwRoutine ValidateReplay(CMwNodRef<CGameCtnReplayRecord>) { return {}; }
-    virtual CMwRoutineOf<bool> AskShootParams();                     // once for all replays; false: no video
+    virtual CMwRoutineOf<bool> AskShootParams();                     // asked once for all replays; false: no video
     virtual CMwRoutine ShootClip(CMwNodRef<CGameCtnMediaClip> clip); // in the scene of the current map
 
     CGameCtnApp& App;

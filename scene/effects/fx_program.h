@@ -14,7 +14,7 @@ struct SFxProgram {
     // itself.
     const char* Position = "Position";
     FLines Declarations = {};
-    FLines Functions = {}; // taken as they are, like Body if HasOwnSemicolons
+    FLines Functions = {}; // Build adds no ";" to these lines
     FLines Body = {};
     bool HasOwnSemicolons = false;
 

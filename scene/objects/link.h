@@ -27,7 +27,7 @@ class CSceneObjectLink : public CMwNod {
     CMwNodRef<CSceneObject> Object;
     GmIso4 RelativeLocation;
     bool IsFromModel = false;
-    bool UseOnlyMobilPosition = false, UseOnlyMobilTreePosition = false; // without their rotations
+    bool UseOnlyMobilPosition = false, UseOnlyMobilTreePosition = false; // take over the position, but not the rotation
     bool UseTreeVisibilityForPoc = false; // a hidden tree deactivates the linked camera, light or sound
 
 private:

@@ -113,7 +113,7 @@ void CSceneMobil::SetTree(CPlugTree* tree)
 {
     if (GetSolid()) return GetSolid()->SetTree(tree);
     const CMwNodRef<CPlugSolid> solid = new CPlugSolid;
-    solid->SetTree(tree);               // first, because a zone looks at the tree
+    solid->SetTree(tree);               // before the mobil gets the solid, because the zone looks at the tree
     CSceneMobil::SetSolid(solid.Get()); // not the override, because nobody has chosen a solid
 }
 
@@ -294,7 +294,7 @@ void CSceneMobil::LinkForceUpdateAll()
 void CSceneMobil::CollectReferencedNods(std::vector<CMwNod*>& nods) const
 {
     CPlugSolid* const solid = GetSolid();
-    const bool isScenery = GetClassId() == ClassIdOf<CSceneMobil>; // other classes change their meshes
+    const bool isScenery = GetClassId() == ClassIdOf<CSceneMobil>; // objects of derived classes change their meshes
     if (!solid || !(solid->Model || isScenery)) return;
     CPlugSolid& model = solid->Model ? *solid->Model : *solid;
     // A model from a file was loaded as the skin wants it, and is shared. With a skin, a model without a file is

@@ -92,7 +92,7 @@ class CSceneMobil : public CSceneObject {
 
     virtual bool IsItemSaved() const { return true; }
 
-    void RebuildSolidObjects(); // the motions and lights that the solid asks for
+    void RebuildSolidObjects(); // makes the motions and lights anew that the solid asks for
     void AddMotionSolid(CMotion* motion);
 
     CSceneSector* GetSector() const override;

@@ -90,7 +90,7 @@ TEST(SceneObjectLink, FollowsItsMobilAndItsTree)
     }
     other->DeleteChild(second.Get());
     core->Frame();
-    EXPECT_EQ(light->GetLocation().Transl, (GmVec3{ 5, 0, 1 })); // the tree is elsewhere, not gone
+    EXPECT_EQ(light->GetLocation().Transl, (GmVec3{ 5, 0, 1 })); // the tree has left the mobil, but still exists
     second = nullptr;
     EXPECT_TRUE(mobil->GetLinks().empty());
     EXPECT_FALSE(light->Scene);
@@ -127,7 +127,7 @@ TEST(SceneObjectLink, HoldsAnObjectOnOneMobil)
     EXPECT_EQ(carried->Scene, scene.Get());
     second->RemoveFromScene();
     second = nullptr;
-    EXPECT_FALSE(carried->Carrier); // so its next scene saves it
+    EXPECT_FALSE(carried->Carrier); // an object without a carrier is saved by its scene
 
     const CMwNodRef<CSceneObjectLink> kept = first->AttachLinkedObject(*carried);
     SMwMemberPath mobil;
@@ -308,7 +308,7 @@ TEST(SceneMobilSolid, SharesItsModelAndWorksOnAServer)
 {
     const CMwNodRef<CPlugSolid> model = NewSolid();
     model->Sounds.Models = { new CPlugSound };
-    model->Sounds.ModelIndexs = { 5, 0, 0 }; // the first and the last lack something
+    model->Sounds.ModelIndexs = { 5, 0, 0 }; // the first sound has no model, the last one no location
     model->Sounds.Locations = { {}, PlaceAt({ 0, 1, 0 }) };
     for (const bool isServer : { false, true }) {
         CPlugEngine::s_NoGraphics = isServer;

@@ -36,7 +36,7 @@ struct SSceneParticleLink : SSceneParticleProgress {
 
     SSceneParticleGroup& Group;
     SSceneParticleEmitter& Emitter;
-    size_t Place = 0; // among the links of the group
+    size_t Place = 0; // in the group's list of links
 };
 
 struct SSceneParticleEmitter : SSceneParticleEmitterState {
@@ -46,7 +46,7 @@ struct SSceneParticleEmitter : SSceneParticleEmitterState {
     void SetActive(bool isActive, u32 time)
     {
         StartTime = isActive ? std::min(StartTime, time) : kNoTime;
-        if (!isActive) // because it may be active again before the next particle
+        if (!isActive) // not left to Spawn, because the emitter may be active again before the next particle is due
             for (SSceneParticleLink* link : Links) link->IsRestart = true;
     }
 

@@ -236,7 +236,7 @@ TEST_F(SceneParticles, ReplaceTheOldest)
     EXPECT_EQ(SpriteXs(), (Floats{ 5, 6, 3, 4 }));
 }
 
-// An impact may use a model that has one particle for each emitter.
+// The group has room for one particle for each emitter. A further one, such as that of an impact, is left out.
 TEST_F(SceneParticles, ComeToAFullFrame)
 {
     Sub.ParticleEmitterSubModel = CSubModel::EKind::OneParticle;

@@ -43,7 +43,7 @@ struct SSceneVortexFilament : SSceneParticleLife {
         GmVec3 Middle, Direction; // `Direction` is 0 if the segment has no length
         float Length = 1, Core = 0;
     };
-    void UpdateSegments(); // after its points have moved
+    void UpdateSegments(); // to be called after the points of the filament have moved
 
     std::array<GmVec3, 6> Points;
     std::array<SSegment, 5> Segments;

@@ -8,7 +8,7 @@ struct SScenePickInfo {
     CHmsPicker::SResult Pick;
     CMwNodLink<CSceneSector> Sector;
     std::array<u32, 3> Extras = {}; // the `extras` of SetInput
-    bool HasMoved = false;          // false: the mobil has come up below the pointer, or has gone from there
+    bool HasMoved = false;          // whether the player moved the pointer; false: only what lies below it has changed
 };
 
 // Tells mobils when the pointer comes, stays and goes. The viewport finds the mobil under the pointer, because it draws

@@ -29,7 +29,7 @@ class CSceneFxToneMapping : public CSceneFxCompo {
     // How the colours are mapped. Curve is used unless code calls SetOperator: files and tools cannot choose an
     // operator.
     enum EOperator : u32 {
-        Curve,        // the same everywhere
+        Curve,        // one curve for the whole picture
         Histogram,    // each brightness gets a range that fits how often it occurs
         Surroundings, // by the brightness around each pixel
         Boxes,        // like Surroundings, with boxes of several sizes
@@ -67,7 +67,7 @@ private:
     void MeasureLdr(CHmsTextureTarget& target);
     void Adapt(CHmsTextureTarget& target, u32 pass);
 
-    // tone_operators.cpp
+    // These functions are defined in tone_operators.cpp.
     void AddOperatorBitmaps();
     void AddOperatorShaders();
     void PrepareOperator(CHmsTextureTarget& target);

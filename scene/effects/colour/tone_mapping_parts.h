@@ -19,7 +19,7 @@ enum EBitmap : u32 {
     kScene,
 
     kLumi,
-    kLumiDown, // three, smaller and smaller
+    kLumiDown, // three bitmaps, each smaller than the one before
     kLumiRange = kLumiDown + 3,
     kCounts, // how often each brightness occurs
     kCountSum,

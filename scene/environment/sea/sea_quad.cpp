@@ -33,7 +33,7 @@ std::array<GmVec3, 4> FindSeaInView(const SPlugTreeView& view, float farZ, float
     const GmPlane lowest{ kUp, waveHeight / 2 }, highest{ kUp, -std::min(waveHeight / 2, eye.y) };
 
     const std::array inView = wider.GetCornersAtDepth(wider.ZNear);
-    constexpr u32 kRound[] = { 0, 2, 3, 1 }; // the corners one after the other
+    constexpr u32 kRound[] = { 0, 2, 3, 1 }; // puts the corners into the order in which one walks round the view
     std::array<SCorner, 4> corners;
     for (u32 i = 0; i < 4; ++i) {
         SCorner& corner = corners[i];

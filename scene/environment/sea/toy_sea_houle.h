@@ -50,7 +50,7 @@ class CSceneToySeaHoule : public CMwNod {
     float Speed = 10;
     float DistorFactorXZ = 1;
     float FoamMin = 0, FoamScale = 0;
-    std::shared_ptr<const SSeaHouleImage> Image; // the table prepares it
+    std::shared_ptr<const SSeaHouleImage> Image; // made by CSceneToySeaHouleTable::PrepareImages
 
 protected:
     // The four texels around a point, and where it lies between them.

@@ -11,7 +11,7 @@ struct SBoatHull {
     };
 
     void Measure(const CPlugSolid& solid);
-    bool SampleSea(CSceneToySea* sea, const GmIso4& boat); // false without a sea or points: the heights stay
+    bool SampleSea(CSceneToySea* sea, const GmIso4& boat); // false if there is no sea or no point: the heights stay
     // How the sea lies under the boat: its rise along the boat's x and z.
     GmVec2 GetSlopes() const;
 

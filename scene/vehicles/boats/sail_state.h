@@ -29,9 +29,9 @@ class CBoatSailState : public CMwNod {
     float GetBoatSpeedCoef(const SBoatWind& wind) const;
     float GetHeelAngle(const SBoatWind& wind) const;
 
-    void UpdateTrim(const SBoatWind& wind, float heel, float dt); // in each step
+    void UpdateTrim(const SBoatWind& wind, float heel, float dt); // to be called in each step
     void HideTrees();
-    void Update(const SBoatWind& wind, float dt, bool hasLowBoom); // in each frame
+    void Update(const SBoatWind& wind, float dt, bool hasLowBoom); // to be called in each frame
 
     const CMwNodRef<CBoatSail> Sail;
     EBoatSailState SailState = EBoatSailState::Down;

@@ -89,7 +89,7 @@ private:
     float GamePlayCoef_BSSpi = 1, GamePlayCoef_BSNoSpi = 1, GamePlayCoef_BSManoeuvre = 1;
 
     bool m_IsCreated = false;
-    bool m_IsStepped = false; // if false, only the frames move the boat
+    bool m_IsStepped = false; // true: Step moves the boat; false: only the frames do
     CBoatMotion m_Motion;
     SBoatHull m_Hull;
     CBoatManoeuvres m_Manoeuvres;

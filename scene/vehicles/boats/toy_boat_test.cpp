@@ -475,7 +475,7 @@ TEST_F(BoatInFrames, DrawsAWaveAtItsStem)
         EXPECT_NEAR(vertex.Pos.y, 0.1f, 1e-5f);
         EXPECT_GT(vertex.Pos.x, 0.2f);
     }
-    EXPECT_NEAR(float(rowCount), 19, 1); // one for each 50 ms, without the first
+    EXPECT_NEAR(float(rowCount), 19, 1); // a row for each 50 ms, except for the first one
     for (const auto& [text, count] : { std::pair(u"1", 2u), std::pair(u"1000000", 16383u) }) {
         stem->SetMemberText("NbPointZ", text);
         EXPECT_EQ(Member<u32>(*stem, "NbPointZ"), count);

@@ -175,7 +175,7 @@ TEST(CarPhy, ImpulsesAndSpeedLimits)
         car.OnBodyStep(0, 0.001f, 0);
         EXPECT_FLOAT_EQ(Length(car.Body->LinearVelocity), speed);
     }
-    car.ApplyImpulse({ 0, 0, 1000 }, model->Wheels[0].Center, 0); // too large, so the car stops
+    car.ApplyImpulse({ 0, 0, 1000 }, model->Wheels[0].Center, 0); // an impulse that is too large stops the car
     EXPECT_EQ(car.Body->LinearVelocity, GmVec3());
 }
 
