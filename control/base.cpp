@@ -104,7 +104,7 @@ void CControlBase::OnCreate()
 {
     CSceneToy::OnCreate();
     const CMwNodRef<CPlugTree> tree = new CPlugTree;
-    tree->Flags.IsVisible = false; // until it is drawn
+    tree->Flags.IsVisible = false; // hidden until the control is drawn
     SetTree(tree.Get());
     Style.Set(*this, LoadDefaultControlStyle().Get());
 }

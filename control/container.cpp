@@ -76,7 +76,7 @@ u32 CControlContainer::FindIndex(const CControlBase* child) const
     return kNoPlace;
 }
 
-// The number that a name has after `base`: 7 for "Quad_ 7" after "Quad". 0 for names of another form.
+// Returns the number that a name has after `base`: 7 for "Quad_ 7" after "Quad". Returns 0 for names of another form.
 static u32 GetNumberAfter(std::string_view name, std::string_view base)
 {
     if (name.size() < base.size() + 3 || name[base.size()] != '_' || !name.starts_with(base)) return 0;
@@ -123,7 +123,7 @@ u32 CControlContainer::RemoveControl(CControlBase& control, bool keepInScene)
 {
     const CMwNodRef<CControlBase> held = &control;
     if (control.Parent == this) UnfocusGone(control);
-    const u32 index = FindIndex(&control); // losing the focus may have moved it
+    const u32 index = FindIndex(&control); // found only now, because losing the focus may have moved the control
     if (index != kNoPlace) {
         Childs.erase(Childs.begin() + index);
         control.Parent = nullptr;
@@ -145,7 +145,7 @@ void CControlContainer::MoveControl(u32 from, u32 to)
 void CControlContainer::RemoveAllControls()
 {
     const auto children = Childs;
-    for (size_t i = children.size(); i-- > 0;) RemoveControl(*children[i]); // from the end: no other child moves
+    for (size_t i = children.size(); i-- > 0;) RemoveControl(*children[i]); // from the end, so that no other one moves
 }
 
 CControlBase* CControlContainer::FindControlById(CMwId id, bool recursive)

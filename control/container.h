@@ -86,7 +86,7 @@ class CControlContainer : public CControlBase {
     void OnRemovedFromScene() override;
     void AddToSector(CSceneSector& sector, const GmIso4& location) override;
     void RemoveFromSector(CSceneSector& sector) override;
-    void OnWatchedNodEvent(const SEvent& event, CMwNod& corpus) override; // a tool has moved this container
+    void OnWatchedNodEvent(const SEvent& event, CMwNod& corpus) override; // called when a tool has moved this container
     void ClearModel() override;
     void CollectReferencedNods(std::vector<CMwNod*>& nods) const override;
 

@@ -20,7 +20,7 @@ bool CControlBase::CanTakeFocus() const
     return true;
 }
 
-static bool HasFocusItself(CControlBase& control) // not a control in it
+static bool HasFocusItself(CControlBase& control) // whether the control has the focus, and not one that stands in it
 {
     return control.HasFocus() &&
            (!control.IsContainer() || static_cast<CControlContainer&>(control).GetDeepestFocused() == &control);

@@ -58,7 +58,7 @@ bool CControlFrameAnimated::OnInputEvent(const SInputValue& event)
     return DoScrolling || CControlFrame::OnInputEvent(event);
 }
 
-// Offsets are counted from the homes, so that after any number of steps a child comes back exactly.
+// Puts each child `history` away from its home, so that after any number of steps it comes back exactly.
 void CControlFrameAnimated::SetHistory(GmVec2 history)
 {
     const GmVec2 former{ ScrollHorizontalHistory, ScrollVerticalHistory };

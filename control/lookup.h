@@ -42,5 +42,5 @@ struct SControlAvailability {
 void BindControlMemberAndState(CControlBase* control, CMwNod* owner, std::string_view path, SControlAvailability state);
 void BindControlCommandAndState(CControlBase* control, SMwBound<void> call, SControlAvailability state);
 
-bool FocusNextInDirection(CControlContainer* container, u32 direction); // after the last control comes the first
+bool FocusNextInDirection(CControlContainer* container, u32 direction); // after the last control comes the first again
 bool FocusControlOrCardContent(CControlBase* control);

@@ -101,7 +101,7 @@ struct TimeLine : ControlScene {
         ASSERT_EQ(path.SetFromText(*Line, member), 0);
         Line->ParamSetByPath(path, &value);
     }
-    std::vector<GmVec2> GetTicks() // the place and the height of each
+    std::vector<GmVec2> GetTicks() // returns the place and the height of each tick
     {
         Line->Draw();
         std::vector<GmVec2> ticks;
@@ -356,7 +356,7 @@ TEST_F(TimeLine, ReadsTheLookOfOldFiles)
                             light("04", { 0, 0, 0.4f }) +                                   //
                             "01 20 02 07 " + Reals({ 0.15f }) +                             // height of blocks
                             "02 20 02 07 " + Reals({ 0.16f, 0.17f }) +                      // keys
-                            light("05", { 0, 0.5f, 0 }) + "02 00 00 00 " + "FF FF FF FF " + // the last one: none
+                            light("05", { 0, 0.5f, 0 }) + "02 00 00 00 " + "FF FF FF FF " + // the last one is null
                             "03 20 02 07 " + Reals({ 0.18f, 0.19f }) +                      // marked keys
                             "04 20 02 07 " + light("06", { 0, 0.6f, 0 }) +                  // dead zone
                             "05 20 02 07  07 00 00 00  01 DE CA FA";                        // tracks

@@ -34,7 +34,7 @@ class CControlEffectSimi : public CControlEffect {
 
     SValue Sample(float seconds, SKeySpan* span) const; // quick if `span` is that of the last call
     void InsertKey();                                   // adds a key between the current one and the next
-    void RemoveKey();                                   // does nothing if only two are left
+    void RemoveKey();                                   // removes the current key, unless only two keys are left
 
     CFastBufferKey<SKeyVal> Keys;
     bool Centered = true;       // turns and scales about the middle of what is shown

@@ -28,7 +28,7 @@ class CGameApp : public CGameProcess {
     virtual void TerminateGame() { TerminateTarget(); }
     virtual void Shutdown();
     bool IsStarted() const { return bool(m_StateBeforeStart); }
-    virtual CMwRoutine InitAfterProfiles() { return {}; } // runs once a profile is chosen
+    virtual CMwRoutine InitAfterProfiles() { return {}; } // called once a profile is chosen
 
     // The menus that are shown. Each is there once, however often it is shown.
     void ShowMenu(CGameMenu* menu, bool playSound);

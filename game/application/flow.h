@@ -43,7 +43,7 @@ public:
     CMwNodRef<CGameCtnChapter> NewMapChapter; // the environment of a map that does not exist yet
     struct SLocalPlayer {
         CMwNodRef<CGamePlayerInfo> User;
-        CMwNodRef<CGamePlayerProfile> Profile; // gets the player's results
+        CMwNodRef<CGamePlayerProfile> Profile; // the profile that gets the player's results
     };
     struct SSplitScreen {
         static constexpr u32 kParty = 2, kAlone = 4;
@@ -137,7 +137,7 @@ public:
 
     // Tells the player when the profile cannot be saved, as soon as no other dialog is shown.
     void WarnOfFullDisk(bool isFull); // warns once, until saving has worked again
-    CMwRoutine WaitForWarning();      // until the player has read the warning
+    CMwRoutine WaitForWarning();      // waits until the player has read the warning
     CGameTask DiskWarning;
 
 private:

@@ -10,9 +10,9 @@ class CSceneFxNod : public CMwNod {
     ~CSceneFxNod() override;
 
     CSceneFx* GetFx() const { return Fx.Get(); }
-    void SetFx(CSceneFx* fx); // null changes nothing
+    void SetFx(CSceneFx* fx); // does nothing for null
     CSceneFxNod* GetInput() const { return NodInput.Get(); }
-    bool SetInput(CSceneFxNod* input); // returns false if the chain would lead back here
+    bool SetInput(CSceneFxNod* input); // returns false if the chain would lead back to this node
 
     // Switches the effect for the present scene. The node remembers this for the time when its chain is back in that
     // scene. Effects that are always active stay on wherever they can be. Returns false if the effect should change and

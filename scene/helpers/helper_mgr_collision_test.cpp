@@ -38,7 +38,7 @@ TEST_F(HelperViews, CollisionsAreShownByGroup)
         Zone().AddItem(Floor(float(group)), 0, nullptr, EHmsCollCategory::Static, group, { {}, { 0, 9, 0 } });
     Zone().UpdateStatic();
     const CMwNodRef<CSceneHelperMgrCollision> view = new CSceneHelperMgrCollision;
-    // The half sizes of the floors.
+    // Returns the half sizes of the floors that are shown.
     const auto getShown = [&] {
         Draw(*view);
         std::vector<float> shown;

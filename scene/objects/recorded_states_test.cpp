@@ -7,7 +7,7 @@
 #include <cstring>
 #include <gtest/gtest.h>
 
-// Records by the places of their words: word 7 of a record holds the number 7.
+// A record whose words hold their own places: word 7 holds the number 7.
 using CharWords = std::array<u32, 30>;
 
 template <class Record, class... Version> static std::vector<u8> Store(Record record, Version... version)

@@ -47,8 +47,8 @@ void SSceneParticleGroup::SpawnLink(SSceneParticleLink& link, u32 time, u32 prev
     const CPlugParticleEmitterSubModel& model = *m_Model;
     SSceneParticleEmitter& emitter = link.Emitter;
 
-    // An emitter may have been activated after the last frame, with the time of that frame. Then `previousTime` is the
-    // instant itself.
+    // An emitter can be activated between two frames, with the time of the last one. So a burst at exactly
+    // `previousTime` is still due.
     if (IsBurst()) {
         if (emitter.StartTime == kNoTime || link.BurstStart == emitter.StartTime) return;
         const u64 instant = u64(emitter.StartTime) + model.SpawnStartTime;

@@ -35,8 +35,8 @@ public:
     // For tubes with GetSideCount() sides. If `isConnected`, a ring is joined to the one before.
     bool AddRing(const STube& tube, bool isConnected);
     void AddTip(const GmVec3& position, const GmVec3& axis, const GmVec4& color);
-    void AddFrontFan(u32 tip); // from a tip to the ring that follows
-    void AddBackFan(u32 ring); // from a ring to the tip that follows
+    void AddFrontFan(u32 tip); // adds the triangles from a tip to the ring that follows
+    void AddBackFan(u32 ring); // adds the triangles from a ring to the tip that follows
 
     void WriteTo(CPlugVisualIndexedTriangles& visual, const CPlugShader* shader) const;
 
@@ -44,7 +44,7 @@ private:
     GmVec2 GetUvAcross() const { return { float(m_Vertices.size() % 4) / 3, 0 }; }
 
     u32 m_MaxVertices, m_MaxIndices;
-    std::vector<GmVec2> m_Ring; // the sides' directions
+    std::vector<GmVec2> m_Ring; // the directions of a tube's sides
     std::vector<SPlugVisual3DVertex> m_Vertices;
     std::vector<GmVec2> m_Uvs, m_SecondUvs;
     std::vector<GmVec3> m_Tangents;       // along the tubes, or around the rows

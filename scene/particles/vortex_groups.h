@@ -15,7 +15,7 @@ struct SSceneVortexField {
         float SquaredReach;
         size_t EndSegment; // where its segments end; they begin where those of the filament before end
     };
-    GmVec3 GetVelocity(const GmVec3& point) const; // per second
+    GmVec3 GetVelocity(const GmVec3& point) const; // the velocity of the air, in metres a second
 
     std::vector<SSegment> Segments;
     std::vector<SFilament> Filaments;

@@ -22,7 +22,7 @@ class CSceneVehicleCarMarksModelSub : public CMwNod {
     bool DebugDisplay = false;
 
 private:
-    enum class EShownId : u32 {}; // tools see the byte as a choice without names
+    enum class EShownId : u32 {}; // tools see CondMaterialId as an enumeration without names
     EShownId GetShownId() const { return EShownId(CondMaterialId); }
     void SetShownId(EShownId id) { CondMaterialId = u8(id); }
     void ArchiveFields(CClassicArchive& archive, u32 chunk);

@@ -8,7 +8,7 @@
 #include "system/fid_nod_ref.h"
 
 struct SFxToneSettings {
-    float KeyValue = 0.18f;                  // the brightness that is aimed at, if no curve tells it
+    float KeyValue = 0.18f;                  // the brightness at which the exposure aims, unless a curve gives it
     float HalfLife = 0.2f;                   // the seconds after which half of the way to the right exposure is done
     float ExposureMin = -2, ExposureMax = 2; // in stops
     u32 FilmCurve = 3;                       // 0 for none
@@ -31,7 +31,7 @@ class CSceneFxToneMapping : public CSceneFxCompo {
     enum EOperator : u32 {
         Curve,        // one curve for the whole picture
         Histogram,    // each brightness gets a range that fits how often it occurs
-        Surroundings, // by the brightness around each pixel
+        Surroundings, // each pixel is mapped by the brightness around it
         Boxes,        // like Surroundings, with boxes of several sizes
         MeanOfBoxes,  // shows the mean brightness of the boxes, for debugging
     };
@@ -40,7 +40,7 @@ class CSceneFxToneMapping : public CSceneFxCompo {
     void ApplyStaticSettings();
     void SelectFilmCurve(u32 index);
     u32 GetFilmCurve() const;                    // not 0 on devices without HDR, which need a curve
-    void SetKeyValueCurve(CFuncKeysReal* curve); // the key value for each mean brightness
+    void SetKeyValueCurve(CFuncKeysReal* curve); // the curve gives the KeyValue for each mean brightness
     void ResetAdaptation() { m_AdaptedFrame.reset(); }
 
     // Programs that come from files.

@@ -8,12 +8,12 @@ constexpr GmVec3 kUp{ 0, 1, 0 };
 
 struct SCorner {
     GmVec3 Dir, Point;
-    float Dist = 0; // along the ray to the lowest water: negative behind the camera, 0 where there is none
+    float Dist = 0; // the distance along the ray to the lowest water: negative behind the camera, 0 where there is none
 
     bool IsAhead() const { return Dist > 0; }
 };
 
-// Returns where the camera looks, but level, whichever way the camera rolls.
+// Returns the horizontal direction in which the camera looks, whichever way the camera rolls.
 GmVec3 GetLevelForward(const GmIso4& camera)
 {
     GmVec3 forward = Cross(camera.GetAxisX(), kUp);

@@ -27,7 +27,7 @@ CMwNodRef<CSceneToySea> NewSea()
 CPlugTreeFrustum& TreeOf(const CSceneMobil& sea) { return static_cast<CPlugTreeFrustum&>(*sea.GetTree()); }
 CPlugVisualGrid& GridOf(const CSceneMobil& sea) { return static_cast<CPlugVisualGrid&>(*TreeOf(sea).Visual); }
 
-// A swell that is the same everywhere.
+// Gives the sea a swell that is the same everywhere.
 void SetWater(CSceneToySea& sea, u8 height, u8 foam)
 {
     const CMwNodRef<CPlugBitmap> texture = new CPlugBitmap;

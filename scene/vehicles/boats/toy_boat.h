@@ -47,7 +47,7 @@ class CSceneToyBoat : public CSceneToy {
     bool RequestSail(EBoatSailType type); // asks for this head sail; returns false if refused
     CBoatSailState* FindSailState(EBoatSailType type) const;
     const CBoatMotion& GetMotionState() const { return m_Motion; }
-    const SBoatRecord& GetRecord() const { return m_Current; } // after the last step
+    const SBoatRecord& GetRecord() const { return m_Current; } // the state after the last step
 
     CMwNodRef<CBoatParam> Params;
     float TillerTargetAngle = 0; // the angle that the tiller moves to

@@ -17,7 +17,7 @@ struct SVehicleInputs {
 class CVehiclePhyWatcher {
 public:
     virtual void OnContact(const SHmsCollContactInfo& contact, s32 wheel) = 0; // `wheel` is -1 for the body
-    virtual void OnImpulse(const GmVec3& worldVelocity) = 0;                   // the car bounces off the water
+    virtual void OnImpulse(const GmVec3& worldVelocity) = 0; // called when the car bounces off the water
     virtual void OnTurbo() = 0;
     virtual void OnPhyGone() = 0;
 
@@ -146,7 +146,7 @@ public:
     std::span<SCarPhyWheel> GetWheels() { return { Wheels.data(), WheelCount }; }
     static bool IsDeepInWater(const CHmsCollZone& zone, const GmBoxAligned& box);
     bool HasAnyWheelContact() const;
-    SCarGround GetGroundUnder(const SCarPhyWheel& wheel) const; // all its values are 1 without a material
+    SCarGround GetGroundUnder(const SCarPhyWheel& wheel) const; // all values are 1 if the ground has no material
     std::optional<SCarGround> GetAverageGround(); // the mean below the wheels; empty if none touches the ground
     s32 IndexOf(const SCarPhyWheel* wheel) const { return wheel ? s32(wheel - Wheels.data()) : -1; }
     bool IsWheelDriving(const SCarPhyWheel& wheel) const { return PhyModel->IsWheelDriving(u32(IndexOf(&wheel))); }
@@ -180,8 +180,8 @@ public:
     void UpdateTurbo(s64 timeMs, float speedKmh);
     void UpdateWater(const GmVec3& forceSoFar);
     void UpdateDamper04(SCarPhyWheel& wheel, float dt);
-    // Keeps the turn that the car had on the ground while the driver steers into it. Returns true if friction counts
-    // three times.
+    // Keeps the turn that the car had on the ground while the driver steers into it. Returns true if the friction is to
+    // be tripled.
     bool KeepTurnInAir(float rate);
     void ProcessWheelContact(SCarPhyWheel& wheel, SHmsCollContactInfo& contact);
 
@@ -194,7 +194,7 @@ public:
     const SVehicleInputs* Inputs;
     const std::shared_ptr<GmSurfCompoundInstance> CollSurf; // a copy, because the wheels move in it; may be null
     CVehiclePhyWatcher* Vis = nullptr;
-    void* const Car; // null for traffic
+    void* const Car; // null for a car of the traffic
     const u32 WheelCount;
     bool IsFrozen = true, UseRawInputs = false;
     std::unique_ptr<SCarDebugData> DebugData;
