@@ -205,7 +205,7 @@ void CControlEffectState::ChooseNext(bool isFocused)
     const bool isStill = !isQueued && (m_Control.IsHidden() || m_IsGone);
     if (isStill || !m_Master->EffectByEvent(event)) return StopCurrent();
     if (event == kEffectShowing && !m_Master->ShowActivated) return;
-    // When the next event is chosen, CompleteHide hides the control.
+    // The hide ends when the next event is chosen, because CompleteHide is called then.
     if (event == kEffectHiding && !m_Master->HideActivated) return;
     StartEffect(event, MwGetTime(EMwClock::Computer), !isQueued);
 }

@@ -94,7 +94,7 @@ class CGameCtnApp : public CGameApp {
     // Kinds of games override these.
     virtual CMwNodRef<CGameCtnChallengeParameters> NewChallengeParameters() const;
     virtual CMwNodRef<CGameCtnChallengeScript> CreateChallengeScript() const;
-    virtual bool FilterChallengeInfo(const CGameCtnChallengeInfo&) { return false; } // true: menus do not list it
+    virtual bool FilterChallengeInfo(const CGameCtnChallengeInfo&) { return false; } // true: menus do not list the map
     virtual CMwId GetCurrentTitleId() const; // the title that new maps belong to
     // Returns what is missing for a race from the start of a map to its end, or an empty text.
     virtual CFastStringInt CheckChallengePlayable(const CGameCtnChallenge& map) const;

@@ -40,7 +40,7 @@ class CSceneFxNod : public CMwNod {
     void RenderInputTo(CHmsTextureTarget& target, CPlugBitmap* out, const SHmsCopyParams* params = nullptr);
     void RenderInput(CHmsTextureTarget& target, const SHmsCopyParams* params = nullptr); // draws into GetInputBitmap
     CPlugBitmap* GetInputBitmap(const CHmsTextureTarget& target) const;
-    SHmsCopyParams GetCopyParams() const; // what a copy of the scene is cleared with: the viewport's colour
+    SHmsCopyParams GetCopyParams() const; // the usual parameters, with the viewport's clear colour
     void PassInputOn(CHmsTextureTarget& target) { RenderInputTo(target, target.Destination); }
 
 private:

@@ -268,7 +268,7 @@ void CSceneFxBloomHdr::DrawLevels(CHmsTextureTarget& target, const SFrame& frame
 // Blurs each level and adds it to the next larger one, from the smallest to the first, which then has the mean of all.
 void CSceneFxBloomHdr::GatherLevels(CHmsTextureTarget& target, u32 first, u32 count, float alphaScale) const
 {
-    const float colorScale = std::max(0.f, UpScale); // below 0, the `sum` by which the result is divided could be 0
+    const float colorScale = std::max(0.f, UpScale); // a negative scale could make the divisor `sum` 0
     alphaScale = std::max(0.f, alphaScale);
     float sum = 1, alphaSum = 1;
     for (u32 i = count; i-- > 0;) {

@@ -52,7 +52,7 @@ void CSceneVehicleCarPhy::OnBodyContact(SHmsCollContactInfo& contact, SCarPhyWhe
     if (normal.y < -0.75f && Tuning->GameplayModel == EVehicleGameplayModel::Model06)
         contact.PushOut = normal * Dot(contact.PushOut, normal);
     BodyContact = true;
-    if (Tuning->DamperModel != EVehicleDamperModel::Model03) return; // else the collision zone answers the contact
+    if (Tuning->DamperModel != EVehicleDamperModel::Model03) return; // then the collision zone answers the contact
     contact.Accept = false;
     BounceBody(contact);
 }
