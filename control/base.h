@@ -33,7 +33,7 @@ class CControlBase : public CSceneToy {
     // Appearance. Call Draw after a change of what the control shows. Containers lay out their children once a frame.
     virtual void Draw();
     virtual void Clean();
-    CPlugTree* GetDrawTree(bool keepAttachment = false); // Draw builds into it; effects show moving copies
+    CPlugTree* GetDrawTree(bool keepAttachment = false); // Draw builds into this tree; effects show moving copies of it
     virtual CPlugTree* GetDisplayTree(const CControlBase& requester);
     CPlugTree* GetDisplayTree() { return GetDisplayTree(*this); }
     static void ReleaseTree(CMwNodRef<CPlugTree>& tree); // also removes it from its parent
@@ -81,7 +81,7 @@ class CControlBase : public CSceneToy {
     bool BindMember(CMwNod* owner, std::string_view path);
     virtual bool BindMemberPath(CMwNod* owner, const SMwMemberPath& path);
     virtual bool AcceptsMemberBinding() const { return false; } // whether this class of controls can show MemberPath
-    virtual void UpdateFromBoundValue() {}                      // each frame, unless it is hidden or has the focus
+    virtual void UpdateFromBoundValue() {} // called in each frame, unless the control is hidden or has the focus
     CMwNod* GetOwner() const { return m_Owner.Nod(); }
     const SMwMemberPath& GetMemberPath() const { return MemberPath; }
     const CFastString& GetStackText() const { return StackText; }
@@ -95,7 +95,7 @@ class CControlBase : public CSceneToy {
     float GetBoundValueStep(const SControlValueRange& range = {}) const;
     SControlBoundList GetBoundNodeList() const;
     SControlBoundList GetBoundStringList() const { return GetBoundStringList(MemberPath); }
-    SControlBoundList GetBoundStringList(const SMwMemberPath& path) const; // for another member of the owner
+    SControlBoundList GetBoundStringList(const SMwMemberPath& path) const; // the list of another member of the owner
     virtual bool BindOwner(CMwNod* owner, std::string_view path) { return BindMember(owner, path); }
 
     // Commands. SetCommand returns null, and changes nothing, if the event has a command already.
@@ -119,7 +119,7 @@ class CControlBase : public CSceneToy {
     virtual bool HasCapturedFocus() const { return IsFocused && IsFocusCaptured; }
     // True if moving the pointer neither gives the control the focus nor takes it away.
     virtual bool CapturesFocus() const { return IsFocusCaptured; }
-    virtual void UpdateHover(); // each frame while it has the focus
+    virtual void UpdateHover(); // called in each frame while the control has the focus
     virtual void SetHoveredTree(CPlugTree* tree) { HoveredTree = tree; }
     virtual bool OnInputEvent(const SInputValue& event); // true if the event is used up
     void OnPickEnter(const SScenePickInfo& info) override { OnPickMove(info); }
@@ -139,7 +139,7 @@ class CControlBase : public CSceneToy {
     CControlContainer* GetParent() const { return Parent; }
     CControlBase& GetRoot();
     CPlugSound* PlaySound(CPlugSound* sound) const; // returns null if the sound plays, otherwise `sound`
-    virtual void ArchiveControlState(CClassicArchive&, u8* version) { *version = 0; } // 0: it has no state
+    virtual void ArchiveControlState(CClassicArchive&, u8* version) { *version = 0; } // 0: the control has no state
 
     void OnAddedToScene() override;
     void OnRemovedFromScene() override;
@@ -237,4 +237,4 @@ template <class T> CMwNodRef<T> CreateControl() { return static_cast<T*>(CreateC
 // captures the focus neither gets it nor loses it.
 bool FocusControl(CControlBase& control, bool onlyIfNotRequested = false);
 void Unfocus(CControlBase* control);
-void UnfocusGone(CControlBase& control); // for a control that hides, or leaves its container
+void UnfocusGone(CControlBase& control); // takes the focus from a control that hides or leaves its container

@@ -76,7 +76,7 @@ u32 CControlContainer::FindIndex(const CControlBase* child) const
     return kNoPlace;
 }
 
-// The number that a name has after `base`: 7 for "Quad_ 7" after "Quad". 0 for names of another form.
+// Returns the number that a name has after `base`: 7 for "Quad_ 7" after "Quad". Returns 0 for names of another form.
 static u32 GetNumberAfter(std::string_view name, std::string_view base)
 {
     if (name.size() < base.size() + 3 || name[base.size()] != '_' || !name.starts_with(base)) return 0;
@@ -87,7 +87,7 @@ static u32 GetNumberAfter(std::string_view name, std::string_view base)
     return error == std::errc() && end == name.data() + name.size() && name[0] != '0' ? number : 0;
 }
 
-// The second "Quad" is "Quad_ 1".
+// Gives the control another name if a child has the same: the second "Quad" becomes "Quad_ 1".
 void CControlContainer::MakeNameUnique(CControlBase& control) const
 {
     const auto isSame = [&](const CMwNodRef<CControlBase>& child) { return child->Id == control.Id; };
@@ -123,7 +123,7 @@ u32 CControlContainer::RemoveControl(CControlBase& control, bool keepInScene)
 {
     const CMwNodRef<CControlBase> held = &control;
     if (control.Parent == this) UnfocusGone(control);
-    const u32 index = FindIndex(&control); // losing the focus may have moved it
+    const u32 index = FindIndex(&control); // found only now, because losing the focus may have moved the control
     if (index != kNoPlace) {
         Childs.erase(Childs.begin() + index);
         control.Parent = nullptr;
@@ -145,7 +145,7 @@ void CControlContainer::MoveControl(u32 from, u32 to)
 void CControlContainer::RemoveAllControls()
 {
     const auto children = Childs;
-    for (size_t i = children.size(); i-- > 0;) RemoveControl(*children[i]); // from the end: no other child moves
+    for (size_t i = children.size(); i-- > 0;) RemoveControl(*children[i]); // from the end, so that no other one moves
 }
 
 CControlBase* CControlContainer::FindControlById(CMwId id, bool recursive)
@@ -298,7 +298,7 @@ void CControlContainer::AddLabel(CControlBase*& control, const CFastString& id, 
 EMwParamResult CControlContainer::AddButtonScript(CControlBase*&, const CFastString&, const GmVec3&, const CFastString&,
                                                   const CFastString&, CControlStyle*)
 {
-    return kParamOtherClass; // scripts of buttons never run
+    return kParamOtherClass; // refused, because scripts of buttons never run
 }
 
 void CControlContainer::RemoveControlByScript(CControlBase* control)
@@ -487,7 +487,7 @@ bool CControlContainer::GetDescendantRelativeLocation(GmIso4* location, CControl
 
 void CControlContainer::OnChildPlaced(GmIso4& location, u32 index)
 {
-    const CControlContainer* watching = this; // mostly, no container has effects
+    const CControlContainer* watching = this; // the nearest container with effects; mostly there is none
     while (watching && !watching->EffectState) watching = watching->Parent;
     if (!watching) return;
     std::vector<u32> path = { index };

@@ -54,7 +54,7 @@ class CControlContainer : public CControlBase {
     void MarkLayoutDirty();
     virtual void UpdateDirtyLayout();
     virtual void UpdateChildren();
-    virtual void PlaceChild(u32 index); // into the scene
+    virtual void PlaceChild(u32 index); // brings the child into the container's scene
     void OnChildPlaced(GmIso4& location, u32 index);
     void RelayoutLeaves();
 
@@ -86,7 +86,7 @@ class CControlContainer : public CControlBase {
     void OnRemovedFromScene() override;
     void AddToSector(CSceneSector& sector, const GmIso4& location) override;
     void RemoveFromSector(CSceneSector& sector) override;
-    void OnWatchedNodEvent(const SEvent& event, CMwNod& corpus) override; // a tool has moved this container
+    void OnWatchedNodEvent(const SEvent& event, CMwNod& corpus) override; // called when a tool has moved this container
     void ClearModel() override;
     void CollectReferencedNods(std::vector<CMwNod*>& nods) const override;
 

@@ -37,8 +37,8 @@ class CControlEntry : public CControlText {
     EEntryType Type = EEntryType::Unknown;
     bool ValidateOnLostFocus = true; // if false, only the return key writes the text back
     bool SelectAllOnFocusGained = false;
-    bool IsPassword = false, IsNewPassword = false; // a new one shows its strength
-    CFastStringInt String;                          // as it is shown
+    bool IsPassword = false, IsNewPassword = false; // a new password is coloured by its strength
+    CFastStringInt String;                          // the text that is shown
     u32 MaxLength = 0xFFFFFFFF;
     bool IsEditable = true, LosesFocusAfterAction = false;
     // Called when the user stops editing, while the text can still be read, so that code can keep it as a draft.

@@ -20,7 +20,7 @@ bool CControlBase::CanTakeFocus() const
     return true;
 }
 
-static bool HasFocusItself(CControlBase& control) // not a control in it
+static bool HasFocusItself(CControlBase& control) // whether the control has the focus, and not one that stands in it
 {
     return control.HasFocus() &&
            (!control.IsContainer() || static_cast<CControlContainer&>(control).GetDeepestFocused() == &control);
@@ -131,7 +131,7 @@ void CControlBase::OnPickLeave(const SScenePickInfo& info)
 bool CControlBase::IsPicked() const
 {
     const CScenePickerManager* const picker = CSceneEngine::FindPickerManager();
-    if (picker && picker->GetHoveredMobil() == this) return true; // also while it is drawn anew
+    if (picker && picker->GetHoveredMobil() == this) return true; // also while the control's trees are drawn anew
     const CPlugTree* const picked = picker ? picker->Picker->Result.Tree.Get() : nullptr;
     const CPlugTree* const tree = const_cast<CControlBase*>(this)->GetDisplayTree();
     return tree && picked && tree->IsAncestorOrSelfOf(*picked);
@@ -261,7 +261,8 @@ void CControlContainer::OnFocusLost()
     const auto held = Hold(this);
     if (const auto child = Hold(std::exchange(m_FocusedChild, nullptr)); child && child->IsFocused)
         child->OnFocusLost();
-    const bool isPassedOn = m_FocusedChild || (Parent && Parent->m_FocusedChild == this); // by a command of the child
+    // A command that the child has run may have given the focus to another control.
+    const bool isPassedOn = m_FocusedChild || (Parent && Parent->m_FocusedChild == this);
     if (!isPassedOn) CControlBase::OnFocusLost();
 }
 

@@ -18,7 +18,7 @@ class CControlListCard : public CControlFrame {
     CControlBase* GetListCard(u32 index); // null past the end
 
     void Draw() override;
-    void MoveControl(u32, u32) override {} // cards keep the order of the list
+    void MoveControl(u32, u32) override {} // does nothing: cards keep the order of the list
 
     u32 GetPageSize() const;
     u32 GetPageCount() const;

@@ -52,7 +52,7 @@ void CControlStyle::BuildTextTree(CMwNodRef<CPlugTree>* tree, const SControlText
     CMwNodRef<CPlugTreeGenText> generator;
     if (present && present->IsKindOf(ClassIdOf<CPlugTreeGenText>)) generator = static_cast<CPlugTreeGenText*>(present);
     if (!generator) {
-        (*tree)->DeleteChilds(); // it may have shown a picture
+        (*tree)->DeleteChilds(); // the tree may have shown a picture before
         (*tree)->SetGenerator((generator = new CPlugTreeGenText).Get(), false);
     }
     generator->Text = look.CharAttributes + text.Text;

@@ -33,7 +33,7 @@ void CControlEffect::ModulateTreeColors(CControlBase& control, const SParamEffec
                 const auto vertices = static_cast<CPlugVisual2D*>(drawn)->GetVertexArray();
                 const auto copies = static_cast<CPlugVisual2D*>(shown)->GetVertexArray();
                 for (size_t k = 0; k < vertices.size(); ++k) {
-                    const size_t letter = k & ~size_t(3); // four corners
+                    const size_t letter = k & ~size_t(3); // the first of the letter's four corners
                     const GmVec2 middle =
                         (vertices[letter].Pos + vertices[std::min(letter + 3, vertices.size() - 1)].Pos) * 0.5f;
                     const float x = GmVec3(middle.x, middle.y, 0).MultIso4(place).x;

@@ -46,6 +46,6 @@ class CControlEffect : public CMwNod {
     bool IsContinousEffect = false;
 
 protected:
-    static bool IsVisualControl(const CControlBase& control); // one that draws something itself
+    static bool IsVisualControl(const CControlBase& control); // whether the control draws something itself
     void ModulateTreeColors(CControlBase& control, const SParamEffect& param) const;
 };

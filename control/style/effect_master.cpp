@@ -122,7 +122,7 @@ bool CControlEffectState::PostEvent(u32 event, bool isCounted)
     const auto held = shared_from_this();
     const bool hasEffect = m_Master->EffectByEvent(event);
     if (event == m_Event && m_Run == ERun::Running) {
-        if (event == kEffectShowing) CancelHide(); // the hide has not begun yet
+        if (event == kEffectShowing) CancelHide(); // the control is shown again before its hiding effect has begun
         return false;
     }
     if (std::ranges::count(m_Queue, event, &SQueued::Event)) return false;
@@ -205,7 +205,8 @@ void CControlEffectState::ChooseNext(bool isFocused)
     const bool isStill = !isQueued && (m_Control.IsHidden() || m_IsGone);
     if (isStill || !m_Master->EffectByEvent(event)) return StopCurrent();
     if (event == kEffectShowing && !m_Master->ShowActivated) return;
-    if (event == kEffectHiding && !m_Master->HideActivated) return; // the hide ends when the next event is chosen
+    // The hide ends when the next event is chosen, because CompleteHide is called then.
+    if (event == kEffectHiding && !m_Master->HideActivated) return;
     StartEffect(event, MwGetTime(EMwClock::Computer), !isQueued);
 }
 

@@ -119,7 +119,7 @@ class CControlStyle : public CPlug, public SControlStyleValues {
     CMwId* GetIdPtr() override { return &Id; }
     void OnCreate() override;
 
-    CMwNodRef<CControlStyle> Clone() const; // has no id, and keeps its present look under any style sheet
+    CMwNodRef<CControlStyle> Clone() const; // the copy has no id, and keeps its present look under any style sheet
     void BakeStyleSheet(const CControlStyleSheet* sheet = nullptr);
     SControlTextLook GetTextLook(ETextMode mode) const; // with the colours and the font of `OwningSheet`
     SControlTextLook GetTextLook(ETextMode mode, const CControlStyleSheet* sheet) const;

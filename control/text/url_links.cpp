@@ -65,7 +65,7 @@ void CControlUrlLinks::ShowLinks(CControlText& control)
         tree->Flags.IsVisible = !isInhibited;
         if (!control.LinkTree) {
             control.LinkTree = new CPlugTree;
-            control.LinkTree->Flags.IsPickable = true; // even if the text is not
+            control.LinkTree->Flags.IsPickable = true; // links can be clicked even if their text cannot
             control.LinkTree->Flags.IsVisible = !isInhibited;
             drawTree->AddChild(control.LinkTree.Get());
         }
@@ -189,7 +189,7 @@ void CControlUrlLinks::OnAction()
     CControlBase::OnAction();
 }
 
-// Tells the hook that no link is under the pointer any more, so that its address is not shown any longer.
+// Tells the application that no link is under the pointer any more, so that its address is not shown any longer.
 void CControlUrlLinks::LeaveLink()
 {
     const bool hadLink = CurFocusedLink != kNoLink;

@@ -145,7 +145,7 @@ void CControlUiRange::DrawSegments(CPlugTree& drawTree, const CFuncEnum& icons, 
         CMwNodRef<CPlugTree> Tree;
         u32 Count = 0;
     };
-    std::map<u32, SPicture> pictures; // a tree shows one picture, in many places
+    std::map<u32, SPicture> pictures; // one for each picture, which a tree shows in many places
     const GmVec2 size = GetSize();
     const auto add = [&](const SSegment& segment, float width, float x) {
         const u32 state = PickIconState(icons, segment.Block);
@@ -208,7 +208,7 @@ void CControlUiRange::Animate(CPlugTree& tree)
     if (tree.FuncTree) tree.FuncTree->Apply(Ratio, tree, none);
     if (visual && visual->FuncVisual) visual->FuncVisual->Apply(Ratio, *visual, none);
     if (CPlugShader* shader = tree.GetShader(); shader && shader->FuncShader) {
-        if (shader->Fid) shader = (tree.Shader = CloneNodViaArchive(*shader)).Get(); // other controls show it too
+        if (shader->Fid) shader = (tree.Shader = CloneNodViaArchive(*shader)).Get(); // other controls share the shader
         auto state = std::ranges::find(m_ShaderStates, shader, [](const auto& each) { return each.first.Get(); });
         if (state == m_ShaderStates.end()) state = m_ShaderStates.emplace(state, shader, nullptr);
         shader->FuncShader->ApplyAt(Ratio, *shader, state->second);

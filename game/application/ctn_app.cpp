@@ -405,6 +405,6 @@ void CGameCtnApp::RemoveReplayRecordInfo(u32 index)
 
 CFastStringInt CGameCtnApp::GetMoney() const
 {
-    const auto* const account = GetOwnAccount(); // the signed-in account pays, whichever player's turn it is
+    const auto* const account = GetOwnAccount(); // the money of the signed-in account, whichever player's turn it is
     return WidenLatin1(Grouped(account ? account->OnlineQuenzars : 0));
 }

@@ -34,7 +34,7 @@ struct MenuSounds : testing::Test {
             music->PlugFile = new CPlugFileSndGen;
         }
     }
-    s32 Playing() const // its number; -1: silence
+    s32 Playing() const // returns the number of the music that plays; -1: silence
     {
         CAudioSound* const sound = Sounds.GetMenuMusic().Get();
         for (s32 i = 0; i < 3; ++i)

@@ -380,7 +380,7 @@ void CSceneMgrFlock::Steer(s64 time, SBird& bird, std::span<SBird* const> neighb
     }
     const float hurry = forces.IsRepelled || wasStanding ? 0.25f : 1;
     bird.NextDecision = time + DrawInterval(&bird.Random, float(model.UpdateFrequency) * hurry);
-    SetSpeeds(bird, AreFinite(forces.Sum) ? forces.Sum : GmVec3()); // models may have strange values
+    SetSpeeds(bird, AreFinite(forces.Sum) ? forces.Sum : GmVec3()); // the values of the model may give infinite forces
 }
 
 void CSceneMgrFlock::WakeNeighbours(s64 time, SBird& bird, std::span<SBird* const> neighbours) const

@@ -33,7 +33,7 @@ s64 SLightningChannel::Advance(s64 now, float minSeconds, float maxSeconds)
 {
     if (Start >= End) {
         const s64 length = SetPeriod(0, minSeconds, maxSeconds);
-        u32 state = State; // a copy, because the flash must not depend on where the clock began
+        u32 state = State; // a copy, so that the flash of this period is the same when the clock comes back to it
         Start = now - GmRandIntSeeded(&state, 10, std::max(s32(length) - 10, 10));
         End = Start + length;
     }

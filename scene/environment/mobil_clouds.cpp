@@ -57,7 +57,7 @@ void CSceneMobilClouds::OnAddedToScene()
     CSceneToy::OnAddedToScene();
     Item->SetRecvShadowGroups(0);
     Item->SetVIdFlags(Item->VIdFlags | kVIdReflected | kVIdBackground);
-    m_IsBuilt = false; // because the new zone must get `m_Bitmap` too
+    m_IsBuilt = false; // so that Update builds the clouds anew, which also gives `m_Bitmap` to the new zone
     Update(0);
 }
 

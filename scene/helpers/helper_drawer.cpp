@@ -128,7 +128,7 @@ const SSceneHelperDrawSet& CSceneHelperDrawer::TakeDrawSet()
             static_cast<CPlugVisualIndexed&>(*tree->Visual).GetIndices().clear();
     }
     if (m_Set.TextTree) m_Set.TextTree->DeleteChilds();
-    const bool hasCamera = m_Scene && !m_Scene->Cameras.empty(); // cameras come and go
+    const bool hasCamera = m_Scene && !m_Scene->Cameras.empty();
     m_Set.Camera = hasCamera ? &m_Scene->Cameras[0]->GetHmsCamera() : nullptr;
     return m_Set;
 }

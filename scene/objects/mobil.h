@@ -39,7 +39,7 @@ class CSceneMobil : public CSceneObject {
     // Returns a copy that looks alike. It shares what CollectReferencedNods lists, such as the model of the solid.
     // Returns null for mobils that cannot be copied. A copy that is made for a file counts against the file's `budget`.
     virtual CMwNodRef<CSceneMobil> Duplicate(CFileBudget* budget = nullptr);
-    virtual void CollectReferencedNods(std::vector<CMwNod*>& nods) const; // adds what a copy shares
+    virtual void CollectReferencedNods(std::vector<CMwNod*>& nods) const; // adds the objects that a copy shares
     virtual void ClearModel() { Model = nullptr; }
     CSceneMobil* GetModel() const { return Model.Get(); }
 
@@ -92,11 +92,11 @@ class CSceneMobil : public CSceneObject {
 
     virtual bool IsItemSaved() const { return true; }
 
-    void RebuildSolidObjects(); // the motions and lights that the solid asks for
+    void RebuildSolidObjects(); // makes the motions and lights anew that the solid asks for
     void AddMotionSolid(CMotion* motion);
 
     CSceneSector* GetSector() const override;
-    SSceneLocation GetSceneLocation() const override; // while the mobil has no solid, the place where the scene put it
+    SSceneLocation GetSceneLocation() const override; // without a solid: the place where the scene put the mobil
     const GmIso4* GetLocationPtr(const CSceneSector* sector = nullptr) const override;
     using CSceneObject::SetLocation;
     void SetLocation(const GmIso4& location, CSceneSector* sector) override;

@@ -18,7 +18,7 @@ struct SSceneCharVisState {
     GmVec3 Pos;
     float Pitch = 0, Yaw = 0;
     GmVec3 Vel;
-    GmVec3 Vector; // kept for the recording alone, like the other numbers without a telling name
+    GmVec3 Vector; // only stored in recordings, like the other numbers without a telling name
     float Unsaved = 0, Number = 0;
     float Strafe = 0;
     float StaminaRatio = 0;

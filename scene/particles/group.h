@@ -33,7 +33,7 @@ public:
     u32 GetRoom() const { return m_Room; } // how many of the scene's kMaxParticles are reserved for it
     u32 GetLiveCount() const { return m_LiveCount; }
     u32 GetSeed() const { return m_Seed; }
-    void SetZone(CHmsZone* zone); // the zone gets the group's lights and solids
+    void SetZone(CHmsZone* zone); // sets the zone that gets the group's lights and solids
 
     std::span<const std::unique_ptr<SSceneParticleLink>> GetLinks() const { return m_Links; }
     SSceneParticleLink& AddLink(SSceneParticleEmitter& emitter);
@@ -56,7 +56,7 @@ public:
         std::span<const u16> Triangles;
         GmIso4 Location;
     };
-    virtual void Shatter(u32, const SMesh&, const SSceneParticleEmitterState&) {} // only SSceneParticleTriangles does
+    virtual void Shatter(u32, const SMesh&, const SSceneParticleEmitterState&) {} // only for SSceneParticleTriangles
 
     u32 UseCount = 0; // how many users have acquired the model
 
@@ -82,7 +82,7 @@ protected:
 
     const CMwNodRef<CPlugParticleEmitterSubModel> m_Model;
     u32 m_Capacity = 0;
-    u32 m_Cursor = 0;     // the next slot
+    u32 m_Cursor = 0;     // the slot of the next particle
     u32 m_WrittenNow = 0; // particles of this frame, for a kind that has one for each emitter
     u32 m_Seed;
     CMwNodLink<CHmsZone> m_Zone;

@@ -229,7 +229,7 @@ void CSceneMgrParticle::UpdateVis()
 
 void CSceneMgrParticle::Update(u32 time)
 {
-    if (m_Groups.empty()) FreePendingEmitters(kNoTime); // nothing follows them any more
+    if (m_Groups.empty()) FreePendingEmitters(kNoTime); // without groups, no particles follow these emitters
     if (m_Groups.empty() && m_Beams.Get().empty() && m_Shields.Get().empty()) return;
     if (time < m_LastTime) OnTimeReset(time);
     const u32 previousTime = std::exchange(m_LastTime, time);

@@ -27,7 +27,8 @@ GmVec3 StepFrom(const GmVec3& point, const SSceneVortexField& field, const CSubM
 
 } // namespace
 
-// The cost is in the segments, so those of distant filaments are skipped together.
+// Returns the velocity of the air. Most time goes into the segments, so those of a distant filament are skipped
+// together.
 GmVec3 SSceneVortexField::GetVelocity(const GmVec3& point) const
 {
     GmVec3 velocity;

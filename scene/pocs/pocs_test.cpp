@@ -53,7 +53,8 @@ TEST(SceneListener, EstimatesItsVelocity)
         listener.SetVelocity({});
         return listener.GetHmsListener().Vel.x;
     };
-    for (float x : { 0.f, 2.f, 4.f, 100.f }) EXPECT_NEAR(moveTo(x, 100), x == 0 ? 0 : 20, 0.01f); // a jump is left out
+    // The velocity leaves out the jump to 100.
+    for (float x : { 0.f, 2.f, 4.f, 100.f }) EXPECT_NEAR(moveTo(x, 100), x == 0 ? 0 : 20, 0.01f);
 
     // In a film the listener hears the cars at their recorded speed: in slow motion, while the film stands, and in a
     // blurred video.
@@ -114,7 +115,7 @@ TEST(SceneSounds, StartFortyOfAKindAndUseSilentOnesAgain)
     EXPECT_EQ(scene->Sounds.size(), 40u);
     EXPECT_EQ(scene->Sounds[3]->GetLocation().Transl.z, 3);
 
-    scene->NewSector(); // the manager stays, and what it plays
+    scene->NewSector(); // must not replace the manager, nor end its sounds
     EXPECT_EQ(scene->GetManager<CSceneSoundManager>(), &manager);
     scene->RemoveObject(*mobil);
     EXPECT_FALSE(scene->Sounds[39]->IsBusy());

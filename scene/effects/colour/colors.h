@@ -26,7 +26,7 @@ private:
     void UpdateParams(const CHmsZone* zone);
     void ArchiveBitmapSbch(CClassicArchive& archive);
 
-    SSceneFxColorParams m_Params; // those of this frame
+    SSceneFxColorParams m_Params; // how colours are changed in this frame
     CMwNodRef<CPlugMaterial> MaterialColors;
     FidNodRef<CPlugBitmap> BitmapDepth;
 

@@ -46,11 +46,11 @@ class CSceneToySeaHoule : public CMwNod {
     bool UsedForAssiette = true;
     CMwNodRef<CPlugBitmap> TextureCPU; // alpha: height + 128, red: foam
     float RepresentedX = 100, RepresentedZ = 100;
-    float Amplitude = 5; // the height from a texel of 0 to one of 255
+    float Amplitude = 5; // how much higher a texel of 255 is than one of 0
     float Speed = 10;
     float DistorFactorXZ = 1;
     float FoamMin = 0, FoamScale = 0;
-    std::shared_ptr<const SSeaHouleImage> Image; // the table prepares it
+    std::shared_ptr<const SSeaHouleImage> Image; // made by CSceneToySeaHouleTable::PrepareImages
 
 protected:
     // The four texels around a point, and where it lies between them.

@@ -115,7 +115,7 @@ TEST(BoatParam, HeelCostsSpeed)
     } cases[] = { { 0.1f, 1 }, { -0.25f, 1.195f }, { 0.4f, 1.225f }, { 0.6f, 1.105f }, { 0.9f, 0 } };
     for (const auto& [heel, coef] : cases) EXPECT_NEAR(param.GetBoatSpeedCoefFromHeel(heel), coef, 1e-5f) << heel;
     param.IsNewSailPhysics = true;
-    EXPECT_EQ(param.GetBoatSpeedCoefFromHeel(0.9f), 1); // without keys
+    EXPECT_EQ(param.GetBoatSpeedCoefFromHeel(0.9f), 1); // the curve of the new physics has no keys
 }
 
 // The chunk 8 has half the beam, and more numbers that are no longer used.

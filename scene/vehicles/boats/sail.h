@@ -59,13 +59,13 @@ class CBoatSail : public CMwNod {
     float GetShiverAngle(float tws) const;
     float GetBoomAngle(float tws, float awa) const;
     float GetSheetAngleMax(float heel) const;
-    float GetSheetLimit() const; // without regard to the heel
+    float GetSheetLimit() const; // the widest angle of the sheet, without regard to the heel
 
     void SetVppCurves(CFuncCurvesReal* curves);
     void UpdateVmg(bool weighsOldHeel = false); // to be called after changes of the curves
-    bool CheckCurves(CFastString* errorText); // returns false without a type, or if curves are missing, and names these
+    bool CheckCurves(CFastString* errorText);   // false: the sail has no type, or lacks curves, which `errorText` names
 
-    const CBoatParam& GetParam() const;                         // the default parameters if the sail has no owner
+    const CBoatParam& GetParam() const;                         // returns default parameters if the sail has no owner
     const CManoeuvre* GetManoeuvre(EBoatSailState state) const; // null if the crew has nothing to do in this state
     CMwId GetBoomLowId() const { return BoomId.IsAssigned() ? CMwId(BoomId.GetText() + "Low") : CMwId(); }
 

@@ -24,14 +24,14 @@ class CBoatSailState : public CMwNod {
     void Unbind();
 
     EBoatSailType GetType() const { return Sail ? Sail->SailType : EBoatSailType::None; }
-    void SetSheet(bool isOnPort, float sheet); // from 0, the tightest, to 1
+    void SetSheet(bool isOnPort, float sheet); // `sheet` is from 0, the tightest, to 1
     float GetOptimalSailAngle(const SBoatWind& wind) const;
     float GetBoatSpeedCoef(const SBoatWind& wind) const;
     float GetHeelAngle(const SBoatWind& wind) const;
 
-    void UpdateTrim(const SBoatWind& wind, float heel, float dt); // in each step
+    void UpdateTrim(const SBoatWind& wind, float heel, float dt); // to be called in each step
     void HideTrees();
-    void Update(const SBoatWind& wind, float dt, bool hasLowBoom); // in each frame
+    void Update(const SBoatWind& wind, float dt, bool hasLowBoom); // to be called in each frame
 
     const CMwNodRef<CBoatSail> Sail;
     EBoatSailState SailState = EBoatSailState::Down;

@@ -261,7 +261,7 @@ void CSceneToyStem::Emit(u32 time)
     m_SplashPhase += SplashCoef * Length(way);
     if (TextureSizeInMeter > 0) m_TextureV += speed / TextureSizeInMeter;
 
-    // The spray sputters.
+    // Computes how fast the spray flies off. The speed varies, so that the spray sputters.
     const float size = std::min(stem.Size * relativeSpeed, MaxCoefSize);
     const float phase = (m_SplashPhase + m_RandomPhase) * SplashCoef;
     const float sputter =

@@ -134,7 +134,7 @@ TEST(CarSamples, ThatAreDamagedChangeNothing)
     EXPECT_EQ(sample.State.PartPoses[kVehicleHood].Trans, GmVec3(4, 5, 6));
 
     buffer.SetPosition(0);
-    buffer.Bytes[68] = 7; // there is no such part
+    buffer.Bytes[68] = 7; // names a part that does not exist
     sample = {};
     ASSERT_TRUE(ReadCarSample(buffer, 12, kRpm, &sample));
     EXPECT_EQ(sample.State.PartModes, (std::array<SVehicleVisState::EPartMode, 4>()));
