@@ -57,5 +57,5 @@ private:
 constexpr u16 kFirstUILayer = 3; // the numbers before are those of the configurations' own layers
 using CGameUILayers = CFastBuffer<CMwNodRef<CGamePlaygroundUILayer>>;
 EMwParamResult CreateUILayer(CGameUILayers& layers, u16* lastNumber, CGamePlaygroundUILayer*& layer);
-// Fails if `layer` is none of them.
+// Fails if `layer` is not one of `layers`.
 EMwParamResult CheckUILayer(const CGameUILayers& layers, const CGamePlaygroundUILayer* layer);

@@ -82,7 +82,7 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     enum class EChange { Course, Rules, Looks };
     void KeepChange(EChange change = EChange::Course);
     void NoteChange(EChange change); // the same without a step for undo
-    virtual void AutoSave();         // only adds the step
+    virtual void AutoSave();         // only adds the step for undo
     virtual void UndoRedo(bool isUndo);
     virtual void RunHelperAction(); // shows or hides the grid, whichever tool has the keys
     virtual void ComputeDecals() {}

@@ -20,7 +20,7 @@ namespace {
 using FServer = CMwNodRef<CGameMasterServer>;
 using FProfile = CMwNodRef<CGamePlayerProfile>;
 
-// Sends a request behind a message. A server shows no message.
+// Sends a request, and shows a message until the answer comes. A server shows no message.
 CMwRoutineOf<SGameMasterEnd> Ask(CGameCtnApp& app, CMwNodRef<CGameMasterServerRequest> request,
                                  std::u16string_view message = u"Please wait...")
 {

@@ -12,7 +12,8 @@ struct SBenchFigures {
     static constexpr u32 kThresholds[] = { 80, 60, 40, 30, 20, 10, 5 };
 
     float Average = 0, Deviation = 0, Min = 0, Max = 0;
-    float Shares[std::size(kThresholds)] = {}; // percent of the frames at or below each
+    // For each of kThresholds: the percentage of the frames at this frame rate or below.
+    float Shares[std::size(kThresholds)] = {};
 };
 SBenchFigures ComputeBenchFigures(std::span<const float> framesPerSecond, float seconds);
 

@@ -123,7 +123,7 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     bool HasSkinnableBlocks() const;
     bool RemoveAnchoredObject(const CGameCtnAnchoredObject* item); // false when it was not there
     void UpdateCheckpointCoords();
-    bool IsBlockKeptWhenBaked(const CGameCtnBlock& block) const; // the other blocks follow from these
+    bool IsBlockKeptWhenBaked(const CGameCtnBlock& block) const; // true for blocks from which the others follow
     CGameCtnZoneGenealogy* GetTerrainCell(u32 x, u32 z) const;   // null outside, and before there are any
     SGameCtnDeck* GetDeckByName(std::string_view name);
 

@@ -297,7 +297,7 @@ TEST(MacroBlock, IsNotMirroredInParts)
     SMacroBlocks blocks;
     const CMwNodRef<CGameCtnBlockInfoSlope> slope = blocks.AddModel<CGameCtnBlockInfoSlope>("Slope");
     const CMwNodRef<CGameCtnBlockInfoClassic> left = blocks.AddModel("Left"), hall = blocks.AddModel("Hall");
-    left->SymmetricalBlockInfoId = CMwId("Right"); // which nobody has made
+    left->SymmetricalBlockInfoId = CMwId("Right"); // no block has this name
     hall->VariantBaseAir->ManualSymmetries.H = true;
     for (const auto& model : { slope->Ident, left->Ident }) {
         CGameCtnMacroBlockInfo macroBlock;
@@ -407,7 +407,7 @@ TEST(MacroBlock, IsConnectedAsLongAsItsModelsLive)
         EXPECT_FALSE(macroBlock.Initialize(true, true, false));
     };
     connect();
-    blocks->Articles.back()->Purge(); // the lamp's
+    blocks->Articles.back()->Purge(); // unloads the lamp
     expectUnconnected();
     blocks->AddItem("Lamp");
     EXPECT_FALSE(blocks->Get().ConnectMacroBlock(macroBlock)) << "the article of that name has lost its item";

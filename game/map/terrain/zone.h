@@ -38,7 +38,7 @@ class CGameCtnZone : public CMwNod {
     EZoneWaterType WaterType = EZoneWaterType::None;
     bool IsLargeZone = false;
     u32 Height = kNoHeight;               // in levels, as many as its block model has
-    u32 RaiseHeight = 0, LowerHeight = 0; // of old frontiers
+    u32 RaiseHeight = 0, LowerHeight = 0; // how far old frontiers rise or sink
     bool IsSetAside = false;              // the collection does not work with it
 };
 
@@ -85,7 +85,7 @@ class CGameCtnZoneFrontier : public CGameCtnZone {
 
     CMwNodRef<CGameCtnBlockInfoFrontier> BlockInfoFrontier;
     CMwId ParentZoneId, ChildZoneId;
-    CMwNodLink<CGameCtnZoneFlat> ParentZone, ChildZone; // of these ids, once the collection is loaded
+    CMwNodLink<CGameCtnZoneFlat> ParentZone, ChildZone; // the zones with these ids, once the collection is loaded
     s32 ParentToChildHeightChange = 0;
     s32 BlockYOffsetFromParent = 0;
     bool IsLegacyHeightPending = true; // the file that is being read has told no height change yet

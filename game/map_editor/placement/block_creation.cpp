@@ -292,7 +292,8 @@ CGameCtnBlock* CGameCtnEditorCommon::PlaceOrKeepBlock(CGameCtnBlockInfo& model, 
         if (!block->IsClip() && (IsGiven(*this, *block) || StaysFor(*block, model, chosen))) return block.Get();
         const bool isWide = block->Flags.HasReplacementUnits && !block->GetVariant()->IsSingleColumn();
         if (!RemoveBlockRaw(*block, false, false) || !isWide) continue;
-        for (const auto& unit : block->BlockUnits) { // the other columns of this block are as they were before it
+        // Brings back what the removed block stood in for in its other columns.
+        for (const auto& unit : block->BlockUnits) {
             const GmNat3 other = unit->GetAbsoluteCoord();
             if (unit->HasReplacement() && (other.x != cell.x || other.z != cell.z))
                 RestoreReplacedBlock(*this, *block, *unit);
