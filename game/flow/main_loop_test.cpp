@@ -188,7 +188,7 @@ TEST_F(MainLoop, WhoMakesNoNewPlayerChoosesAgain)
     EXPECT_EQ(Game->PlayerProfiles.size(), 2u);
 }
 
-// This start makes videos, or computes the light of all maps, and quits.
+// The game is started to make videos, or to compute the light of all maps. It asks nothing, and quits afterwards.
 TEST_F(MainLoop, AStartWithoutAnybodyAsksNobody)
 {
     for (const bool makesVideos : { true, false }) {

@@ -292,7 +292,7 @@ static CMwRoutineOf<bool> ChoosePlayerAndAccount(CGameCtnApp& app, bool isOfflin
         const EAccount account = co_await SettleAccount(app, isNew, isAgain);
         if (account == EAccount::Settled) co_return true;
         isOffline = account == EAccount::Offline;
-        // A player without a saved profile gets a name in the next round.
+        // If the profile is not saved yet, the loop goes on, so that the player tells a name for it.
         if (isOffline && (!app.Game.Profile->NoSave || app.Game.IsServer)) co_return false;
     }
 }

@@ -297,7 +297,7 @@ TEST_F(Account, GroupsAskFirst)
 namespace {
 
 struct SignIn : testing::Test, SOnlineMenus {
-    SignIn() { MwAddRef(&Client); } // this reference stays, so that no other one destroys the member when it goes
+    SignIn() { MwAddRef(&Client); } // otherwise the last CMwNodRef that goes would destroy this member
 };
 
 } // namespace

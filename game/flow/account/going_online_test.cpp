@@ -150,7 +150,7 @@ TEST_F(GoesOnline, NickNamesCostAChange)
     Profile->NoSave = false;
     const struct {
         const char *ChangesLeft, *Button;
-        const char* Question; // part of it; null: there is none
+        const char* Question; // a part of the question that the player is asked; null: there is none
         bool IsSent;
     } cases[] = {
         { "-1", "ButtonYes", nullptr, false }, { "0", "ButtonYes", nullptr, false },

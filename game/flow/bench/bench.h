@@ -45,8 +45,8 @@ private:
     bool m_IsRunning = false;
 };
 
-CMwNodRef<CSystemConfigDisplay> GetDisplaySettings(const CGameCtnApp& app); // in use; never null
-CFastString GetChoice(CSystemConfigDisplay& display, const char* member);   // the name of a setting's value
+CMwNodRef<CSystemConfigDisplay> GetDisplaySettings(const CGameCtnApp& app); // the settings in use; never null
+CFastString GetChoice(CSystemConfigDisplay& display, const char* member);   // the name of the value that `member` has
 
 // Measures what the application was started for: a replay, a list of them, the loading of maps, or the machine.
 CMwRoutine RunBench(CGameCtnApp& app);

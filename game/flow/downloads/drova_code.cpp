@@ -27,7 +27,7 @@ struct SRun {
     FDownloads Downloads;
     CGameCtnApp& App = Downloads->App;
     bool HasSeveralMaps = false;
-    bool HasQueued = false; // an action waits for the menus
+    bool HasQueued = false; // an action waits until the menus can start it
     u32 MessageCount = 0;
 };
 using EKind = SDrovaCodeAction::EKind;

@@ -266,7 +266,7 @@ struct SCompany : STitleGame {
         PressButton("ButtonSelectAll");
         PressButton("ButtonOk");
     }
-    void MakeServer(CPace& guest) // for a guest who waits for it
+    void MakeServer(CPace& guest) // also calls `guest`, who waits for the server
     {
         MakeServer();
         ASSERT_TRUE(RunUntil([&] { return Accept(), bool(Game->CurrentPlayground); })) << GetState();

@@ -51,7 +51,7 @@ class CGameScriptBuddiesEvent : public CMwNod {
     CGameScriptBuddiesEvent(EType type, CGameScriptBuddy& buddy) : Type(type), m_Buddy(&buddy) {}
 
     EType Type;
-    CFastString SenderResource, MessageType; // only for a message
+    CFastString SenderResource, MessageType; // only messages have these
     CFastStringInt MessageBody;
     SBuddyPresence Previous; // the presence before a change
 

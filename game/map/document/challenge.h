@@ -98,7 +98,7 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     void InitChallenge(const SGameCtnMapOverrides& overrides, bool useBaked);
     void ClearBlocks(bool releaseBlocks); // also takes the grid away
     void RebuildBakedBlocks();
-    void ReleaseBlockStock(); // when the simple editor no longer edits the map
+    void ReleaseBlockStock(); // called when the simple editor no longer edits the map
     std::shared_ptr<CMapGrid> Grid;
     // Notes that a part of the map is missing on this machine. The map shows what it can, and never replaces the file
     // that it came from.
@@ -159,7 +159,7 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     bool HasLightMapCache() const;
     struct SLightMapInfo {
         u64 Key = 0;
-        u32 Version = 0; // 0: none in the file
+        u32 Version = 0; // 0: no light map is stored for the map as it is now
     };
     SLightMapInfo GetLightMapInfo(); // Version is 0 once the map has changed
     bool CanComputeLightMap() const;
@@ -223,7 +223,7 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     bool IsBlockHelpers = false, IsConstructionHelpers = false;
 
 private:
-    CHmsLightMap* GetLightMap() const; // the decoration's
+    CHmsLightMap* GetLightMap() const; // the light map of the decoration
     void FindDecoration(CGameCtnChapter& chapter, const SGameCtnMapOverrides& overrides);
     bool BindCollection(CGameCtnChapter& chapter, const SGameCtnMapOverrides& overrides);
     CGameLeague* GetAuthorZone() const;

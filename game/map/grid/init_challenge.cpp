@@ -94,7 +94,7 @@ void CGameCtnChallenge::InitChallenge(const SGameCtnMapOverrides& overrides, boo
     grid.AddBlocks(updates);
     grid.ApplyTerrainModifiers();
     isBaked ? grid.AddBakedClips() : grid.ResolveClips();
-    for (const auto& item : AnchoredObjects) grid.PlaceItemOnBlock(*item); // also on clips
+    for (const auto& item : AnchoredObjects) grid.PlaceItemOnBlock(*item); // items can also stand on clips
     ComputeOffZone();
     if (!ThumbnailCamera.IsSet()) ThumbnailCamera = grid.GetDefaultThumbnailCamera(ThumbnailCamera);
     CleanBlockStock();
