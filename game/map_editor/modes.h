@@ -19,7 +19,7 @@ enum class EPlaceMode : u32 {
     Pylons,
     PylonColumns,
     Volume,
-    Traffic, // or walking bodies
+    Traffic, // places traffic, or walking bodies
     CopyPaste,
     Plugin,
     CustomSelection, // a script lets the user select cells

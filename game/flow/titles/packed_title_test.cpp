@@ -119,7 +119,7 @@ struct PackedTitles : testing::Test, SPackedFiles, STitleProgram {
         Choose(EMenuResult::LeaveTitle);
     }
 
-    const CMwNodRef<CPackedCore> TitleCore = new CPackedCore; // no file can bring it
+    const CMwNodRef<CPackedCore> TitleCore = new CPackedCore; // made here, because files cannot hold this class
     const CMwNodRef<CSystemFid> CoreFile = &CSystemEngine::s_Instance->GetDataFolder()->AddFid(u"Racing.TitleCore.Kvz");
 };
 

@@ -110,7 +110,7 @@ class CGameCtnBlockInfoVariant : public CMwNod {
         u32 MirrorDir(u32 dir) const;
         void Archive(CClassicArchive& archive);
     };
-    SSymmetries ManualSymmetries; // those that the author of the model claims
+    SSymmetries ManualSymmetries; // the symmetries that the author of the model claims
     EMultiDir MultiDir = EMultiDir::Same;
     u32 SymmetricalVariantIndex = kNone;
     ECardinalDir CardinalDir = kNorth; // direction of the symmetrical variant

@@ -107,7 +107,7 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     // Set by the code that changes, loads or saves the map.
     bool IsModified = false;       // since it was loaded or saved
     bool IsCourseModified = false; // the same for its course: older runs on the map then tell nothing about it
-    SSha256 FileDigest = {};       // of the file that it came from; zeros: none
+    SSha256 FileDigest = {};       // the digest of the file that the map came from; zeros: none
     struct SCopy {
         CMwNodLink<CSystemFid> File;
         CMwId Id;
@@ -177,7 +177,7 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     bool NeedUnlock = false;
     CFastStringInt MapName, Comments;
     SGameCtnAuthorInfo Author;
-    GmVec2 MapCoordOrigin, MapCoordTarget; // on the picture of its chapter
+    GmVec2 MapCoordOrigin, MapCoordTarget; // places on the picture of the map's chapter
     u32 CopperPrice = 0;
     SGameCtnThumbnailCamera ThumbnailCamera;
     CFastBuffer<u8> ThumbnailJpeg;

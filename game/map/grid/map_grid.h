@@ -171,7 +171,7 @@ public:
     };
     // Returns null if the item may not stand there.
     CGameCtnAnchoredObject* CreateItem(CGameCtnObjectInfo& model, const SItemPlace& place);
-    void PlaceItemOnBlock(CGameCtnAnchoredObject& item) const; // for an item that was loaded
+    void PlaceItemOnBlock(CGameCtnAnchoredObject& item) const; // sets the place of an item that was loaded
 
     // Cameras for pictures of the map. Roll and lens are those of `camera`.
     SGameCtnThumbnailCamera GetDefaultThumbnailCamera(const SGameCtnThumbnailCamera& camera = {}) const;

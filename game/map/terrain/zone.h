@@ -28,7 +28,7 @@ class CGameCtnZone : public CMwNod {
 
     virtual CMwNodRef<CGameCtnBlockInfo> GetBlockInfo() const { return {}; } // what covers the ground
     virtual s32 GetHeightChange() const { return 0; }                        // in levels, from parent to child
-    virtual s32 GetBlockYOffset() const { return 0; }                        // of its block, from the parent's level
+    virtual s32 GetBlockYOffset() const { return 0; } // how far its block lies above the parent's level
     u32 GetAbsHeightChange() const { return GetHeightChange() < 0 ? 0u - GetHeightChange() : GetHeightChange(); }
 
     static constexpr u32 kNoHeight = 0xFFFFFFFF;
@@ -39,7 +39,7 @@ class CGameCtnZone : public CMwNod {
     bool IsLargeZone = false;
     u32 Height = kNoHeight;               // in levels, as many as its block model has
     u32 RaiseHeight = 0, LowerHeight = 0; // how far old frontiers rise or sink
-    bool IsSetAside = false;              // the collection does not work with it
+    bool IsSetAside = false;              // the collection leaves this zone out
 };
 
 // Ground of one kind on one level, with the models of its cover and of the clips, roads and pylons on it.

@@ -116,7 +116,8 @@ static void ClearCell(CGameCtnEditorCommon& editor, const GmNat3& cell, const CG
 // the blocks that they hold up, because this may bring other blocks back.
 void ClearCells(CGameCtnEditorCommon& editor, const CMapGrid::SPlacedVariant& placed)
 {
-    const CScopedValue isFixing(editor.Placement->IsFixing, true); // else clips come into cells that are clear already
+    // Otherwise clips would come into cells that are clear already.
+    const CScopedValue isFixing(editor.Placement->IsFixing, true);
     const CMapGrid& grid = GetGrid(editor);
     for (const bool arePillars : { true, false })
         for (u32 i = 0; i < placed.Variant.BlockUnitInfos.size(); ++i) {

@@ -188,7 +188,7 @@ static bool RemoveBlockCore(CGameCtnEditorCommon& editor, CGameCtnBlock& block, 
     if (takesPillars) RemoveReplacingBlocksBelow(editor, block);
 
     CMapGrid& grid = GetGrid(editor);
-    if (!grid.HasBlock(block)) return true; // it was removed with a block below
+    if (!grid.HasBlock(block)) return true; // the block was removed with a block below
     {
         const CRemovedTogether together(editor);
         MarkBlockRemoved(editor, block);
