@@ -190,7 +190,8 @@ static FNext PlayOnline(CGameCtnApp& app, bool isOnInternet)
     const CSessionMenus::CUse menus(*app.Menus, *network);
     if (online.Server) online.Server->IsPlayingOnline = isOnInternet && online.Server->IsConnected;
     co_await network->MainLoop();
-    if (network->PendingJoin) app.ServerRequest.IsLan = !isOnInternet; // the join goes on in the title of that server
+    // The player joins the chosen server after its title is loaded.
+    if (network->PendingJoin) app.ServerRequest.IsLan = !isOnInternet;
     RefreshChallengeInfos(app);
     app.SaveCurrentProfile();
     co_return EMenuNext::MainMenu;
@@ -395,7 +396,7 @@ static FNext InviteByMail(CGameCtnApp& app)
 using EResult = EMenuResult;
 static constexpr struct SMenuTask {
     EMenuResult Result;
-    EGameState State; // kStateMenus: the state stays as it was
+    EGameState State; // set before Run is called; kStateMenus: the state stays as it was
     FNext (*Run)(CGameCtnApp&);
 } kMenuTasks[] = {
     { EResult::WatchReplays, kStateReplay, ShowReplays },

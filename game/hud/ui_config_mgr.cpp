@@ -53,7 +53,7 @@ void CGamePlaygroundUIConfigMgr::SetMode(bool isServer)
         ui->m_Sent = {};
     }
     m_IsServer = isServer;
-    if (!isServer) UI = { UIAll }; // because RemovePlayer does nothing then
+    if (!isServer) UI = { UIAll }; // removes all players here, because RemovePlayer only does so on a server
     m_Received.clear();
     LocalPlayerConfig->m_Traits.Local.Clear();
     ReadReceived();
@@ -268,7 +268,7 @@ bool CGamePlaygroundUIConfigMgr::ReceiveUI(const SGameUIDifference& difference)
 
 void CGamePlaygroundUIConfigMgr::TakeNotice(SGameUINotice notice)
 {
-    constexpr size_t kMost = 64; // nobody reads more of them
+    constexpr size_t kMost = 64; // nobody reads more notices at once
     if (Notices.size() >= kMost) Notices.erase(Notices.begin());
     notice.Time = MwGetTime(EMwClock::Computer);
     Notices.push_back(std::move(notice));

@@ -82,7 +82,7 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     enum class EChange { Course, Rules, Looks };
     void KeepChange(EChange change = EChange::Course);
     void NoteChange(EChange change); // the same without a step for undo
-    virtual void AutoSave();         // only adds the step
+    virtual void AutoSave();         // only adds the step for undo
     virtual void UndoRedo(bool isUndo);
     virtual void RunHelperAction(); // shows or hides the grid, whichever tool has the keys
     virtual void ComputeDecals() {}
@@ -192,7 +192,7 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     u32 CurrentPivot = 0;       // an index into the item's PivotPositions
     bool IsPivotChosen = false; // whether the user has chosen the pivot for this item
     float MouseMoveDist = 0;
-    bool IsCursorMovedByKeys = true; // else by the mouse
+    bool IsCursorMovedByKeys = true; // false: the mouse moves it
     bool IsDraggingBox = false;
     SGameCtnSubCell DragFrom, DragTo;      // corners of the box
     CMwNodLink<CGameCtnBlock> PickedBlock; // the one under the mouse or the cursor

@@ -116,7 +116,8 @@ SGameCtnEditEvent CMapEditorInput::NewEvent() const
 bool CMapEditorInput::OnEvent(const SInputValue& event)
 {
     if (CMapEditorScreen* const screen = m_Editor.GetScreen()) {
-        const bool isForDialog = screen->IsDialogShown(); // also the click that closes it
+        // This is asked first, so that it is also true for the click that closes the dialog.
+        const bool isForDialog = screen->IsDialogShown();
         if (screen->OnInputEvent(event) || isForDialog) return true;
     }
 
@@ -152,7 +153,8 @@ bool CMapEditorInput::IsPartOfShortcut(EMapAction action) const
 {
     const CInputPort* const port = m_Editor.GetInputPort();
     if (!port || !HasLetterKey(action) || !(IsDown(kControl) || IsDown(kAlt))) return false;
-    SInputEvent event; // a button on the screen does the same without a key
+    // Without an event of its own, the action was asked for by a button on the screen, and not by a key.
+    SInputEvent event;
     for (SInputEventIterator events = port->GetFrameEvents(); events.Next(&event);)
         if (event.Input == GetInput(action)) return true;
     return false;

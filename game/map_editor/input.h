@@ -18,7 +18,7 @@ public:
     void Update();                          // repeats keys that are held; to be called in each frame
     void Release();                         // counts all that is held down as released
     void ReleasePlacing() { IsPlacing = IsDeleting = false; }
-    void BeginCameraDrags(); // for the mouse buttons that are held
+    void BeginCameraDrags(); // tells the camera which mouse buttons are held
     void EndCameraDrags();
     SGameCtnEditEvent NewEvent() const; // an event that asks for nothing yet
 

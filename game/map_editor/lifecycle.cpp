@@ -189,7 +189,7 @@ void CGameCtnEditorCommon::Deactivate()
         Challenge->Grid->ShowHiddenBlocks();
     }
     CGameCtnEditor::Deactivate();
-    if (IsUnderground) ApplyUnderground(false); // Activate brings it back
+    if (IsUnderground) ApplyUnderground(false); // until Activate shows the map from below again
     if (OrbitalCameraControl) OrbitalCameraControl->SetIsActive(false);
     if (VehicleSpawnCursor && App) VehicleSpawnCursor->Release(*App);
     VehicleSpawnCursor = {};

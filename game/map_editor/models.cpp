@@ -79,7 +79,8 @@ void CGameCtnEditorCommon::SelectMacroblockModel(CGameCtnMacroBlockInfo* model)
 void CGameCtnEditorCommon::SelectCopyPasteMacroblock(CGameCtnMacroBlockInfo* model)
 {
     CopyPasteMacroBlockInfo = model;
-    if (model && IsGroundFixed(*this)) // a copy fits where the ground is the same, and brings none along
+    // If the ground is fixed, a copy brings none along, and fits only where the ground is the same.
+    if (model && IsGroundFixed(*this))
         model->GeneratedBlockInfo->VariantBaseGround->AutoTerrainPlaceType = EAutoTerrainPlace::DoNotPlace;
     SelectMacroblockModel(model);
 }

@@ -243,7 +243,7 @@ TEST_F(Evenings, TheAccountIsWhatHeHasLastSaid)
     }
     EXPECT_EQ(online.Password, "second");
 
-    // Without the Internet, the player has only changed the name. The news were chosen on the web meanwhile.
+    // The player has changed only the name offline, and has subscribed to the news on the web meanwhile.
     Start("ann");
     EXPECT_TRUE(Run(CommitMenuProfileRemoteData(*App, { .NickName = u"Off", .HasChanged = true }), { "ButtonYes" }));
     online.News = "1";

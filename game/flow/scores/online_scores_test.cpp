@@ -238,7 +238,8 @@ TEST_F(OnlineScores, CountEachMapOnce)
         { "<r>2000</r><c>1</c>", "5000", 1 }, // behind the last player in the list
         { "<r>2000</r>", "5000", 1 },          { "<r>2000</r><c>1</c>", "1", 45 }
     };
-    for (const bool hasEnded : { false, true }) { // on a new computer, which only knows the sums
+    // The computer is new: it knows the player's sums, but not the points of each map.
+    for (const bool hasEnded : { false, true }) {
         SCOPED_TRACE(hasEnded);
         if (hasEnded) Offer("SoloSkillsScores OfficialRecords");
         Campaign->CampaignScores->IsFixed = hasEnded;

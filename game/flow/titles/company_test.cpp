@@ -164,7 +164,7 @@ public:
 
     void Call() { m_Next = kCalls; } // calls the other program, which waits for something here
     bool IsCalled() const { return m_IsCalled; }
-    void ForgetCall() { m_IsCalled = false; } // another call will come
+    void ForgetCall() { m_IsCalled = false; } // to be called before waiting for the next call
 
 private:
     enum : char { kGoesOn, kStalls, kCalls };
@@ -266,7 +266,7 @@ struct SCompany : STitleGame {
         PressButton("ButtonSelectAll");
         PressButton("ButtonOk");
     }
-    void MakeServer(CPace& guest) // for a guest who waits for it
+    void MakeServer(CPace& guest) // also calls `guest`, who waits for the server
     {
         MakeServer();
         ASSERT_TRUE(RunUntil([&] { return Accept(), bool(Game->CurrentPlayground); })) << GetState();
@@ -295,7 +295,7 @@ struct SCompany : STitleGame {
         };
         ASSERT_TRUE(opens() || opens()) << GetState(); // the first key may only end the loading screen
     }
-    void LeaveGame() // a game that the player plays alone
+    void LeaveGame() // leaves a game that the player plays alone
     {
         OpenMenu();
         Answer(Game->Menus->Dialogs, "ButtonQuit");
@@ -392,7 +392,7 @@ struct SCompany : STitleGame {
         EXPECT_TRUE(RunUntil([&] { return GetPage() == "FrameMain"; })) << GetState();
     }
 
-    static constexpr u16 kPorts = 4; // for servers
+    static constexpr u16 kPorts = 4; // how many ports the servers of one test may use
     SSockAddr Address = { kLoopbackAddress };
     const CMwNodRef<CScene2d> Screen = SPlayedGame<>::MakeScreen();
 };
@@ -429,7 +429,7 @@ void JoinCompany(u16 port, int host)
         game.Say("Hello " + map);
         ASSERT_TRUE(game.Hears("Go " + map)) << game.GetState();
         ASSERT_TRUE(game.RunUntil([&] { return game.IsOn(map) && game.GetRace()->IsAnybodyBeyond(3); }));
-        game.Key(SDL_SCANCODE_UP, true); // after the other player, who is seen driving
+        game.Key(SDL_SCANCODE_UP, true); // drives off only now, so that the other player was seen driving
         EXPECT_TRUE(game.RunUntil([&] { return !game.IsOn(map); })) << game.GetState();
         game.Key(SDL_SCANCODE_UP, false);
     }
@@ -483,7 +483,7 @@ struct SForeigner : SHome, SCompany {
             const CMwNodRef<CGameMenu> dialogs = Game->Menus->Dialogs;
             const CGameMenuFrame* const asked = dialogs->IsDisplayed ? dialogs->GetCurrentFrame() : nullptr;
             if (!asked || asked->GetIdName() != "FrameDialogCreateProfile") return;
-            Frames(20); // until the window's focus counts
+            Frames(20); // the game takes keys only some time after its window has got the focus
             Write(*dialogs, "EntryNickname", name);
             Answer(dialogs, "ButtonOk");
             Frames(10);
@@ -1408,7 +1408,7 @@ void JoinMaker(u16 port, int host)
     EXPECT_TRUE(find("Lamp") == lamp && find("Hut") == hut && !find("Shed"));
     ASSERT_TRUE(game.Quit()) << game.GetState();
     for (auto* const mode : { &game.Title->SoloModeFid, &game.Title->NetModeFid, &game.Title->SplitScreenModeFid })
-        mode->Fid = nullptr; // belongs to the last program
+        mode->Fid = nullptr; // the file belongs to the program that has ended
     std::filesystem::remove(game.Environment.Files.Disk.Host / "user/Config/checksum.txt"); // as after a crash
     game.Config->FileTransferMaxCacheSize = 1; // so that the next start removes files from the cache
     game.Config->FileTransferOption = false;
@@ -1607,7 +1607,7 @@ struct SArtist : SMaker {
     void OpenAgain() // the program starts again on the same evening
     {
         for (auto* const mode : { &Title->SoloModeFid, &Title->NetModeFid, &Title->SplitScreenModeFid })
-            mode->Fid = nullptr; // belongs to the last program
+            mode->Fid = nullptr; // the file belongs to the program that has ended
         OpenProgram();
     }
     void Sees(const CFastString& map, u32 version)
@@ -1694,7 +1694,7 @@ struct SArtist : SMaker {
         const size_t count = Game->GetChallenge()->Blocks.size();
         EXPECT_TRUE(SaveMap(u"Cup 1")) << GetState();
         editor.SelectBlockModel(Environment.Tower.Get());
-        editor.Press(EMapAction::CursorRaise); // at a height where it looks like no other one here
+        editor.Press(EMapAction::CursorRaise); // at this height, the tower looks like no other one on the map
         Place(editor);
         EXPECT_TRUE(SaveMap(u"Cup 2")) << GetState();
         editor.Press(EMapAction::Undo);

@@ -143,7 +143,7 @@ struct MenuEvening : testing::Test, STitleGame {
             "<c><d><i><u>" + Ann.Server.Web.GetUrl() + "/" + request + "</u><h>" +
             BytesToHex({ reinterpret_cast<const char*>(checksum.data()), checksum.size() }) + "</h></i></d></c>";
     }
-    // "Two=500", with 7 players in the world.
+    // Offers the scores of the ladder: the world has 7 players, and the player Two has 500 points.
     void ServeLadder()
     {
         using namespace std::string_literals;

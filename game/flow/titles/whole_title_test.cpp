@@ -116,7 +116,7 @@ struct WholeTitle : testing::Test, STitleGame {
     }
     void SaveFilm(const char16_t* name) // saves the film, and leaves the editor
     {
-        GetTracker().SetStatus(EEditorStatus::SaveSimple); // as its button does
+        GetTracker().SetStatus(EEditorStatus::SaveSimple); // the button of the editor does the same
         ASSERT_TRUE(RunUntil([&] { return GetDialog() == "FrameDialogSaveAs"; })) << GetState();
         Game->BasicDialogs->String = name;
         Answer(Game->BasicDialogs->Dialogs, "ButtonSave");
@@ -442,7 +442,9 @@ struct FilmOfTitle : WholeTitle {
 
     CVideoViewport Display;
     const CMwNodRef<CPlugSound> Sound = new CPlugSound;
-    std::string Pictures, Seen, Playing; // of all pictures that were taken
+    // `Pictures` and `Seen` have a sign for each picture that was taken. `Playing` lists the sounds during the last
+    // one.
+    std::string Pictures, Seen, Playing;
     float Exposure = 0, MusicVolume = 0;
 };
 
@@ -852,7 +854,7 @@ TEST_F(WholeTitle, MapsAreDrivenByTheirAuthorAsByOthers)
         getEditor().KeepChange();
     };
     const auto chooseType = [&](std::initializer_list<const char16_t*> types) {
-        getEditor().SetStatus(EEditorStatus::ChooseMapType); // as its button does
+        getEditor().SetStatus(EEditorStatus::ChooseMapType); // the button of the editor does the same
         ASSERT_TRUE(RunUntil([&] { return bool(Game->Menus->Dialogs->GetCurrentFrame()); })) << GetState();
         for (const char16_t* const type : types) map->ChallengeParameters->MapType = type, Frames(3);
         Answer(Game->Menus->Dialogs, "ButtonOk");
@@ -1101,7 +1103,7 @@ TEST_F(WholeTitle, HasTheSkinsOfItsCarsAndNoOtherEnvironments)
     EXPECT_TRUE(chapter->Unlocked);
     EXPECT_FALSE(other->Unlocked);
 
-    // Skins of a pack go with it.
+    // When a pack goes, its skins go, too.
     CSystemFid& packed = *CSystemEngine::s_Instance->GetUserFolder()->GetOrCreateFidByPath(u"Packs\\A.Title.Pack.Kvz");
     CPlugFilePack pack;
     ASSERT_TRUE(pack.OpenForWriting(packed) && pack.AddFile(skin, u"Skins\\Vehicles\\Car\\Blue.tga") &&

@@ -227,7 +227,7 @@ TEST_F(ScriptDebugger, ForgetsTheOldestOutput)
         Start("", "declare T = \"0123456789abcdef\"; declare I = 0; while (I < 13) { T ^= T; I += 1; }"
                   "log(T); yield; log(\"x\"); yield; log(T ^ \"y\"); yield;");
     PressKey();
-    const size_t sizes[] = { 0x20001, 0x20000, 0x20002 }; // one text is never cut
+    const size_t sizes[] = { 0x20001, 0x20000, 0x20002 }; // old output is cut off, but the newest text stays whole
     for (const size_t size : sizes) {
         Run(context);
         EXPECT_EQ(Console().size(), size);

@@ -11,7 +11,7 @@ class CGameCtnChapter : public CMwNod {
     MW_CLASS(CGameCtnChapter, CMwNod)
 
     static CMwNodRef<CGameCtnChapter> CreateFromCollectionFid(CSystemFid& fid);
-    static CMwNodRef<CGameCtnChapter> CreateForCollectionId(CMwId collectionId); // without a file
+    static CMwNodRef<CGameCtnChapter> CreateForCollectionId(CMwId collectionId); // makes a chapter that has no file
     static CMwId ReadCollectionIdFromFid(CSystemFid* fid); // unassigned if the file is no collection
     CMwNodRef<CMwNod> LoadCollection() const;              // null when that fails
     // The order of chapters in menus.

@@ -87,7 +87,7 @@ void CGameCtnCollection::OnArchiveRead()
         ParticleEmitterModelIds.emplace_back(file.Fid ? ToNarrow(PathGetFileNameNoExt(file.Fid->FileName)) : "");
 }
 
-// Makes the blocks that have no author the collection's own.
+// Sets the author and the collection of block models that have no author.
 void CGameCtnCollection::SignBlockInfos() const
 {
     const auto sign = [&](CMwNodRef<CGameCtnBlockInfo> model) {

@@ -26,7 +26,7 @@ class CGameCtnDecoration : public CGameCtnCollector {
     // Returns null if it is missing or does not load: then the current one stays.
     static CMwNodRef<CGameCtnDecoration> ActivateById(const SGameCtnIdentifier& ident, CSystemPackDesc* skin);
     void Reset();
-    void ApplyToScene(); // after the mood has changed
+    void ApplyToScene(); // to be called after the mood has changed
 
     CMwNodRef<CGameCtnDecorationSize> DecoSize;
     CMwNodRef<CGameCtnDecorationAudio> DecoAudio;

@@ -54,7 +54,7 @@ void CGameCtnDecorationSize::ArchiveHeightAndSizes(CClassicArchive& archive)
 
 void CGameCtnDecorationSize::HoldSceneResources()
 {
-    const auto former = std::exchange(SceneResources, {}); // held until the new ones are
+    const auto former = std::exchange(SceneResources, {}); // keeps the former resources until the new ones are held
     const auto hold = [&](CMwNod* nod) {
         if (!nod || !nod->Fid) return false;
         SceneResources.emplace_back(nod);

@@ -83,7 +83,8 @@ void CGameCtnChallenge::InitChallenge(const SGameCtnMapOverrides& overrides, boo
 
     if (!BlockStock) BlockStock = new CGameCtnCollectorList;
     grid.InitTerrainCells();
-    std::erase_if(Blocks, [](const auto& block) { return block->IsClip(); }); // those needed are placed anew
+    // The clips that are needed are placed anew.
+    std::erase_if(Blocks, [](const auto& block) { return block->IsClip(); });
     grid.PrepareBlockModels();
     const CMapGrid::EUpdates updates = isBaked ? CMapGrid::EUpdates::None : CMapGrid::EUpdates::All;
     grid.AddTerrainBlocks(updates);
@@ -93,7 +94,7 @@ void CGameCtnChallenge::InitChallenge(const SGameCtnMapOverrides& overrides, boo
     grid.AddBlocks(updates);
     grid.ApplyTerrainModifiers();
     isBaked ? grid.AddBakedClips() : grid.ResolveClips();
-    for (const auto& item : AnchoredObjects) grid.PlaceItemOnBlock(*item); // also on clips
+    for (const auto& item : AnchoredObjects) grid.PlaceItemOnBlock(*item); // items can also stand on clips
     ComputeOffZone();
     if (!ThumbnailCamera.IsSet()) ThumbnailCamera = grid.GetDefaultThumbnailCamera(ThumbnailCamera);
     CleanBlockStock();

@@ -122,7 +122,7 @@ void CMapGrid::InitFormerState(CGameCtnChallenge& state, const CGameCtnChallenge
     state.Decoration = map.Decoration;
     state.Size = map.Size;
     state.Grid = std::make_shared<CMapGrid>(state);
-    state.Decoration = {}; // `map` still uses it, so `state` must not end that
+    state.Decoration = {}; // otherwise the end of `state` would also end the decoration, which `map` still uses
     state.Grid->ResolveBlockModels();
     state.Grid->InitTerrainCells();
     state.Grid->AddTerrainBlocks(EUpdates::None);

@@ -30,17 +30,17 @@ class CGameCtnMacroBlockInfo : public CGameCtnCollector {
     };
     struct SSkin {
         CMwNodRef<CGameCtnBlockSkin> Skin;
-        GmNat3 Coord; // of the block that wears it
+        GmNat3 Coord; // the cell of the block that wears the skin
 
         void Archive(CClassicArchive& archive);
     };
     struct SUnitIdentifiers {
         std::vector<SGameCtnIdentifier> Identifiers;
-        GmNat3 Coord; // of the cell that they belong to
+        GmNat3 Coord; // the cell that has these identifiers
 
         void Archive(CClassicArchive& archive);
     };
-    static constexpr GmInt3 kNoBlockCoord{ 1024, 1024, 1024 }; // of an item that stands on no block
+    static constexpr GmInt3 kNoBlockCoord{ 1024, 1024, 1024 }; // stands for an item that is on no block
     static constexpr u32 kNone = 0xFFFFFFFF;
     struct SItem {
         SGameCtnIdentifier Ident;
@@ -50,7 +50,7 @@ class CGameCtnMacroBlockInfo : public CGameCtnCollector {
         float Yaw = 0, Pitch = 0, Roll = 0;
         u32 PivotIndex = kNone;
         CGameCtnObjectInfo* ObjectInfo = nullptr;                      // while connected
-        CMwNodRef<CGameWaypointSpecialProperty> WaypointProperty = {}; // not in files, like that of a block
+        CMwNodRef<CGameWaypointSpecialProperty> WaypointProperty = {}; // files do not hold it, as with blocks
 
         u32 Archive(CClassicArchive& archive); // returns the item on which it hangs in old files, else kNone
     };

@@ -31,7 +31,7 @@ class CGameCtnBlockUnitInfo : public CMwNod {
     CFastArray<CMwNodRef<CGameCtnBlockInfoPylon>> Pylons{ 4 };
     GmNat3 Offset; // of the cell within the block
     CMwId TerrainZoneId;
-    u32 TerrainZoneIndex = 5; // the piece of that zone
+    u32 TerrainZoneIndex = 5; // which piece of the zone it is
     ECardinalDir TerrainZoneDir = kNorth;
     CMwNodRef<CGameCtnBlockInfo> ReplacementBlockInfo; // the block that this one replaces in this cell
     EMultiDir ReplacementDir = EMultiDir::Same;
@@ -43,7 +43,7 @@ class CGameCtnBlockUnitInfo : public CMwNod {
         s32 Value = 0;
     };
     std::array<SSideParam, 4> SideParams;
-    CMwNodRef<CGameCtnBlockUnitInfo> OriginalBlockUnitInfo; // in the model of a macroblock: the road's own cell
+    CMwNodRef<CGameCtnBlockUnitInfo> OriginalBlockUnitInfo; // in a macroblock's model: the road's cell that was copied
     CMwNodRef<CGameCtnBlockInfo> PillarBlockInfo;           // the pillar that stands below the cell
     ECardinalDir PillarDir = kNorth, TopClipDir = kNorth, BottomClipDir = kNorth;
 

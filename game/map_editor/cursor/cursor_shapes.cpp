@@ -257,7 +257,9 @@ void CGameCtnCursor::UpdateBlockMobil()
     location.Transl.y += m_Lift;
     if (std::exchange(m_IsBlockDirty, false) && variant) {
         const bool isEmpty = !model || !model->GetTree() || HasTooMuchToShow(*variant);
-        CScene* const scene = BlockMobil->Scene; // the scene makes and removes the lights and motions of a tree
+        // The mobil leaves the scene while its tree is replaced, because the scene makes and removes the lights and
+        // motions of a tree.
+        CScene* const scene = BlockMobil->Scene;
         if (scene) scene->RemoveObject(*BlockMobil);
         BlockMobil->SetTree((isEmpty ? CMwNodRef<CPlugTree>(new CPlugTree) : model->GetTree()->DeepCopy()).Get());
         AddClipMarkers(*BlockMobil, *variant, true);

@@ -29,7 +29,7 @@ class CGameCtnEditorDecals : public CMapEditorTool {
     struct SContext {
         CScene* Scene;
         SGameEditViewContext View;
-        CFastBuffer<CMwNodRef<CPlugDecalModel>> Models;         // to choose from
+        CFastBuffer<CMwNodRef<CPlugDecalModel>> Models;         // the models to choose from
         CMwNodRef<CSystemFids> ModelFolder;                     // maps name the models by their paths from this folder
         std::function<void(const SBitmapDecal&)> OnPicked = {}; // called when the user picks a decal
     };

@@ -17,7 +17,7 @@ public:
 
     CEditorInventory(CGameCtnEditorCommon& editor, CControlContainer* screen, bool isSimple);
 
-    void Fill();                                               // all pages but decals and plug-ins, which change
+    void Fill(); // fills all pages but those of decals and plug-ins, which change
     void FillPage(EInventory page, const FArticles& articles); // replaces the articles of a page
     void Show(EInventory page);                                // None hides all pages, except on a simple screen
     EInventory GetPage() const { return m_Page; }

@@ -116,7 +116,8 @@ static void ClearCell(CGameCtnEditorCommon& editor, const GmNat3& cell, const CG
 // the blocks that they hold up, because this may bring other blocks back.
 void ClearCells(CGameCtnEditorCommon& editor, const CMapGrid::SPlacedVariant& placed)
 {
-    const CScopedValue isFixing(editor.Placement->IsFixing, true); // else clips come into cells that are clear already
+    // Otherwise clips would come into cells that are clear already.
+    const CScopedValue isFixing(editor.Placement->IsFixing, true);
     const CMapGrid& grid = GetGrid(editor);
     for (const bool arePillars : { true, false })
         for (u32 i = 0; i < placed.Variant.BlockUnitInfos.size(); ++i) {
@@ -292,7 +293,8 @@ CGameCtnBlock* CGameCtnEditorCommon::PlaceOrKeepBlock(CGameCtnBlockInfo& model, 
         if (!block->IsClip() && (IsGiven(*this, *block) || StaysFor(*block, model, chosen))) return block.Get();
         const bool isWide = block->Flags.HasReplacementUnits && !block->GetVariant()->IsSingleColumn();
         if (!RemoveBlockRaw(*block, false, false) || !isWide) continue;
-        for (const auto& unit : block->BlockUnits) { // the other columns of this block are as they were before it
+        // Brings back what the removed block stood in for in its other columns.
+        for (const auto& unit : block->BlockUnits) {
             const GmNat3 other = unit->GetAbsoluteCoord();
             if (unit->HasReplacement() && (other.x != cell.x || other.z != cell.z))
                 RestoreReplacedBlock(*this, *block, *unit);

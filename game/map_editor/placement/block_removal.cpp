@@ -152,7 +152,7 @@ static std::vector<const CGameCtnBlockUnit*> RestoreReplacedBlocks(CGameCtnEdito
 
 void MarkBlockRemoved(CGameCtnEditorCommon& editor, const CGameCtnBlock& block)
 {
-    for (const auto& unit : block.BlockUnits) // other blocks may cover ground there
+    for (const auto& unit : block.BlockUnits) // leaves out ground that another block covers
         if (const GmNat3 cell = unit->GetAbsoluteCoord(); GetGrid(editor).GetBlockAt(cell) == &block)
             editor.Placement->RemovedTogether->insert(GetCellKey(cell));
     MarkBlockDirty(editor, block, false);
@@ -188,7 +188,7 @@ static bool RemoveBlockCore(CGameCtnEditorCommon& editor, CGameCtnBlock& block, 
     if (takesPillars) RemoveReplacingBlocksBelow(editor, block);
 
     CMapGrid& grid = GetGrid(editor);
-    if (!grid.HasBlock(block)) return true; // it was removed with a block below
+    if (!grid.HasBlock(block)) return true; // the block was removed with a block below
     {
         const CRemovedTogether together(editor);
         MarkBlockRemoved(editor, block);
@@ -327,7 +327,7 @@ CRemovedTogether::CRemovedTogether(CGameCtnEditorCommon& editor) : m_Editor(edit
 
 CRemovedTogether::~CRemovedTogether()
 {
-    if (m_Editor.Placement->RemovedTogether != &m_Cells) return; // code around this one collects the cells
+    if (m_Editor.Placement->RemovedTogether != &m_Cells) return; // an outer object of this class collects the cells
     m_Editor.Placement->RemovedTogether = nullptr;
     if (IsGroundFixed(m_Editor)) return; // items and lanes came with the puzzle
     RemoveItemsInCells(m_Editor, m_Cells);
