@@ -91,7 +91,7 @@ private:
     u32 GetExeChecksum() const { return Events.GetExeChecksum(); }
     void SetExeChecksum(u32 checksum) { Events.ExeChecksum = checksum; }
 
-    // Only stored in files. Both are for jumps between two clocks, but this program has only one.
+    // Not used, but kept in files. Programs with two clocks convert times by these values; this one has only one clock.
     u32 RecordStartCounter = 0, RecordStopCounter = 0;
     bool HasGhostFormat = false;
     std::optional<std::array<u8, 32>> m_Uid256;

@@ -31,6 +31,6 @@ class CGameEnvironmentManager : public CMwNod {
     void Reset();                                                             // after a restart
 
 private:
-    const CMwNodRef<CGameCtnDecorationAudio> m_UsualAudio;     // for decorations that have none
+    const CMwNodRef<CGameCtnDecorationAudio> m_UsualAudio;     // for decorations without sound settings of their own
     std::map<u32, std::unique_ptr<CVehicleAcoustics>> m_Heard; // by the ids of mobils
 };

@@ -315,12 +315,13 @@ CMwRoutine PlayGames(CGameNetwork& session, CEnding<void>& gameEnd, CEnding<ENex
         session.ServerInfo->ChallengeSequenceNumber = 0;
         ResetLocalPlayer(session);
         const bool isAsked = session.App && session.App->ServerRequest.Kind != SGameServerRequest::None;
-        if (choice.Action == CGameNetwork::EMenuAction::Quit || isAsked) break; // a tool has just asked for something
+        // isAsked: a tool has just asked the application for something
+        if (choice.Action == CGameNetwork::EMenuAction::Quit || isAsked) break;
         session.IsLedByTool = choice.IsOfTool;
         if (choice.Server && choice.Server->TitleIdName != GetCurrentTitleId()) {
             session.ErrorText = isRemembered ? u"Wrong title." : u"";
             if (isRemembered) continue;
-            session.PendingJoin = choice; // the application switches to that title, and starts this again
+            session.PendingJoin = choice; // the application changes to the server's title, and then runs MainLoop again
             co_return;
         }
         gameEnd.SetDue(true);

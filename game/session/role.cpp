@@ -39,7 +39,7 @@ static bool IsConnectedToMasterServer(const CGameNetwork& session)
 
 static void RouteRemoteCalls(CGameNetwork& session, bool toServer)
 {
-    // The host itself needs no login.
+    // Calls of the host itself run with all rights, without a login.
     const auto runHere = [](u32 handle, const CFastString&, const CFastString& request) {
         SRpcUser host{ .Level = kRpcSuperAdmin };
         CFastString response;
@@ -246,7 +246,7 @@ void CGameNetwork::OnDisconnected(const CFastString& reason)
     IsJoinRefused = true;
     for (const auto& player : std::vector(PlayerInfos.begin(), PlayerInfos.end()))
         if (player->PlayerType != CGameNetPlayerInfo::EPlayerType::Human) RemovePlayer(*this, *player);
-    RefereeIds.clear(); // the local player's, too
+    RefereeIds.clear(); // the local player is no referee any more, either
 }
 
 void ApplyNetRates(CGameNetwork& session)

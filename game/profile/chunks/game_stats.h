@@ -40,8 +40,9 @@ class CGamePlayerProfileChunk_ChallengesStats : public CGamePlayerProfileChunk {
 
     using SRecord = SGamePlayerMapStats;
     void OnArchiveRead() override { ++ReadCount; }
-    void MarkSent(); // after an upload of what these records hold now
-    void MarkSent(const CGamePlayerProfileChunk_ChallengesStats& former); // after an upload of `former`
+    void MarkSent(); // called if the records were uploaded as they are now
+    // called if the records have changed since `former` was uploaded
+    void MarkSent(const CGamePlayerProfileChunk_ChallengesStats& former);
     std::vector<SRecord> Records;
     u32 ReadCount = 0;
 

@@ -21,7 +21,7 @@ class CGamePlayerProfileChunk_VehiclesSettings : public CGamePlayerProfileChunk 
         void Archive(CClassicArchive& archive);
     };
 
-    SVehicle* FindVehicle(const SGameCtnIdentifier& model); // the author does not count
+    SVehicle* FindVehicle(const SGameCtnIdentifier& model); // ignores the author in `model`
     SVehicle& GetVehicle(const SGameCtnIdentifier& model);  // adds a missing one
     void ResetVehicle(const SGameCtnIdentifier& model);
 

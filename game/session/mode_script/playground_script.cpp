@@ -185,7 +185,8 @@ void CGamePlaygroundScript::StartScript()
     m_Context = engine.CreateContext(*m_Compiled, this);
     m_Context->Name = m_ModeName.empty() ? u"Mode" : u"Mode:" + m_ModeName;
     m_IsRunning = true;
-    if (m_Ladder != ELadder::None) Ladder_CancelMatchRequest(); // the match of a script that has failed
+    // cancels the ladder match of a former script that has failed
+    if (m_Ladder != ELadder::None) Ladder_CancelMatchRequest();
     Xml = new CXmlScriptManager;
     Http = new CNetScriptHttpManager;
     Http->Pace = m_Requests;
@@ -399,7 +400,7 @@ EMwParamResult CGamePlaygroundScript::Solo_SetNewRecord(CGamePlaygroundScore* sc
     if (medal > EMedal::Author) return Refuse("Medal invalid.");
     if (!score) return Refuse("score invalid.");
     SoloRecord = { score, medal };
-    if (Request == ERequest::None) Request = ERequest::SoloRecord; // an earlier request still counts
+    if (Request == ERequest::None) Request = ERequest::SoloRecord; // does not replace an earlier request
     return kParamDone;
 }
 

@@ -33,7 +33,7 @@ public:
     struct SEntry {
         u8 Player;
         u32 Priority; // the largest first
-        u32 Band;     // the band of distance in which the player is
+        u32 Band;     // how far away the player is: a band of `g_NetUpdateRates`
     };
     std::vector<SEntry> BuildSendList(const CGameNetPlayerInfo& receiver, u32 now);
 
@@ -57,7 +57,8 @@ private:
 
         std::deque<SRecord> Records; // by time
         u32 LastApplied = 0;
-        u32 LastSend = 0, LastBytes = 0; // sent to this player; for the local player: sent by this machine
+        // what this player was last sent; for the local player: what this machine has last sent
+        u32 LastSend = 0, LastBytes = 0;
         struct SRelayed {
             u32 Time = 0, Carry = 0; // ms
         };
