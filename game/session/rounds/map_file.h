@@ -48,7 +48,7 @@ public:
     CMwId Uid; // unassigned: there is none yet
     std::vector<u8> Bytes;
     CMwNodRef<CSystemFid> File;       // the file from which the host has read the bytes
-    CMwNodRef<CGameCtnChallenge> Map; // until the next one
+    CMwNodRef<CGameCtnChallenge> Map; // kept until the next map is taken
     u32 Check = 0;
     SSha256 Checksum = {};
 

@@ -38,7 +38,7 @@ public:
 
     void OnPayerLeft(const CGameNetPlayerInfo& player);
     void OnServerLost();
-    void Clear(); // call it while the master server can still be told
+    void Clear(); // call it while there is a connection to the master server, which is told that requests are cancelled
 
     // The server sends bills to the payers' machines, which send back answers.
     void TakeBill(CClassicArchive& archive);
@@ -54,8 +54,9 @@ private:
     void Answer(const SGameNetBill& bill, bool isAccepted);
 
     CGameNetwork& m_Session;
-    std::deque<SGameNetBill> m_Bills, m_Incoming; // deques: more may come while the listener is told of one
-    CMwRoutine m_Question;                        // asks the local player to pay a bill
+    // deques, because more bills may come while the listener is told of one
+    std::deque<SGameNetBill> m_Bills, m_Incoming;
+    CMwRoutine m_Question; // asks the local player to pay a bill
     // Bills that the local player has refused in a row on this server, and when the last one was refused, in ms.
     u32 m_RefusalCount = 0, m_RefusalTime = 0;
 };
