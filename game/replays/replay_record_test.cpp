@@ -72,7 +72,7 @@ TEST(ReplayRecord, FormerFilesAreRead)
         { ChunkOf(k | 1, { ONE_GHOST, 5, 1, 2, 3 }), 0 },
         { ChunkOf(k | 4, { 5, ONE_GHOST, 5, 0 }), 5 },
         { ChunkOf(k | 0x14, { ONE_GHOST, 5, 1, 2, 3 }), 6 },
-        { ChunkOf(k | 0x14, { 10, 3, 1, kGhost, kEnd, 1, 1, 0, 0 }), 6 }, // the same one three times
+        { ChunkOf(k | 0x14, { 10, 3, 1, kGhost, kEnd, 1, 1, 0, 0 }), 6 }, // the same ghost three times
     };
     for (const auto& [file, format] : cases) {
         const CReplayRef replay = new CGameCtnReplayRecord;

@@ -27,8 +27,8 @@ class CGameEnvironmentManager : public CMwNod {
     CGameEnvironmentManager();
     ~CGameEnvironmentManager() override;
 
-    void Update(CGameScene& scene, std::span<const SGameSceneEntry> entries); // each frame
-    void Reset();                                                             // after a restart
+    void Update(CGameScene& scene, std::span<const SGameSceneEntry> entries); // called each frame
+    void Reset(); // forgets how vehicles have sounded until now
 
 private:
     const CMwNodRef<CGameCtnDecorationAudio> m_UsualAudio;     // for decorations without sound settings of their own

@@ -88,7 +88,7 @@ TEST(GameAdmission, FollowsAllRules)
                 if (c.IsLoginBanned) lists.Banned.push_back({ { 0x0A000002 }, "PC", "aDa" });
                 if (c.IsAddressBanned) lists.Banned.push_back({ { 0x0A000001, 1 }, "pc", "bob" });
                 const CLogCapture quiet;
-                NetGuesses = {}; // else each wrong password would cost a second
+                NetGuesses = {}; // forgets wrong passwords, because each would cost a second
                 ASSERT_EQ(host->CheckJoinRequest(*client, request), Decide(c)) << bits << ' ' << typed;
             });
         }

@@ -55,7 +55,7 @@ u32 CGameServerBrowser::AddServerAddress(const SSockAddr& address)
         return each->Address.Ip == address.Ip && (address.Port == 0 || each->Address.Port == address.Port);
     });
     if (known != servers.end()) {
-        (*known)->SetNames({}, (*known)->TitleIdName); // another server may be there by now
+        (*known)->SetNames({}, (*known)->TitleIdName); // another server may have this address by now
         return u32(known - servers.begin());
     }
     const CMwNodRef<CGameNetServerInfo> server = m_Session.CreateServerInfo();
@@ -162,7 +162,7 @@ bool CGameServerBrowser::OnQueryAnswered(CNetConnection& connection, u32 time, s
         return SetUnanswered(*server, {}), true;
     }
     server->SetAddress(address);
-    if (!listedName.empty()) server->SetNames(listedName, server->TitleIdName); // as the master server knows it
+    if (!listedName.empty()) server->SetNames(listedName, server->TitleIdName); // the name that the master server knows
     server->UpdateServerInfo();
     server->RoundTrip = GetRoundTrip(*m_Session.Client, time);
     const CFastString& version = server->ServerInfo->GameVersion;

@@ -52,7 +52,7 @@ class CGameCtnNetwork : public CGameNetwork, public SGameOnlineGame {
     void InitNetwork(CSystemFids* cacheFolder, u64 cacheBytes) override;
     void ShutdownNetwork() override;
 
-    std::optional<SGameServerRequest> Command; // if set, the menus carry it out without the player
+    std::optional<SGameServerRequest> Command; // a request for a server; the menus carry it out without the player
 
     // The steps of the main loop
     CMwRoutineOf<SMenuChoice> MainLoop_Menus() override;
@@ -151,7 +151,7 @@ class CGameCtnNetwork : public CGameNetwork, public SGameOnlineGame {
     std::unordered_map<CFastString, u32> FormerTeams; // the teams of players who have left in this round, by login
     const std::unique_ptr<SGameServerAnswers> ServerAnswers;
     const std::unique_ptr<SKeptSettings> Kept; // the settings of the server's owner: tools/kept_settings.h
-    CMwNodRef<CSystemFids> CacheFolder;        // null: nothing is kept
+    CMwNodRef<CSystemFids> CacheFolder;        // where downloaded files are kept; null: nowhere
     CMwNodRef<CGameDownloads> Downloads;       // this and WebResources are null without a master server
     CMwNodRef<CGameWebResources> WebResources;
 

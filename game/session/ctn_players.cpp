@@ -150,7 +150,8 @@ bool CGameCtnNetwork::AdmitPlayer(CGameNetPlayerInfo& player)
 // Guests take no places. Nor does the local player of a server at which nobody plays.
 void CGameCtnNetwork::UpdatePlayerCounts()
 {
-    if (!ServerInfo || (IsInNetworkGame && !IsServer)) return; // the server counts
+    // in the game of another server, that server counts the players
+    if (!ServerInfo || (IsInNetworkGame && !IsServer)) return;
     CGameCtnNetServerInfo::SPlaces& places = GetCtnServerInfo().Places;
     const bool passesOn = IsServer && !IsHosting;
     if (!passesOn) places.Players = places.PlayerOffset = 0;

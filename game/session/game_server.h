@@ -56,7 +56,7 @@ public:
     // sends messages that still wait, then ends the connection
     void Dismiss(SNetServerConnection& client, const CFastString& reason);
 
-    std::vector<SNetServerConnectionRef> Players; // all that were let in
+    std::vector<SNetServerConnectionRef> Players; // the connections of all players who were let in
     CKnownLogins KnownLogins;
 
 protected:

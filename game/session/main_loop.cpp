@@ -268,7 +268,7 @@ CMwRoutine PlayGame(CGameNetwork& session, CGameNetwork::SMenuChoice choice, CEn
         co_await FetchBlackList(session);
 
     SetGameState(session, kNetSetUp, true);
-    co_await NextFrame(); // sends the new state to the others
+    co_await NextFrame(); // in this frame, the other players are told the new state
     bool mayPlay = co_await WaitForServer(session, [&] { return IsPlaying(session); });
     if (mayPlay && session.App) session.App->Sounds->PlayInterfaceSound(kStartSound);
     for (bool isFirst = true;; isFirst = false) {

@@ -80,7 +80,7 @@ class CGameNetwork : public CMwNod {
     enum class EMenuAction : u32 { Host, Join, Quit };
     struct SMenuChoice {
         EMenuAction Action = EMenuAction::Quit;
-        CMwNodRef<CGameNetServerInfo> Server = {}; // to join
+        CMwNodRef<CGameNetServerInfo> Server = {}; // the server to join
         EGameRole Role = EGameRole::Player;
         CFastString Password = {};
         bool IsOfTool = false;
@@ -147,7 +147,7 @@ class CGameNetwork : public CMwNod {
     virtual void OnPlaygroundSyncForm(CGameNetFormPlaygroundSync&, u8 /*sender*/) {}
 
     // Votes: tools/votes.h
-    virtual void OnVoteChanged() {}   // also when it changes who may vote
+    virtual void OnVoteChanged() {}   // also called when it changes who may vote
     virtual void OnGuestsChanged() {} // the guest list has changed, and so the free places
     virtual void OnVoteEnded(bool /*hasPassed*/) {}
     // Returns true if this was one of the game's own commands, which are no remote methods.
@@ -189,7 +189,7 @@ class CGameNetwork : public CMwNod {
     CMwNodRef<CGameNetServerInfo> ServerInfo; // the own server, or the one that was joined
     CMwNodRef<CGameNetPlayerInfo> LocalPlayer;
     CFastBuffer<CMwNodRef<CGameNetPlayerInfo>> PlayerInfos;    // the local one first
-    CFastBuffer<CMwNodRef<CGameNetPlayerInfo>> PlayingPlayers; // all who do not watch
+    CFastBuffer<CMwNodRef<CGameNetPlayerInfo>> PlayingPlayers; // all players who do not watch
     const std::unique_ptr<SGameNetMembers> Members;            // what else the session knows of each: players.h
     std::vector<u8> RefereeIds;
     const std::unique_ptr<SGameServerLists> Lists;
@@ -218,7 +218,7 @@ class CGameNetwork : public CMwNod {
     bool IsHosting = false;       // hosts a game of its own
     bool IsRelay = false;         // relays a game, or is going to
     bool IsInNetworkGame = false; // in a game of its own or of others
-    bool IsInSession = false;     // from the set-up to the menus
+    bool IsInSession = false;     // from the set-up of a game until the player is back in the menus
     bool IsRoundRunning = false;
     bool MayPlay = false;       // the server has let the player take part
     bool IsJoinRefused = false; // the server has refused the player, or the connection has failed or ended

@@ -99,7 +99,7 @@ bool EnableNetwork(CGameNetwork& session, bool on, EPorts ports)
 {
     if (on == bool(session.Client)) {
         const bool isDone = !on || OpenPorts(session, ports);
-        if (!isDone) OpenPorts(session, EPorts::Any); // downloads work with any ports
+        if (!isDone) OpenPorts(session, EPorts::Any); // takes other ports, because downloads work with any
         return isDone;
     }
     ClearChatHistory(session);
@@ -221,7 +221,7 @@ void ResetLocalPlayer(CGameNetwork& session)
 void LeaveServer(CGameNetwork& session)
 {
     CGameNetServerInfo& server = *session.ServerInfo;
-    if (session.Client) session.Client->Disconnect(nullptr, false); // the player knows why
+    if (session.Client) session.Client->Disconnect(nullptr, false); // without a message, because the player knows why
     session.Lists->Banned.clear();
     session.Lists->Ignored.Clear();
     if (session.Tunnel->Pipe) session.Tunnel->Reset();

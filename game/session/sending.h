@@ -15,7 +15,7 @@ struct SNetServerConnection;
 bool SendGameForm(CGameNetwork& session, CGameNetForm& form, u8 target, bool isFromServer = false);
 bool SendGameFormToServer(CGameNetwork& session, CGameNetForm& form);
 void SendToReferees(CGameNetwork& session, CGameNetForm& form);    // only on a server; `form` keeps its sender
-bool SendGameFormToAll(CGameNetwork& session, CGameNetForm& form); // from the server
+bool SendGameFormToAll(CGameNetwork& session, CGameNetForm& form); // sends it in the name of the server
 
 bool SendAdminForm(CGameNetwork& session, CGameNetFormAdmin& form); // to the server
 bool SendAdminFormTo(CGameNetwork& session, CGameNetFormAdmin& form, u8 playerId);

@@ -21,7 +21,7 @@ public:
     // settings, profiles with their passwords, caches.
     bool Add(CSystemFid* file, bool isPublic, bool isVisible, CSystemFids* folder = nullptr);
     bool Holds(const CSystemFid& file) const { return m_Places.contains(&file.GetMaster()); }
-    void DropMissing(); // files that do not exist any more
+    void DropMissing(); // removes files that do not exist any more
     void Clear();
 
     const std::vector<SEntry>& Get() const { return m_Entries; }

@@ -414,7 +414,7 @@ try {
                 objects.push_back(std::move(object));
             if (section.Id == 0xB000 && part.Id == 0xB002) nodes.push_back(ReadNode(part));
             if (section.Id == 0xB000 && part.Id == 0xB00A) {
-                part.Read<u16>(); // a revision
+                part.Read<u16>(); // skips the revision
                 isOfBlender = part.ReadText() == "Blender";
             }
         }

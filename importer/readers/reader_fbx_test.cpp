@@ -166,7 +166,7 @@ TEST(ReaderFbx, ReadsElementsInEveryMappingAndReference)
         const char *Mapping, *Reference;
         CDoubles Values;
         CInts Indices;
-        GmVec2 Third; // what the corner at (4, 4, 0) gets
+        GmVec2 Third; // the texture coordinates of the corner at (4, 4, 0)
     } cases[] = {
         { "ByPolygonVertex", "Direct", { 9, 9, 9, 9, 0, 0, 1, 0, 1, 1, 0, 1 }, {}, { 1, 1 } },
         { "ByPolygonVertex", "IndexToDirect", { 5, 6, 7, 8 }, { 0, 0, 0, 0, 1, 0 }, { 7, 8 } },

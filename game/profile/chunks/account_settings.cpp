@@ -197,7 +197,7 @@ std::vector<CFastString> CGamePlayerProfileChunk_AccountSettings::GetOwnLogins()
 
 bool CGamePlayerProfileChunk_AccountSettings::IsOwnLogin(std::string_view login)
 {
-    constexpr std::string_view kFormerEnd = "_127.0.0.1"; // the former end of logins without an account
+    constexpr std::string_view kFormerEnd = "_127.0.0.1"; // how logins without an account once ended
     if (login.ends_with(kFormerEnd)) login.remove_suffix(kFormerEnd.size());
     const std::vector<CFastString> logins = GetOwnLogins();
     return std::ranges::any_of(logins, [&](const CFastString& own) { return EqualsNoCase(own, login); });

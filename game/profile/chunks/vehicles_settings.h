@@ -22,7 +22,7 @@ class CGamePlayerProfileChunk_VehiclesSettings : public CGamePlayerProfileChunk 
     };
 
     SVehicle* FindVehicle(const SGameCtnIdentifier& model); // ignores the author in `model`
-    SVehicle& GetVehicle(const SGameCtnIdentifier& model);  // adds a missing one
+    SVehicle& GetVehicle(const SGameCtnIdentifier& model);  // adds the vehicle if it is missing
     void ResetVehicle(const SGameCtnIdentifier& model);
 
     std::vector<SVehicle> Vehicles;

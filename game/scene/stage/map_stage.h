@@ -31,7 +31,8 @@ public:
     void AddAnchoredObjects(); // adds the map's ornaments
     void AddAnchoredObjectMobil(CGameCtnAnchoredObject& item);
     void RemoveAnchoredObjectMobil(const CGameCtnAnchoredObject& item);
-    const CSceneMobil* GetItemMobil(const CGameCtnAnchoredObject& item) const; // null for what cannot be seen
+    // returns null if the item cannot be seen
+    const CSceneMobil* GetItemMobil(const CGameCtnAnchoredObject& item) const;
     // Returns where characters stand and play their clips, in the order of the map's items. CSceneMgrBody needs it.
     CFastBuffer<SPlugAnimPhasedClipRef> GetAnimatedParts() const;
 
@@ -42,7 +43,7 @@ public:
     size_t GetBlockCount() const { return m_Blocks.size(); }
     size_t GetItemCount() const { return m_Items.size(); }
 
-    std::unique_ptr<SDecalLayer> Decals;           // of the map; null for none
+    std::unique_ptr<SDecalLayer> Decals;           // the decals of the map; null: it has none
     std::shared_ptr<const GmSurf> OffZoneMesh;     // null if players may go anywhere
     CMwNodRef<CHmsMgrVisDynaDecal2d> MovingDecals; // the marks that cars and shots leave
 

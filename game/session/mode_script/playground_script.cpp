@@ -216,7 +216,7 @@ static CMwNodRef<CGamePlayerProfile> FindLocalProfile(const CGameCtnApp* app, co
 // whatever their seats are called and whatever login they use.
 static CScriptTraitStorage* FindVariables(const CGameCtnApp* app, const CGamePlayerInfo& player)
 {
-    constexpr const char* kFormerEnd = "_127.0.0.1"; // how logins ended before players had their own
+    constexpr const char* kFormerEnd = "_127.0.0.1"; // how logins without an account once ended
     const CMwNodRef<CGamePlayerProfile> local = FindLocalProfile(app, player);
     const CMwNodRef<CScriptTraitsPersistent> variables =
         GetPlayerVariables(local ? local.Get() : CurrentGame().Profile.Get());
@@ -259,7 +259,8 @@ bool CGamePlaygroundScript::Script_RunScript(u32 nowMs, u32 periodMs)
         for (const auto& player : Users)
             player->GetScriptTraits()->Persistent = FindVariables(m_Session ? m_Session->App.Get() : nullptr, *player);
     engine->ExecuteContext(*m_Context, nowMs);
-    for (const auto& player : Users) player->GetScriptTraits()->Persistent = nullptr; // only the script may use it
+    // only the running script may use the persistent variables
+    for (const auto& player : Users) player->GetScriptTraits()->Persistent = nullptr;
     AfterRun(nowMs, periodMs);
     XmlRpc->EndRun();
     Http->Update();

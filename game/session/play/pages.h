@@ -51,8 +51,8 @@ public:
 
     void Take(const CGameNetFormPlayground& form);
     void Hide();
-    void Update();                               // each frame
-    void Answer(const SDrovalinkAction& action); // the player has clicked
+    void Update();                               // called each frame
+    void Answer(const SDrovalinkAction& action); // called when the player has clicked
     const std::vector<CMwNodRef<CGameNetDrovalinkPage>>& Get() const { return m_Pages; }
     bool MayBegin() const; // whether the next page may be read or shown: pages take turns
 

@@ -123,7 +123,7 @@ void OnPlaygroundForm(CGameNetwork& session, CGameNetFormPlayground& form)
         if (isFromServer) ui.AnnounceFriend(form.Friend.Login);
         break;
     case CGameNetFormPlayground::LadderResults: // CGameCtnNetwork takes them itself
-    case CGameNetFormPlayground::PlayerValue:   // the server never asks for this value
+    case CGameNetFormPlayground::PlayerValue:   // nothing in the game uses this value
         break;
     }
 }

@@ -27,7 +27,7 @@ try {
     };
     for (const auto& variable : ofPlayer.GetVariables()) ForEachScriptValue(*variable.Type, variable.Value, weigh);
     return weight <= kMostWeight;
-} catch (const SScriptFailure&) { // a value that is no number
+} catch (const SScriptFailure&) { // thrown if a value is no number
     return false;
 }
 
@@ -112,7 +112,8 @@ void CGameNetScriptVarSync::Receive(const CGameNetFormPlayground& form)
         throw CClassicBufferException{ 0, u"Script variables that nothing can follow" };
     }
     CClassicArchive archive(state, CClassicArchive::Reads);
-    channel.Variables->Read.Archive(archive, !isFromServer); // what players type into pages comes this way
+    // texts from players are made harmless, because they may have typed them into pages
+    channel.Variables->Read.Archive(archive, !isFromServer);
     if (!isFromServer && !AreHarmless(channel.Variables->Read)) channel.Variables->Read.Clear();
     channel.Received = std::move(state.Bytes);
 }

@@ -473,7 +473,7 @@ CGameMapContent::FNeeds CGameMapContent::FindNeeds() const
         for (const SGameCtnMapOverrides::SMod& mod : overrides->Mods) add(mod.Pack.Get(), kNeededNext);
         add(overrides->Music.Get(), kNeededNext);
     }
-    if (m_Session.IsServer) { // the skins that the server's tools force upon players: some of these may come later
+    if (m_Session.IsServer) { // skins that tools force upon players, some of whom may come later
         for (const auto& remap : PlayerServices.SkinRemaps) add(remap.Skin.Get(), kNeededNext);
         for (const auto& skin : PlayerServices.OtherSkins) add(skin.Get(), kNeededNext);
     }

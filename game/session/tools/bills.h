@@ -34,7 +34,7 @@ public:
     // Returns why the bill could not be created. Empty if the master server is being asked to.
     CFastString Create(SGameNetBill bill, u32* id);
     const SGameNetBill* Find(u32 id) const { return 0 < id && id <= m_Bills.size() ? &m_Bills[id - 1] : nullptr; }
-    void Update(); // each frame
+    void Update(); // called each frame
 
     void OnPayerLeft(const CGameNetPlayerInfo& player);
     void OnServerLost();

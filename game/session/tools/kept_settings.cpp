@@ -43,7 +43,7 @@ template <class F> std::vector<u8> WriteValue(F archiveValue)
     archiveValue(archive);
     return std::move(bytes.Bytes);
 }
-template <class F> bool ReadValue(const std::vector<u8>& value, F archiveValue) // false: the value is damaged
+template <class F> bool ReadValue(const std::vector<u8>& value, F archiveValue) // returns false if the value is damaged
 {
     CClassicBufferMemory bytes(value);
     CClassicArchive archive(bytes, CClassicArchive::Reads);
@@ -298,7 +298,7 @@ void EndPassingSettings(CGameCtnNetwork& session)
     for (const auto& [method, value] : std::exchange(session.Kept->Lasting, {}))
         if (const auto passing = now.find(method); passing != now.end() && passing->second != value)
             ApplySetting(session, method, value);
-    const auto teams = ofOwner.find(kTeams); // another server that the player has visited may have had other teams
+    const auto teams = ofOwner.find(kTeams); // the last server may have had other teams
     if (teams != ofOwner.end()) ApplySetting(session, kTeams, teams->second);
 }
 
