@@ -91,7 +91,8 @@ private:
     u32 GetExeChecksum() const { return Events.GetExeChecksum(); }
     void SetExeChecksum(u32 checksum) { Events.ExeChecksum = checksum; }
 
-    // Not used, but kept in files. Programs with two clocks convert times by these values; this one has only one clock.
+    // How often the clock had jumped when the recording began, and when it ended. This program only keeps these values
+    // for files.
     u32 RecordStartCounter = 0, RecordStopCounter = 0;
     bool HasGhostFormat = false;
     std::optional<std::array<u8, 32>> m_Uid256;

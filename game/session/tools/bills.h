@@ -38,7 +38,7 @@ public:
 
     void OnPayerLeft(const CGameNetPlayerInfo& player);
     void OnServerLost();
-    void Clear(); // call it while there is a connection to the master server, which is told that requests are cancelled
+    void Clear(); // call it before the master server is shut down, because it cancels requests to it
 
     // The server sends bills to the payers' machines, which send back answers.
     void TakeBill(CClassicArchive& archive);
