@@ -184,7 +184,7 @@ void CMapStage::AddBlockMobils(CGameCtnBlock& block)
     const float size = m_Map->Grid->GetCells().SquareSize;
     for (u32 dir = 0; !block.Mobil && dir < 4; ++dir)
         add(block.ExtraMobils[dir], BlockOffsetLocation(location, { size, 0, size }, dir));
-    // HelperMobil has no collision, and its vertices do not count for the price of the map.
+    // HelperMobil has no collision, and does not count for the number of vertices of the map.
     if (const auto& helper = block.HelperMobil; helper && helper->GetTree()) {
         m_Game.GetScene()->AddObject(*helper, { location });
         shown.Mobils.push_back({ helper });

@@ -64,7 +64,7 @@ static ESeatRefusal GiveSeat(CGameCtnNetwork& session, CGamePlayerInfo& player, 
     player.HasSeat = true;
     player.WishSpectator = false; // what the player's own machine will report, too
     SetRole(session, player, EGameRole::Player);
-    AssignTeam(session, player.GetPlayerId()); // players without a seat belong to no team
+    AssignTeam(session, player.GetPlayerId()); // the player had no seat, and so no team
     session.UpdatePlayerCounts();
     if (session.MasterServer) session.MasterServer->RequestLiveUpdate(false, false);
     return ESeatRefusal::None;

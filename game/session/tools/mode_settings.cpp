@@ -62,7 +62,7 @@ SModeScriptAnswer LoadModeScriptInfo(CGameCtnApp& app, const CFastStringInt& nam
     SModeScriptAnswer answer{ DescribeModeScript(script) };
     engine.DestroyScript(script);
 
-    // maps name the type of a map with this folder
+    // maps name a type together with this folder
     const CFastStringInt ofTitle = GetScriptSearchFolders(app, {}).OfTitle;
     std::vector<CFastStringInt> types;
     for (const CFastStringInt& type : answer.Info.MapTypes) {
