@@ -33,7 +33,7 @@ protected:
         (*Host)->App = App.Get();
         App->OnlineGame = &**Host;
         (*Host)->PackManager = &Packs;
-        OpenToTools(**Host); // called again, because SetConfig has begun the remote control anew
+        OpenToTools(**Host); // called again, because the new application has begun the remote control anew
     }
     ~ServerTools() override
     {
