@@ -55,7 +55,7 @@ private:
         char* Start;
         size_t Size;
         bool IsFree;
-        size_t Used; // only so many of its first bytes may have memory
+        size_t Used; // only the first `Used` bytes may have memory
     };
     void Join(std::pmr::vector<SBlock>::iterator block) // joins a block with the next one
     {

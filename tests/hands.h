@@ -95,7 +95,7 @@ template <class Program> struct SHands : SPad, Program {
             Frames(2);
         }
     }
-    void PushStick() // down, and let it go
+    void PushStick() // pushes the stick down, and lets it go
     {
         for (const float way : { 1, 0 }) SetAxis(1, way), Frames(2);
     }

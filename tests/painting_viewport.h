@@ -117,6 +117,6 @@ private:
         if (const std::optional<u32> color = FindColor(*tree.GetChilds()[0]->GetShader(), "ToModulate"))
             std::fill_n(picture.begin(), picture.size() / 2, *color);
         else
-            std::ranges::fill(picture, 0xFFFFFFFF); // the mask of what is painted
+            std::ranges::fill(picture, 0xFFFFFFFF); // white: the mask of what is painted
     }
 };

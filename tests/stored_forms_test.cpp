@@ -48,7 +48,7 @@ static std::vector<u8> StoreNew(const CMwClassInfo& info, bool isForEditors)
     const CMwNodRef<CMwNod> nod(info.Factory());
     if (info.ClassId == ClassIdOf<CHmsLightMap> || info.ClassId == ClassIdOf<CGameCtnChallenge> ||
         info.IsKindOf(ClassIdOf<CGameCtnBlockInfo>))
-        nod->OnArchiveRead(); // loaded objects always have a mood, parameters, or the slots of their kind
+        nod->OnArchiveRead(); // makes what loaded objects always have: a mood, parameters, or the slots of their kind
     nod->OnCreate();
     AddElements(*nod);
     // not the language of this computer
@@ -79,7 +79,7 @@ static CFastString DescribeForm(const CMwClassInfo& info)
     for (const bool isForEditors : { true, false }) {
         const std::vector<u8> bytes = StoreWithElements(info, isForEditors);
         const bool isLikeOthers =
-            bytes == StoreWithElements(info, isForEditors); // otherwise each object holds something random
+            bytes == StoreWithElements(info, isForEditors); // false if each new object holds something random
         form += Format(" %u %08X", u32(bytes.size()), isLikeOthers ? ComputeCrc32(bytes) : 0);
     }
     return form.substr(1);

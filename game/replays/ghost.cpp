@@ -12,7 +12,7 @@
 
 #include <algorithm>
 
-constexpr u32 kRecordingBuffer = 133; // runs in the slower rhythm of the simulation
+constexpr u32 kRecordingBuffer = 133; // commands in this buffer run at the slower rate of the simulation
 
 static void DoCompressed(CClassicArchive& archive, SGhostSamples& samples, u32 version)
 {

@@ -13,7 +13,7 @@ CGhostCharacter::CGhostCharacter(const CGameGhost& ghost)
 {
     try {
         m_Format.ReadFromGhost(ghost);
-    } catch (const CClassicBufferException&) { // then its samples are damaged, too
+    } catch (const CClassicBufferException&) { // the samples are checked when they are read
         m_Format = {};
     }
 }
@@ -25,8 +25,8 @@ void CGhostCharacter::Hide(const CSceneToyCharacter& toy)
     if (SCharVisInstance* const instance = toy.GetCharVis()) instance->State.VisFlags &= ~kDisplayMode;
 }
 
-// Prepares the format for the kinds of bullets in the scene. Recordings name them, because their places may be others
-// now.
+// Matches the kinds of bullets in the recording with those of the scene by their names, because the scene may number
+// them differently.
 void CGhostCharacter::KnowModels(std::span<const CMwId> bulletModels)
 {
     if (std::ranges::equal(m_BulletModels, bulletModels)) return;

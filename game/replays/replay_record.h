@@ -56,7 +56,7 @@ class CGameCtnReplayRecord : public CMwNod {
     std::vector<CMwNodLink<CSystemFid>> SourceFiles; // the files of which it was merged, or where it is saved
 
 private:
-    CGameMapCutScene* GetCutScene() const; // the clip
+    CGameMapCutScene* GetCutScene() const; // returns `Clip`
     SGhostEvents& GetFormerEvents();
     void ReadGhosts(CClassicArchive& archive, u32 format);
     void ReadFormerEvents(CClassicArchive& archive, bool isOldest);

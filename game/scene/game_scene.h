@@ -31,7 +31,7 @@ class CGameScene : public CMwNod {
     const CFastBuffer<CMwNodRef<CGameMobil>>& GetGameMobils() const { return GameMobils; }
 
     CHmsCollZone* GetMgrCollision() const;
-    CSceneMgrCharVis* GetMgrCharVis() const; // also lifts its limit on the vertices of a body
+    CSceneMgrCharVis* GetMgrCharVis() const; // also removes the manager's limit on the vertices of a body
     CHmsZone* GetZone() const;
 
     // The steps of a frame, in this order. The caller does its own work between them.

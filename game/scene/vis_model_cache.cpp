@@ -24,7 +24,8 @@ static CMwNodRef<CSceneObjectVisModelHandle> MakeHandle(CMwNod& model)
     return engine->GetGlobalMgrVehicleVis().GetModelHandle(static_cast<CPlugVehicleVisModel&>(model)).Get();
 }
 
-// Makes a look ready in a scene, or ends that. Solids need nothing: they are ready wherever their items are.
+// Adds a look to the models that a scene has ready, or removes it. Solids need neither: they are ready wherever their
+// items are.
 static void SetIsReady(CScene3d* scene, CSceneObjectVisModelHandle& handle, bool isReady)
 {
     if (!scene) return;

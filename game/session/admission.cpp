@@ -36,7 +36,7 @@ CFastString MakeOtherLogin(const CFastString& own, const CFastString& word)
     return own.substr(0, GetLongestLogin(false) - word.size() - 1) + kOtherLogin + word;
 }
 
-// Whether this login is the first among those that a guest has at other addresses.
+// Returns true unless the same guest already plays here under another login that MakeOtherLogin has made.
 static bool IsFirstOf(const CGameNetwork& session, const CFastString& guest, const CFastString& login)
 {
     const auto first = std::ranges::find_if(session.PlayerInfos, [&](const auto& player) {

@@ -65,7 +65,7 @@ CGameCtnNetwork::CGameCtnNetwork(CGameMasterServer* masterServer, CGameCtnApp* a
 }
 CGameCtnNetwork::~CGameCtnNetwork()
 {
-    ModeScript.SetNod(nullptr); // removes what players see of it
+    ModeScript.SetNod(nullptr); // ends the script, whose pages then leave the players' screens
     FailedMode.SetNod(nullptr);
     CGameCtnNetwork::ShutdownNetwork();
 }
@@ -121,7 +121,7 @@ void CGameCtnNetwork::InitNetwork(CSystemFids* cacheFolder, u64 cacheBytes)
 
 void CGameCtnNetwork::ShutdownNetwork()
 {
-    if (!FileTransfer) return; // done already
+    if (!FileTransfer) return; // the network was shut down before
     if (WebResources) WebResources->CancelRequests();
     if (Downloads) Downloads->CancelAll();
     WebResources = nullptr;
@@ -182,11 +182,11 @@ void CGameCtnNetwork::ResetForMenus()
     server.MapUid = {};
     server.UpgradeInfoLevel(EServerInfoUpdate::Settings);
     OwnModeServices->CancelLadderMatch();
-    ServerOverrides = nullptr; // of the last game
+    ServerOverrides = nullptr; // what the last server replaced on its maps
     LastRace = {};
     MapFile->Forget();
     MapContent->Forget();
-    PlayersUI->Pages.Hide(); // those of the last server, or of the player's own
+    PlayersUI->Pages.Hide(); // hides pages of the last server, or of the player's own
     IsInRefereeMode = false;
     SetForcedSpectator(*LocalPlayer, false);
     SetWishSpectator(*this, *LocalPlayer, CurrentGame().IsServer);
@@ -195,7 +195,7 @@ void CGameCtnNetwork::ResetForMenus()
     for (const auto& player : PlayerInfos)
         m_KeptPlayers[player->GetLogin()] = static_cast<CGamePlayerInfo*>(player.Get());
     auto& local = static_cast<CGamePlayerInfo&>(*LocalPlayer);
-    // The other players need this: on the Internet, they only show skins that are signed.
+    // The other players read this: on the Internet, they only show skins that are signed.
     local.PlaysOnInternet = IsPlayingOnInternet(*this);
     if (CGamePlayerProfile* const profile = CurrentGame().Profile.Get())
         local.FillFromProfile(*profile);
@@ -225,7 +225,7 @@ void CGameCtnNetwork::OnRoundEnded()
 {
     AutoSaveReplay(*this);
     const auto race = NetPlayground ? NetPlayground->MakeReplay(false) : nullptr;
-    if (race && !(LastRace && race->IsNothingToSave())) LastRace = race; // a map that was skipped was no race
+    if (race && !(LastRace && race->IsNothingToSave())) LastRace = race; // a skipped map does not replace the last race
     const CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
     const CGameCtnChallenge* const map = MapFile->Map.Get();
     if (!profile || !profile->GameStats || !map || !map->Identifier.Id.IsAssigned()) return;

@@ -57,7 +57,7 @@ public:
         co_await CGameCtnNetwork::MainLoop_Clean();
     }
 
-    std::vector<SMenuChoice> Choices; // the last one first
+    std::vector<SMenuChoice> Choices; // what the player chooses in the menus, the last choice first
     u32 RoundFrames = 1;
     int RoundEnds = 0, Cleans = 0;
 };

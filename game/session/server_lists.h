@@ -39,8 +39,8 @@ public:
     // changes that this one has made are written.
     void LoadUsual();
     void SaveUsual(); // does nothing if another list is in use, or if the file could not be read
-    // For the kept settings of a server. Reads or writes a list that came from another file: its name, and the logins
-    // with all changes since. So neither that file nor the usual one is overwritten by the changes.
+    // Reads or writes a list that came from another file, for the kept settings of a server: the name of the file, and
+    // the logins with all changes since. So the changes overwrite neither that file nor the usual one.
     void ArchiveOther(CClassicArchive& archive);
 
 private:

@@ -22,7 +22,7 @@ public:
     bool TakeAnotherLogin();
     void OnSentAway(const CFastString& reason);
 
-    const CFastString Server;   // its login
+    const CFastString Server;   // the login of the other server
     bool IsLoginProven = false; // the server has asked for a proof of the login
 
 private:

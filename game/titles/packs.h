@@ -21,7 +21,7 @@ public:
     // of the newest pack counts.
     void ScanAndInstall();
     static FPack Read(CSystemFid& file); // null for what is no pack, and for one of the game's own data
-    CPlugFilePack* Install(CSystemFid& file, FPack pack); // `pack` was read from `file`
+    CPlugFilePack* Install(CSystemFid& file, FPack pack); // `pack`: what `Read` has returned for `file`
     bool IsInstalled(const CSystemFid& file) const;
     bool Uninstall(const CSystemFid& file); // false: it was not installed
     void UninstallAll();

@@ -98,8 +98,8 @@ struct S3dsNode {
 // Where a node stands in the scene: by its key frames and those above it, and by the trees that are made of the nodes.
 struct S3dsPlaces {
     GmIso4 ByKeys, Tree;
-    bool IsMoving = false, IsBelowCamera = false; // also below a light
-    bool IsOfBlender = false;                     // true for all nodes of such a file
+    bool IsMoving = false, IsBelowCamera = false; // IsBelowCamera: also below a light
+    bool IsOfBlender = false;                     // Blender has written the file
 };
 
 // In the file z points up, in the engine y does.
@@ -143,7 +143,7 @@ bool ReadObject(C3dsChunk& chunk, S3dsObject& object)
 {
     object.Name.SetName(chunk.ReadText());
     if (chunk.IsAtEnd() || chunk.Read<u16>() != 0x4100) return false;
-    chunk.Read<u32>(); // the mesh takes the rest of the object
+    chunk.Read<u32>(); // the size of the mesh does not matter: it takes the rest of the object
     while (!chunk.IsAtEnd()) {
         C3dsChunk part = chunk.ReadChunk();
         switch (part.Id) {
@@ -314,7 +314,8 @@ std::vector<u32> FindParents(const std::vector<S3dsNode>& nodes)
         const u32 parent = name.empty() ? find(byId, nodes[i].ParentId) : find(byName, name);
         if (parent != kRoot && !isWithin(parent, i)) parents[i] = parent;
     }
-    for (u32 i = 0; i < nodes.size(); ++i) isWithin(i, kRoot); // parents that came later may have made it too deep
+    // throws if parents that were found later have made the tree too deep
+    for (u32 i = 0; i < nodes.size(); ++i) isWithin(i, kRoot);
     return parents;
 }
 
@@ -359,7 +360,8 @@ CMwNodRef<CPlugModelTree> MakeTree(const S3dsNode& node, const S3dsObject* objec
     // The file has a mesh and its matrix where they stood in the scene when it was made.
     if (object) {
         GmIso4 origin = object->Location;
-        if (places.IsOfBlender) origin.Transl = ToEngineAxes(node.Pivot); // the matrix of a child has another place
+        // Blender's matrices do not tell where a child stands, but its pivot does
+        if (places.IsOfBlender) origin.Transl = ToEngineAxes(node.Pivot);
         tree->Location = UsableOrIdentity(origin.MultLeft(InverseOf(places.Tree)));
     }
     places.ByKeys.MultRight(place).MultRight(scale);
@@ -373,7 +375,8 @@ CMwNodRef<CPlugModelTree> MakeTree(const S3dsNode& node, const S3dsObject* objec
         if (places.IsMoving) Note("Its key frames are left out, but for the last one: delete them before the export.");
         if (!node.HasKeys && movement != GmIso4())
             Note("It does not say where its nodes stand, as no file by assimp does: import the one it was made from.");
-        else if (movement.IsMirroring() && !places.ByKeys.IsMirroring()) // not all programs mirror the keys, too
+        // some programs mirror the matrix, but not the keys
+        else if (movement.IsMirroring() && !places.ByKeys.IsMirroring())
             movement.MultLeft(GmIso4().SetDiagTrans({ -1, 1, 1 }, {}));
         movement.Transl -= ToEngineAxes(node.Pivot);
         movement.MultLeft(scale).MultLeft(place).MultLeft(parentByKeys);
@@ -411,7 +414,7 @@ try {
                 objects.push_back(std::move(object));
             if (section.Id == 0xB000 && part.Id == 0xB002) nodes.push_back(ReadNode(part));
             if (section.Id == 0xB000 && part.Id == 0xB00A) {
-                part.Read<u16>(); // a revision
+                part.Read<u16>(); // skips the revision
                 isOfBlender = part.ReadText() == "Blender";
             }
         }

@@ -56,7 +56,8 @@ struct SVectors {
     {
         for (u32 i = 0; i < Count; ++i) {
             GmVec3 vector;
-            std::copy_n(&Numbers[i * Stride], 3, &vector.x); // all at once: the next step would wait for single copies
+            // copied as a whole, because Normalize would wait for three single copies
+            std::copy_n(&Numbers[i * Stride], 3, &vector.x);
             if (vector.Normalize()) std::copy_n(&vector.x, 3, &Numbers[i * Stride]);
         }
     }
@@ -145,7 +146,8 @@ private:
     SPrimitives ReadInputs(const TiXmlElement* element, const SVertexRange& vertices);
     SVertexRange AddVertices(const TiXmlElement* source, CPlugModelMesh& mesh);
     void ReadCornerCounts(SPrimitives& primitives);
-    void ReadPolygons(const SPrimitives& primitives, CPlugModelMesh& mesh, u32* place); // `place`: of the next corner
+    // `place`: the index of the next corner
+    void ReadPolygons(const SPrimitives& primitives, CPlugModelMesh& mesh, u32* place);
     CMwNodRef<CPlugModelTree> ReadScene(const TiXmlElement* scene);
     CMwNodRef<CPlugModelTree> ReadNode(const TiXmlElement* element);
     void NoteSkipped(const TiXmlElement* node);

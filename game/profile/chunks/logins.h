@@ -4,8 +4,8 @@
 #include "system/crypto/digest.h"
 #include "system/packed_date_time.h"
 
-// The logins by which others know the player, and the player's choices that the account does not know yet. This is no
-// part of the account settings, because older programs leave it unread in the file and go on with those.
+// The logins by which others know the player, and choices of the player that the account does not have yet. They are no
+// part of the account settings, because older programs read and rewrite those, but keep this chunk as it is.
 class CGamePlayerProfileChunk_Logins : public CGamePlayerProfileChunk {
     MW_CLASS(CGamePlayerProfileChunk_Logins, CGamePlayerProfileChunk)
 

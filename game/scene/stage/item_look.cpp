@@ -11,7 +11,8 @@
 
 static CMwNodRef<CPlugSolid> MakeSolid(const CGameCtnObjectInfo& info, const CPlugSolid2Model& model)
 {
-    constexpr float kSwitchDistance = 24; // replaces a single distance, because importers write 1, which means none
+    // used if the model has only one distance: importers write 1 there, which means none
+    constexpr float kSwitchDistance = 24;
     std::vector<CMwNodRef<CPlugMaterial>> materials(model.Materials.begin(), model.Materials.end());
     if (materials.empty()) materials = LoadNamedMaterials(info, model.MaterialIds);
     std::vector<float> distances(model.LodDistances.begin(), model.LodDistances.end());

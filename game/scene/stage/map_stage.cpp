@@ -52,7 +52,8 @@ CMapStage::~CMapStage()
     for (const auto& [object, item] : m_Items) RemoveMobilFromScene(item.Shown);
     if (m_Map->Grid)
         while (const CMwNodRef<CGameCtnBlock> block = m_Map->Grid->Scene.PopBlockToRemove()) RemoveBlockMobils(*block);
-    std::vector<CMwNodRef<CGameCtnBlock>> blocks; // none if the map has been cleared since
+    // the shown blocks that the map still has: none if it has been cleared
+    std::vector<CMwNodRef<CGameCtnBlock>> blocks;
     for (const SBlock& shown : m_Blocks)
         if (shown.Block->SceneIndex >= 0) blocks.push_back(shown.Block);
     for (; !m_Blocks.empty(); m_Blocks.pop_back()) Hide(m_Blocks.back());
@@ -183,7 +184,7 @@ void CMapStage::AddBlockMobils(CGameCtnBlock& block)
     const float size = m_Map->Grid->GetCells().SquareSize;
     for (u32 dir = 0; !block.Mobil && dir < 4; ++dir)
         add(block.ExtraMobils[dir], BlockOffsetLocation(location, { size, 0, size }, dir));
-    // The helper has no collision, and its vertices do not count.
+    // HelperMobil has no collision, and does not count for the number of vertices of the map.
     if (const auto& helper = block.HelperMobil; helper && helper->GetTree()) {
         m_Game.GetScene()->AddObject(*helper, { location });
         shown.Mobils.push_back({ helper });
@@ -196,7 +197,7 @@ void CMapStage::AddBlockMobils(CGameCtnBlock& block)
 void CMapStage::AddTriggers(SBlock& shown, const GmIso4& location)
 {
     constexpr u32 kWayPoint = 10, kTriggerGroup = 1;
-    constexpr u32 kPhysicsMod[] = { 16, 14, 12, 17, 15, 13 }; // by EPhysicsModTrigger
+    constexpr u32 kPhysicsMod[] = { 16, 14, 12, 17, 15, 13 }; // the kinds of trigger surfaces, by EPhysicsModTrigger
     CGameCtnBlock& block = *shown.Block;
     const CGameCtnBlockInfoVariant* const variant = block.GetVariant();
     if (!variant) return;

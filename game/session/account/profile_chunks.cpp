@@ -103,7 +103,7 @@ CMwRoutineOf<EFetched> DownloadProfileChunk(FProfile profile, FChunk chunk, SPro
     const bool hasCome = running.Download && running.Download->Finished && running.Download->ErrorCode == 0;
     const std::optional<FBytes> bytes = hasCome ? TakeContent(running.Download->Data, info) : std::nullopt;
     const bool isDone = bytes && ReplaceContent(*profile, *chunk, info, *bytes);
-    if (!isDone) chunk->IsSynchronizedFromMS = false; // the online copy is tried again next time
+    if (!isDone) chunk->IsSynchronizedFromMS = false; // the online copy is downloaded again next time
     co_return isDone ? EFetched::Yes : EFetched::No;
 }
 
@@ -113,9 +113,11 @@ bool IsOnlineCopyWanted(CGamePlayerProfileChunk& chunk, const SProfileChunkInfo&
     if (!chunk.IsSynchronizedFromMS) return true;
     if (chunk.TimeStamp < info.TimeStamp) {
         chunk.Load();
-        if (EqualsNoCase(chunk.Checksum, info.Checksum)) chunk.NoteSent(); // older programs have not noted it
+        // older programs did not note what they had sent
+        if (EqualsNoCase(chunk.Checksum, info.Checksum)) chunk.NoteSent();
         const bool isOwn = chunk.UpdateChecksum() && EqualsNoCase(chunk.Checksum, info.Checksum);
-        if (isOwn) ConfirmChunk(chunk, {}, info.Checksum, info.TimeStamp); // the answer to the upload was lost
+        // the online copy came from here, but the answer to the upload was lost
+        if (isOwn) ConfirmChunk(chunk, {}, info.Checksum, info.TimeStamp);
         return !isOwn;
     }
     chunk.IsModified = chunk.TimeStamp > info.TimeStamp || !EqualsNoCase(chunk.Checksum, info.Checksum);
@@ -147,7 +149,7 @@ CMwRoutine SynchronizeProfileChunks(CMwNodRef<CGamePlayerProfile> profile, CFast
         if (!IsOnlineCopyWanted(*chunk, info)) continue;
         EFetched fetched = EFetched::GivenUp;
         if (isGivenUp)
-            chunk->IsSynchronizedFromMS = false; // it is downloaded next time
+            chunk->IsSynchronizedFromMS = false; // the online copy is downloaded next time
         else
             fetched = co_await DownloadProfileChunk(profile, chunk, info, isCancelled);
         isGivenUp |= fetched == EFetched::GivenUp;
@@ -175,7 +177,7 @@ void CleanTitleProfileChunks(CGamePlayerProfile& profile)
     const auto isGone = [&](CGamePlayerProfileChunk& chunk) {
         if (IsSameGame(chunk.GameName, {})) return false;
         const s32 place = stations->FindStationByTitle(CMwId(chunk.GameName));
-        if (place == -1) return false; // the title's pack may come again
+        if (place == -1) return false; // the title is only missing, and its pack may come again
         const SGameStationDesc& station = *stations->GetStations()[u32(place)];
         if (station.State != kReplaced) return false;
         if (chunk.TitleStamp == 0) chunk.TitleStamp = station.Value;

@@ -46,7 +46,7 @@ public:
 
     // These wait for a download, with a progress dialog that the player can cancel, and with a message if it fails.
     struct SManner {
-        bool IsUpdate = false;  // the file is here already
+        bool IsUpdate = false;  // messages speak of an update, because the file is here already
         bool IsQuiet = false;   // without progress dialog and error messages
         bool IsAwaited = false; // a quiet download still shows a message by which the player can cancel it
         bool TellsErrors = true;

@@ -43,7 +43,8 @@ struct SGameUpdate {
     std::vector<CFastString> Groups;
     CFastString Version; // the version of the program
     EMode Mode = Full;
-    bool IsOfProgram = false; // the list is for the program itself: if it was received, it is kept after the update
+    // the list is for the program itself; if the master server has sent it, it is kept after the update
+    bool IsOfProgram = false;
 };
 struct SGameUpdateEnd {
     bool CanContinue = false; // the game can go on

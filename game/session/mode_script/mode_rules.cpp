@@ -87,7 +87,7 @@ void CModeRules::RenewTime()
     CMwCmdBufferCore& core = *CMwCmdBufferCore::s_Instance;
     if (core.GetGameTime() < kLongest) return;
     core.InitSimulationSchedule(1);
-    m_HasEnded = true; // the script may have kept times, so it starts anew
+    m_HasEnded = true; // the next map starts the script anew, because it may have kept old times
     m_WantsMap = false;
 }
 

@@ -30,7 +30,7 @@ public:
     void EndMatch(); // the next BeginMap starts the script anew
     enum class ENext : u32 {
         GoOn,
-        NextMap, // the script wants it
+        NextMap, // the script wants the next map
         Over,    // the script has ended
         NoRules, // the script has ended without asking for a map: the game has its own rules
     };

@@ -103,7 +103,8 @@ bool CGameMapExchange::SaveInCache()
 CGameMapExchange::ESave CGameMapExchange::SaveAmongDownloads()
 {
     if (!Map || Bytes.empty() || Uid != Map->Identifier.Id) return ESave::Failed;
-    const auto isHere = [&](const auto& entry) { // maps of a title stay in the list when their files are gone
+    // maps without a file do not count: those of a title stay in the list when their files are gone
+    const auto isHere = [&](const auto& entry) {
         const auto& map = static_cast<const CGameCtnChallengeInfo&>(*entry);
         return map.MapIdent.Id == Uid && map.GetFid() && !map.IsFileGone();
     };
@@ -130,7 +131,7 @@ CGameMapExchange::ESave CGameMapExchange::SaveAmongDownloads()
     if (!WriteMapFile(file.Get(), Bytes)) return ESave::Failed;
     if (m_Session.PackManager) m_Session.PackManager->KeepContentsOfFile(*file, Map->MadeWith);
     const bool isListed = MapInfoCache().GetOrCreateForFid(*file);
-    MapInfoCache().SortAndRefreshCache(); // its folder may be new
+    MapInfoCache().SortAndRefreshCache(); // the map may lie in a new folder
     return isListed ? ESave::Saved : ESave::Failed;
 }
 
@@ -183,9 +184,11 @@ void CGameMapExchange::OnAnswer(CClassicArchive& archive)
 {
     CMwId uid;
     DoFields(archive, uid);
-    if (!m_Requested.IsAssigned() || Answer != EAnswer::None) return; // nobody waits for it any more
+    // the player has an answer already, or has stopped waiting
+    if (!m_Requested.IsAssigned() || Answer != EAnswer::None) return;
     if (uid != m_Requested) {
-        if (!uid.IsAssigned()) Answer = EAnswer::Refused; // else it is a map that was asked for before
+        // without a uid, the answer is a refusal; another uid belongs to an earlier request
+        if (!uid.IsAssigned()) Answer = EAnswer::Refused;
         return;
     }
     u32 size = 0;

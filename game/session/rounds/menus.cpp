@@ -84,7 +84,7 @@ CMwRoutineOf<FServer> SearchServer(FSession session, SGameServerRequest command)
             reader.ErrorText.empty() ? session->MasterServer->GetErrorText(reader.ErrorCode) : reader.ErrorText;
         text = FormatArgs(Translated(isForBest ? u"No server available:\n%1" : u"Cannot join server:\n%1"), { reason });
     }
-    GetDialogs()->DoMessage(text, u"Cancel"); // nothing waits for the answer
+    GetDialogs()->DoMessage(text, u"Cancel"); // does not wait until the player has closed the message
     co_return FServer();
 }
 
@@ -154,7 +154,8 @@ CMwRoutine WarnOfAvatars(FSession session)
         GetDialogs(), { .Message = Translated(u"|Juridic|Warning: This game allows players to represent\nthemselves in "
                                               u"the game using pictures.\n\nDo you want to allow these images to be "
                                               u"displayed ?") });
-    profile->GetGameSettings().EnableAvatars = isAllowed; // the title may have gone meanwhile
+    // looked up only now, because the title may have gone during the question
+    profile->GetGameSettings().EnableAvatars = isAllowed;
     profile->GetInterfaceSettings().WarnUserForAvatars = false;
 }
 
@@ -205,7 +206,8 @@ CMwRoutineOf<CGameNetwork::SMenuChoice> CGameCtnNetwork::MainLoop_Menus()
     const FSession held = Hold(this);
     TakeRequestOfApplication(*this);
     ResetForMenus();
-    bool searchesAnew = true; // only at first: a player who has not joined goes on in the same list
+    // only the first search is a new one: a player who has not joined a server goes on in the same list
+    bool searchesAnew = true;
     while (Command || !CurrentGame().IsServer) {
         const std::optional<SGameServerRequest> command = std::exchange(Command, {});
         const bool isOfTool = command && command->IsOfTool;
@@ -230,8 +232,9 @@ CMwRoutineOf<CGameNetwork::SMenuChoice> CGameCtnNetwork::MainLoop_Menus()
         }
         const std::optional<SGameJoining> accepted = co_await ContactServer(held, joining);
         if (accepted) {
-            if (App && command == App->ServerRequest) App->ServerRequest = {}; // a tool has asked twice
-            // What only the list of servers knows
+            // a tool has sent the same request again meanwhile
+            if (App && command == App->ServerRequest) App->ServerRequest = {};
+            // Only the list of servers knows whether a server is a favourite.
             GetCtnServerInfo().IsFavourite = static_cast<const CGameCtnNetServerInfo&>(*accepted->Server).IsFavourite;
             co_return SMenuChoice{ EMenuAction::Join, accepted->Server, accepted->Role, accepted->Password, isOfTool };
         }

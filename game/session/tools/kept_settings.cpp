@@ -43,7 +43,7 @@ template <class F> std::vector<u8> WriteValue(F archiveValue)
     archiveValue(archive);
     return std::move(bytes.Bytes);
 }
-template <class F> bool ReadValue(const std::vector<u8>& value, F archiveValue) // false: the value is damaged
+template <class F> bool ReadValue(const std::vector<u8>& value, F archiveValue) // returns false if the value is damaged
 {
     CClassicBufferMemory bytes(value);
     CClassicArchive archive(bytes, CClassicArchive::Reads);
@@ -169,7 +169,8 @@ FValues CollectSettings(CGameCtnNetwork& session)
     for (const SServerOption& option : ListServerOptions()) all[option.Method] = WriteServerOption(option, options);
     for (const auto& other : kOtherSettings)
         all[other.Method] = WriteValue([&](CClassicArchive& archive) { other.Archive(archive, session); });
-    const bool playsAlone = session.ModeScript && !session.IsInNetworkGame; // then the settings are not the server's
+    // the mode's settings are then those of the game that is played alone, not those of the server
+    const bool playsAlone = session.ModeScript && !session.IsInNetworkGame;
     if (!playsAlone) {
         SModeSettings settings{ session.SettingsMode, session.GetCtnServerInfo().ScriptSettings };
         all[NameModeSettings(settings.Mode)] = WriteValue([&](CClassicArchive& archive) { settings.Archive(archive); });
@@ -187,7 +188,8 @@ CFastString ApplySetting(CGameCtnNetwork& session, const CFastString& method, co
         SModeSettings settings;
         if (!ReadValue(value, [&](CClassicArchive& archive) { settings.Archive(archive); })) return kUnreadable;
         if (settings.Mode == session.SettingsMode)
-            session.GetCtnServerInfo().ScriptSettings = std::move(settings.List); // others get theirs when they begin
+            // settings of other modes are applied when these modes begin
+            session.GetCtnServerInfo().ScriptSettings = std::move(settings.List);
         return {};
     }
     for (const auto& other : kOtherSettings)
@@ -296,7 +298,7 @@ void EndPassingSettings(CGameCtnNetwork& session)
     for (const auto& [method, value] : std::exchange(session.Kept->Lasting, {}))
         if (const auto passing = now.find(method); passing != now.end() && passing->second != value)
             ApplySetting(session, method, value);
-    const auto teams = ofOwner.find(kTeams); // the last server may have had others
+    const auto teams = ofOwner.find(kTeams); // the last server may have had other teams
     if (teams != ofOwner.end()) ApplySetting(session, kTeams, teams->second);
 }
 
@@ -329,7 +331,8 @@ void LoadServerSettings(CGameCtnNetwork& session)
     for (const auto& [method, value] : ReadSettingsFile()) {
         constexpr const char* kOfLine[] = { "EnableP2PUpload", "EnableP2PDownload", "SetConnectionRates" };
         const bool isOfLine = std::ranges::find(kOfLine, method) != std::end(kOfLine);
-        if (!CurrentGame().IsServer && isOfLine) continue; // players have their own settings for the connection
+        // on a player's machine, the player's own settings for the connection count
+        if (!CurrentGame().IsServer && isOfLine) continue;
         const CFastString refusal = value ? ApplySetting(session, method, *value) : kUnreadable;
         if (!refusal.empty()) {
             Log("A setting of the server is not as it was: " + method + ": " + refusal);

@@ -19,7 +19,7 @@ struct SModeScriptInfo {
     CFastStringInt Description, Version;
     CScriptSettings Settings;
 };
-SModeScriptInfo DescribeModeScript(const CScript* script); // null: an empty description
+SModeScriptInfo DescribeModeScript(const CScript* script); // returns an empty description if `script` is null
 // LoadModeScriptInfo compiles the mode `name` without running it. It lists each type of maps twice: as the mode names
 // it, and with the folder of the title, as maps name it. Without a name it does nothing.
 struct SModeScriptAnswer {

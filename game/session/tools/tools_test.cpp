@@ -69,7 +69,7 @@ TEST_F(GameTools, EachLevelHasItsMethods)
           "GetModeScriptInfo GetModeScriptSettings GetModeScriptVariables GetClientInputsMaxLatency" },
     };
     OpenToTools(**Host);
-    std::map<CFastString, u32> unnamed; // the last version that has the method
+    std::map<CFastString, u32> unnamed; // the methods that `levels` does not name, with the last version that has them
     for (const u32 version : { 0, 2 })
         for (const CFastString& method : ListMethods(version)) unnamed[method] = version;
     // Methods to log in, and the one by which players ask for votes.

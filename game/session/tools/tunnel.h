@@ -27,8 +27,9 @@ class CGameTunnel {
 public:
     explicit CGameTunnel(CGameNetwork& session);
 
-    void Reset();                                             // when the session gets another role
-    CFastString Send(const std::vector<u8>& data, u8 target); // returns why not; empty: it is on its way
+    void Reset(); // called when the session gets another role
+    // returns why the data cannot be sent; empty: it is on its way
+    CFastString Send(const std::vector<u8>& data, u8 target);
     void Receive(const std::vector<u8>& data, u8 sender);
 
     CGameMessagePipe* Pipe = nullptr;

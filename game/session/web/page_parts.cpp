@@ -79,7 +79,7 @@ CMwRoutine RunDrovaCode(CGameWebResources* web, CGameWebRequest* request, CMwNod
     for (SDrovaCodeAction& action : code.Actions) {
         action.Limits = GetLimitsOf(*resource, action.Url);
         action.Limits.NoCookies |= GetLimitsOf(*resource, action.LightMapUrl).NoCookies && !action.LightMapUrl.empty();
-        action.Limits.NoOtherHost = false; // large files often lie elsewhere
+        action.Limits.NoOtherHost = false; // servers often keep large files on other hosts
     }
     request->HideWait();
     const bool isInstallAllowed = std::exchange(resource->InstallAllowed, false);

@@ -28,7 +28,7 @@ public:
 
     const ENetHttpContext Context;
     const bool IsPageOnly;
-    SWebLimits Limits;                     // depend on who has named the next address
+    SWebLimits Limits;                     // for the next address; they depend on who has named it
     const CMwNodRef<CGameDialogs> Dialogs; // null: the player sees nothing of the request
     const u32 Start;                       // ms
     std::optional<CFastString> Post;
@@ -49,7 +49,7 @@ SWebLimits GetLimitsOf(const CFastString& author, const CFastString& url);
 SWebLimits GetLimitsOf(const CGameDrovaNetResource& document, const CFastString& url);
 u32 GetExpiryTime(u32 seconds);           // in ms: when something expires that is valid for so long from now on
 bool IsWebAddress(std::string_view text); // http, https, and files of this computer
-constexpr s32 kNoPage = -100000;          // not a document that the game knows
+constexpr s32 kNoPage = -100000;          // the error of a document that is no page for the game
 
 // The steps of a request. Each awaits the next one, and ends early when the request is over.
 CMwRoutineOf<CMwNodRef<CGameDrovaNetResource>> ResolveDrovalinkName(CGameWebResources* web, CGameWebRequest* request,

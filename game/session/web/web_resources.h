@@ -42,7 +42,8 @@ public:
 
     // Set by the code that carries out the actions.
     std::function<CMwRoutine(SDrovaCode code, bool isInstallAllowed)> ProcessDrovaCodeActionsList;
-    bool ChoosesMapFolder = false; // while the page that follows the log-in is opened
+    // true while the page that follows the log-in is opened: it may choose where maps are installed
+    bool ChoosesMapFolder = false;
 
     u32 GetCancelCount() const { return m_CancelCount; }
 
