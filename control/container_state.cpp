@@ -48,12 +48,13 @@ void CControlContainer::ArchiveChild(CClassicArchive& archive, u32, CMwNodRef<CC
     } else if (encoding == ByModel || encoding == InTable) {
         CMwNodRef<CSceneMobil> mobil = child->Get();
         DoMobilPtr(archive, &mobil, encoding == InTable);
-        if (mobil && !mobil->IsKindOf(ClassIdOf<CControlBase>)) archive.ThrowCorrupted("A child that is no control");
+        if (mobil && !mobil->IsKindOf(ClassIdOf<CControlBase>))
+            archive.ThrowCorrupted("A container holds an object that is not a control");
         if (!archive.IsWriting) *child = static_cast<CControlBase*>(mobil.Get());
     } else
-        archive.ThrowCorrupted("A child in an unknown form", kOfNewerProgram);
+        archive.ThrowCorrupted("A control is stored in a form that this program does not know", kOfNewerProgram);
     if (!archive.IsWriting && *child && ((*child)->Parent || IsAttachedTo(**child)))
-        archive.ThrowCorrupted("A control in two containers, or in itself");
+        archive.ThrowCorrupted("A control lies in two containers, or in itself");
 }
 
 void CControlContainer::CollectOwnControlContainers(std::vector<CMwNodRef<CControlContainer>>& found,
@@ -93,7 +94,7 @@ void CControlContainer::ArchiveState(CClassicArchive& archive)
     } else {
         for (const CMwNodRef<CControlContainer>& container : containers) container->RemoveAllControls();
         for (; count > 0; --count) {
-            if (containers.empty()) archive.ThrowCorrupted("Controls for a container that is not there");
+            if (containers.empty()) archive.ThrowCorrupted("The file has controls for a container that does not exist");
             const auto id = ReadField<CMwId>(archive);
             const auto place = std::ranges::find(containers, id, [](const auto& container) { return container->Id; });
             (place == containers.end() ? containers.front() : *place)->ArchiveChildren(archive);
@@ -132,6 +133,7 @@ void CControlContainer::ArchiveControlState(CClassicArchive& archive, u8* versio
         if (!child) continue;
         CClassicArchive inner(state, CClassicArchive::Reads, archive.Letter);
         child->ArchiveControlState(inner, &ofChild);
-        if (state.GetPosition() != state.GetSize()) archive.ThrowCorrupted("The state of another control");
+        if (state.GetPosition() != state.GetSize())
+            archive.ThrowCorrupted("The stored state belongs to another control");
     }
 }

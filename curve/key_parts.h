@@ -16,7 +16,7 @@ template <auto Part> void DoKeyPart(CClassicArchive& archive, auto& keys)
     else
         archive.DoNodRefs(&parts);
     if (archive.IsWriting) return;
-    if (parts.size() != keys.size()) archive.ThrowCorrupted("Keys without values");
+    if (parts.size() != keys.size()) archive.ThrowCorrupted("The numbers of keys and values differ");
     for (size_t i = 0; i < parts.size(); ++i) keys[i].*Part = std::move(parts[i]);
 }
 

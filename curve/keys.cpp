@@ -114,8 +114,9 @@ void CFuncKeys::ArchiveTimes(CClassicArchive& archive)
     for (u32 i = 0; archive.IsWriting && i < keys.size(); ++i) times.push_back(keys[i]);
     if (!archive.IsWriting) archive.DoArray(&times);
     if (!std::ranges::all_of(times, IsRealValid)) {
-        if (!archive.IsWriting) archive.ThrowCorrupted("Keys without time");
-        if (!std::exchange(archive.HasWriteFailed, true)) Log("[Archive] Keys without time: not saved.");
+        if (!archive.IsWriting) archive.ThrowCorrupted("The time of a key is not a number");
+        if (!std::exchange(archive.HasWriteFailed, true))
+            Log("[Archive] Not saved, because the time of a key is not a number.");
     }
     if (archive.IsWriting) return archive.DoArray(&times);
     ClearKeys();
@@ -247,7 +248,8 @@ void CFuncKeysReals::ArchiveReals(CClassicArchive& archive)
     archive.DoNat32(&count);
     archive.DoArray(&reals);
     if (archive.IsWriting) return;
-    if (count > kMostReals || reals.size() != u64(count) * GetKeyCount()) archive.ThrowCorrupted("Keys without values");
+    if (count > kMostReals || reals.size() != u64(count) * GetKeyCount())
+        archive.ThrowCorrupted("The numbers of keys and values differ");
     RealCount = count;
     auto next = reals.begin();
     for (SKey& key : Track.Keys) {

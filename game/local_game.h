@@ -17,7 +17,7 @@ enum ELocalGame : u32 {
     kLocalReplay = 12,
     kLocalPlaylist = 13,
     kLocalSplitScreen = 14,
-    kLocalServerMode = 15, // played with the mode of the last server
+    kLocalServerMode = 15, // played with the title's mode for servers
 };
 
 constexpr bool IsPlayMode(ELocalGame kind)

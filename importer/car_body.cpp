@@ -56,12 +56,13 @@ void NoteHangingParts(CPlugTree& part)
         hasMoving |= IsMoving(*below) && !below->GetChilds().empty();
     }
     if (std::ranges::any_of(part.GetChilds(), [](const auto& child) { return IsCutOff(*child); }))
-        Note(Quote(part) + " is too much for one mesh: it can have one material, and all parts of its first letter " +
-             "together up to 65,535 vertices.");
+        Note(Quote(part) + " does not fit into one mesh: a part can only have one material, and all parts whose names "
+                           "begin with the same letter can only have 65,535 vertices together.");
     if (!names.empty())
-        Note("no car shows what hangs below " + Quote(part) + ": " + names +
-             ". Clear their parents, and keep their places (in Blender, Object > Parent > Clear and Keep " +
-             "Transformation)." + (hasMoving ? " What shall move with \"sLDoor\" is then named \"dLDoor\"." : ""));
+        Note("cars do not show the parts below " + Quote(part) + ": " + names +
+             ". Clear their parents, but keep their places (in Blender, Object > Parent > Clear and Keep "
+             "Transformation)." +
+             (hasMoving ? " Name a part \"dLDoor\" if it shall move with \"sLDoor\"." : ""));
 }
 
 constexpr std::initializer_list<std::string_view> kWheels = { "FLWheel", "FRWheel", "RLWheel", "RRWheel" };
@@ -97,7 +98,7 @@ void NoteIdleParts(std::span<const CMwNodRef<CPlugTree>> parts)
                 std::ranges::none_of(names, [&](std::string_view name) { return isNamed(*part, name); }))
                 AddToList(others, Quote(*part));
         if (!missing.empty() && !others.empty())
-            Note("the car has no " + missing + ". If that is what these are meant for, rename them: " + others);
+            Note("the car has no " + missing + ". If one of these parts is meant to be that, rename it: " + others);
     }
 }
 
@@ -160,16 +161,16 @@ void CheckTurn(const CPlugTree& part)
         upright = place.GetAxisZ().z;
     if (upright < 0.7f) // some hinges are a little inclined
         Note(Quote(part) + (name[0] == 's' ? " opens" : " shines") +
-             " another way, as it is turned: apply its rotation (in Blender, Object > Apply > Rotation), and export "
-             "Collada with \"Apply Global Orientation\".");
+             " in the wrong direction, because its node is turned: apply its rotation (in Blender, Object > Apply > "
+             "Rotation), and export Collada with \"Apply Global Orientation\".");
 }
 
 void CheckPart(const CPlugTree& part)
 {
     if (ShowsInside(part))
         Note(Quote(part) +
-             " shows its inside: apply its scale, then recalculate its normals (in Blender, Mesh > Normals > " +
-             "Recalculate Outside).");
+             " shows its inside, because its faces point inwards: apply its scale, then recalculate its normals (in "
+             "Blender, Mesh > Normals > Recalculate Outside).");
     CheckOrigin(part);
     CheckTurn(part);
 }
@@ -185,9 +186,9 @@ void CheckHinge(const TiXmlElement& part)
         } else if (name != "minangle" && name != "maxangle")
             Note(name + " is left out: a part can have axis, dir, minangle and maxangle.");
         else if (const char* const text = value->GetText(); text && std::strchr(text, ','))
-            Note(name + " \"" + text + "\" ends at its comma: write a point.");
+            Note(name + " \"" + text + "\" is only read up to the comma: write a point instead.");
         else if (!XmlGetTextFloats(*value, std::span(numbers).first(1)) || std::fabs(numbers[0]) > 2 * kPi)
-            Note(name + " is a number of radians: 1.57 are 90 degrees.");
+            Note(name + " has to be a number in radians: 90 degrees are 1.57.");
     }
 }
 
@@ -224,14 +225,17 @@ void CheckCarBody(const CPlugSolid& solid)
     const CFastStringInt& name = solid.Fid->FileName;
     const CNotePlace place(ToUtf8(name));
     const auto faults = FindVehicleBodyFaults(PathStripAllExtensions(name), solid);
-    if (!faults) return Note("no car shows it: bodies are named MainBody, MainBodyHigh and MainBodyVeryHigh.");
+    if (!faults)
+        return Note("cars do not show this mesh: the body of a car has to be named MainBody, MainBodyHigh or "
+                    "MainBodyVeryHigh.");
     if (!faults->empty())
-        Note(*faults + " Players may see the game's own car: see \"Packing a car skin\" in doc/artists.md.");
+        Note(*faults + " Players may see the game's own car instead: see doc/artists.md, \"Packing a car skin\".");
     CPlugTree* const car = solid.GetTree();
     if (!car) return;
     if (!LooksAlongZ(*car))
-        Note("the car has to look along z, with y up. In Blender, let it look along -Y, and export Collada with "
-             "\"Apply Global Orientation\", \"-Z\" forward and \"Y\" up, but .3ds with z up.");
+        Note(
+            "the front of the car has to point along z, and its top along y. In Blender, let the front point along -Y, "
+            "and export Collada with \"Apply Global Orientation\", \"-Z\" forward and \"Y\" up, or .3ds with z up.");
     else if (HasSidesSwapped(*car))
         Note("\"sFLWheel\" is on the right: left and right are those of the driver.");
     for (const auto& part : car->GetChilds()) {
@@ -246,7 +250,8 @@ void CheckCarDescription(CClassicBuffer& file)
     const CNotePlace place("Desc.xml");
     CXmlTree description;
     if (!description.LoadFromBuffer(file) || !description.RootElement())
-        return Note(Format("no car reads it: %s (line %d)", description.ErrorDesc(), description.ErrorRow()));
+        return Note(
+            Format("cars cannot read this file: %s (line %d)", description.ErrorDesc(), description.ErrorRow()));
     const TiXmlElement* part = description.RootElement()->FirstChildElement();
     for (; part; part = part->NextSiblingElement()) {
         const char* const name = part->Attribute("name");
@@ -254,6 +259,6 @@ void CheckCarDescription(CClassicBuffer& file)
             CheckHinge(*part);
         else
             Note(part->ValueStr() + " \"" + (name ? name : "") +
-                 "\" is left out: there can be a part named LDoor, RDoor, Hood and Trunk.");
+                 "\" is left out: only parts that are named LDoor, RDoor, Hood or Trunk are read.");
     }
 }

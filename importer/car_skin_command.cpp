@@ -78,7 +78,7 @@ static void CheckFile(CSystemFid& file, CClassicBuffer& content)
         CheckCarDescription(content);
     else if (std::ranges::none_of(kOthers, isOf))
         Note(HostPath(file.GetFullFileName()) +
-             " is packed as it is, and no game reads it: pictures are .dds or .tga, meshes .3ds or .DAE.");
+             " is packed, but the game does not read such files: pictures are .dds or .tga, meshes .3ds or .DAE.");
 }
 
 // Packs the files of a folder into one archive, meshes as solids.
@@ -110,7 +110,7 @@ static CFastStringInt MakeCarSkin(const CFastStringInt& sourceFolder, const CFas
             return IsInFolder(file->GetFullFileName(), folder->GetFullDirName());
         });
         if (!isMesh && (!isOwn || IsPrivate(*file))) { // only the shape of a mesh is packed, not its file
-            Note(ToUtf8(fullName) + " is left out: it leads out of your folder, or is for you alone.");
+            Note(ToUtf8(fullName) + " is left out, because it is private, or a link that leads out of your folder.");
             continue;
         }
         CClassicBufferMemory content;

@@ -56,7 +56,7 @@ TEST(CarSkinCommand, PacksAFolder)
     EXPECT_EQ(program.Run({ "CarSkin", "Src", "MySkin" }), 0);
     EXPECT_EQ(program.Output, '"' + program.Zip.string() + "\" created successfully");
     for (const char* note : { "Src/More/ is left out", "Src/x.fbx is packed as it is, and no game reads it",
-                              "no .tga picture: ", "body.solid.kvz : no car shows it" })
+                              "no .tga picture: ", "body.solid.kvz : cars do not show this mesh" })
         EXPECT_NE(program.Errors.find(note), std::string::npos) << program.Errors;
     const auto entries = ReadZip(program.Zip);
     ASSERT_EQ(entries.size(), 4u);
@@ -149,14 +149,15 @@ TEST(CarSkinCommand, TellsWhichPartsDoNothing)
     program.Write("Src/MainBody.3ds", { reinterpret_cast<const char*>(car.data()), car.size() });
     EXPECT_EQ(program.Run({ "CarSkin", "Src", "MySkin" }), 0);
     for (const char* note :
-         { "no car shows what hangs below \"sBody\": \"sFLWheel\", \"sFRWheel\", \"sRLWheel\", \"sRRWheel\". Clear",
-           "no car shows what hangs below \"Car\": \"Seat_1\". Clear",
-           "the car has no sLDoor, sRDoor. If that is what these are meant for, rename them: \"sDoorL\"\n",
-           "the car has no FLLight, FRLight, RLLight, RRLight. If that is what these are meant for, rename them: "
+         { "cars do not show the parts below \"sBody\": \"sFLWheel\", \"sFRWheel\", \"sRLWheel\", \"sRRWheel\". Clear",
+           "cars do not show the parts below \"Car\": \"Seat_1\". Clear",
+           "the car has no sLDoor, sRDoor. If one of these parts is meant to be that, rename it: \"sDoorL\"\n",
+           "the car has no FLLight, FRLight, RLLight, RRLight. If one of these parts is meant to be that, rename it: "
            "\"sFLLight\"\n",
            "\"sFLLight\" shows its inside", "Desc.xml : part \"sHood\" is left out", "Desc.xml : axis is left out",
-           "Desc.xml : minangle is a number of radians", "Desc.xml : maxangle \"1,2\" ends at its comma",
-           "Desc.xml : angle is left out", "the car has to look along z, with y up" })
+           "Desc.xml : minangle has to be a number in radians",
+           "Desc.xml : maxangle \"1,2\" is only read up to the comma", "Desc.xml : angle is left out",
+           "the front of the car has to point along z" })
         EXPECT_NE(program.Errors.find(note), std::string::npos) << note << "\n" << program.Errors;
     EXPECT_EQ(program.Errors.find("\"sBody\" shows its inside"), std::string::npos);
 }
@@ -251,8 +252,8 @@ TEST(CarSkinCommand, TellsWhatOpensAboutAnotherAxis)
         program.Write("New/MainBody.3ds", { reinterpret_cast<const char*>(car.data()), car.size() });
         EXPECT_EQ(program.Run({ "CarSkin", "New", "MySkin" }), 0);
         EXPECT_EQ(program.Errors.empty(), !isTurned) << program.Errors;
-        for (const char* note :
-             { "\"sLDoor\" opens another way", "\"sHood\" opens another way", "\"LightFProj\" shines another way" })
+        for (const char* note : { "\"sLDoor\" opens in the wrong direction", "\"sHood\" opens in the wrong direction",
+                                  "\"LightFProj\" shines in the wrong direction" })
             EXPECT_EQ(program.Errors.find(note) != std::string::npos, isTurned) << note;
     }
 }
@@ -282,9 +283,9 @@ TEST(CarSkinCommand, TellsOneReasonForOneFault)
     }
     write("MainBodyVeryHigh.3ds", { large });
     EXPECT_EQ(program.Run({ "CarSkin", "New", "MySkin" }), 0);
-    for (const char* note : { "damaged geometry too far outside", "\"sBody\" is too much for one mesh" })
+    for (const char* note : { "damaged geometry too far outside", "\"sBody\" does not fit into one mesh" })
         EXPECT_NE(program.Errors.find(note), std::string::npos) << program.Errors;
-    for (const char* note : { "has to look along z", "no car shows what hangs below" })
+    for (const char* note : { "has to point along z", "cars do not show the parts below" })
         EXPECT_EQ(program.Errors.find(note), std::string::npos) << program.Errors;
 }
 
@@ -326,7 +327,7 @@ TEST(CarSkinCommand, AFailureLeavesTheOldSkin)
 
     program.Write("Src/Icon.tga", "");
     EXPECT_EQ(program.Run({ "CarSkin", "Src", "MySkin" }), 1);
-    EXPECT_EQ(program.Output, "Error : To the game, Icon.tga and icon.tga are one file: rename one of them.");
+    EXPECT_EQ(program.Output, "Error : To the game, Icon.tga and icon.tga have the same name: rename one of them.");
     remove(program.User / "Src/Icon.tga");
 
     program.Write("Src/body.3ds", "no mesh");

@@ -54,8 +54,8 @@ static void NoteNamesake(std::u16string_view folder, const CFastStringInt& sourc
     const auto files = ListFiles(folder, stem + u".*").value_or(std::vector<CFastStringInt>());
     for (const CFastStringInt& file : files)
         if (file != source && PathGetLastExtension(file) == ending)
-            return Note(source + u" takes the place of what " + file +
-                        u" makes, as names end at the first dot: rename one of them.");
+            return Note(source + u" and " + file +
+                        u" make the same file, because names end at the first dot: rename one of them.");
 }
 
 std::optional<std::vector<CFastStringInt>> FindSources(std::u16string_view folder, std::u16string_view pattern,

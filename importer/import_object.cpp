@@ -137,7 +137,7 @@ CMwNodRef<CPlugMapObjectPhyModel> CObjectImport::FindAnimationsOfTheGame()
     if (const CSystemFid* const others = m_Work->GetFidByPath(m_Stem + u".Anim.kvz")) {
         const CFastStringInt path = others->GetFullFileName();
         if (GetFileStatus(path).LastWriteTime > GetFileStatus(file->GetFullFileName()).LastWriteTime) return {};
-        Note(HostPath(path) + " is older than what the game's editor has saved in the item, which stays.");
+        Note(HostPath(path) + " is not used, because the game's editor has saved newer animations in the item.");
     }
     return model;
 }
@@ -150,8 +150,8 @@ CMwNodRef<CPlugSolid2Model> CObjectImport::MakeSolid(const CPlugModel& model)
     const bool isEmpty = solid && solid->ShadedGeoms.empty();
     if (isEmpty) error = kNothingToShow;
     if (!solid)
-        Note("the materials, and the UV layers (\"UV Maps\" in Blender) that they need: TavokImporter Object "
-             "/MaterialList");
+        Note("this command lists the materials, and the UV layers (\"UV Maps\" in Blender) that they need: "
+             "TavokImporter Object /MaterialList");
     if (!solid || isEmpty) {
         m_Message =
             FormatArgs(CClassicI18n::s_Instance.Translate(u"Failed to export file \"%1\":\n%2"), { m_Path, error });
@@ -191,7 +191,8 @@ void CObjectImport::ConvertTexture(const CFastStringInt& folder, const CFastStri
     CSystemFid* source = nullptr;
     for (const char* const ending : kPictureEndings) {
         CSystemFid* const found = FindTextureInFolders({ &sources, 1 }, base, suffix, ending);
-        if (source && found) Note(HostPath(source->GetFullFileName()) + " counts, not the " + ending + " beside it.");
+        if (source && found)
+            Note(HostPath(source->GetFullFileName()) + " is used, not the " + ending + " file beside it.");
         if (!source) source = found;
     }
     if (!source) {
@@ -223,9 +224,11 @@ void CObjectImport::ConvertTextures(const CPlugSolid2Model& solid)
                    hasNamedSome = name && !name->TextureBase.empty();
         const CFastString text = "material \"" + material.GetText() + "\" ";
         if (name && !takesTextures)
-            Note(text + "shows nothing in the game, which has textures for \"" + name->Record + "\": name it so");
+            Note(text + "shows nothing in the game: name it \"" + name->Record +
+                 "\", because the game has its own textures for that");
         if (!hasNamedSome && takesTextures)
-            Note(text + "names no textures: \"_" + recordName.GetText() + "_Rock\" shows Texture/Rock_D.tga");
+            Note(text + "does not name its textures. For example, \"_" + recordName.GetText() +
+                 "_Rock\" shows Texture/Rock_D.tga");
         if (!hasNamedSome) continue;
         for (const ETextureKind kind : record->TexturesToProvide)
             ConvertTexture(PathGetFolder(m_Path) + u"Texture\\", FromForeignText(name->TextureBase), kind);
@@ -241,8 +244,8 @@ void NoteCollisionMeshes(CPlugModelTree& model)
         constexpr std::array kWords{ "ucx_", "ubx_", "collision", "collider" };
         if (std::ranges::any_of(kWords, [&](const char* word) { return FindWord(name, word) != name.npos; }))
             Note("\"" + name +
-                 "\" is shown, as players collide with what they see: leave it out. What shall let them " +
-                 "through has a material such as _TDSN_Rock_NotCollidable.");
+                 "\" is shown, because players collide with the same meshes that they see: leave it out. If players "
+                 "shall pass through a mesh, give it a material such as _TDSN_Rock_NotCollidable.");
     }
 }
 
@@ -257,10 +260,11 @@ CMwNodRef<CPlugSurface> CObjectImport::MakeSurface(CPlugModelTree& tree)
         if (const auto name = ParseLibraryMaterialName(material.Name.GetText())) {
             const std::vector<CFastString> parts = Split(material.Name.GetText(), "_", true);
             if (!name->SurfaceId && parts.size() > 2)
-                Note("\"" + parts[2] + "\" is no surface. These are: " + ListNames(kSurfaceNames));
+                Note("\"" + parts[2] + "\" is not a surface. The surfaces are: " + ListNames(kSurfaceNames));
             else if (!name->SurfaceId && surface != ESurfaceId::Concrete)
-                Note("material \"" + material.Name.GetText() + "\" feels like " + kSurfaceNames.begin()[u32(surface)] +
-                     ", as the one before it: name what it is, as _TDSN_Rock_Stone does.");
+                Note("material \"" + material.Name.GetText() + "\" has the surface " +
+                     kSurfaceNames.begin()[u32(surface)] +
+                     " of the material before it: add its own surface to its name, as in _TDSN_Rock_Stone.");
             surface = name->SurfaceId.value_or(surface);
         } else if (const auto record = std::ranges::find(m_Materials, material.Name, &SLibraryMaterial::Name);
                    record != m_Materials.end())
@@ -297,10 +301,11 @@ CMwNodRef<CSystemFid> CObjectImport::FindIcon()
     const CMwNodRef<CSystemFid> icon = m_Work->GetFidByPath(path);
     const CMwNodRef<CPlugFileImg> image = icon ? LoadNodRefFromFid<CPlugFileImg>(*icon) : nullptr;
     if (!image || image->Layout().NbComp < 3)
-        Note((icon ? "no .tga picture in colours: " : "no picture for the catalogue: ") +
+        Note((icon ? "the picture for the catalogue has to be a .tga file in colours: "
+                   : "there is no picture for the catalogue: ") +
              HostPath(m_Work->GetFullDirName() + path));
     else if (image->Layout().Width != image->Layout().Height)
-        Note("is shown as a square in the catalogue: " + HostPath(icon->GetFullFileName()));
+        Note("the catalogue shows this picture as a square: " + HostPath(icon->GetFullFileName()));
     return icon;
 }
 
@@ -314,7 +319,7 @@ void CObjectImport::Run()
     const size_t end = m_Stem.find(u'\\');
     const CFastStringInt collection = m_Stem.substr(0, end == m_Stem.npos ? 0 : end);
     if (!FindCollectionIdByName(ToUtf8(collection)).IsAssigned()) {
-        Note("The first folder is a collection: " + ListNames(EnumOf<EGameCollection>.Values));
+        Note("The first folder has to be a collection: " + ListNames(EnumOf<EGameCollection>.Values));
         Fail(u"Object source asset must be located in a SubFolder of a Collection.");
     }
     FindFolders();
@@ -324,7 +329,7 @@ void CObjectImport::Run()
     const CCrashNote importing("importing \"" + path + "\"");
     const CNotePlace place(path);
     if (StringIntEndsWithNoCase(source->FileName, ".DAE"))
-        Note("Collada files do not name their materials as items need it: export as FBX.");
+        Note("Collada files do not name their materials in the way that items need: export as FBX.");
     CollectMaterials(collection);
     // This comes first, because the old item needs memory, too.
     const CMwNodRef<CPlugMapObjectPhyModel> former = FindAnimationsOfTheGame();
@@ -356,7 +361,8 @@ void CObjectImport::Run()
     if (const CSystemFid* file = m_Work->GetFidByPath(parameters + u".xml"))
         if (!LoadObjectXml(*file, *item, &m_Message)) Fail();
     if (m_HadNoPivots && !item->PivotPositions.empty())
-        Note("has pivots now, and had none: on maps that have it, it may stand elsewhere.");
+        Note("the item has pivots now, and had none before: on maps that use it already, it may stand in another "
+             "place.");
     item->IconFid = FindIcon().Get();
     Save(*item, m_Stem + u".ObjectInfo.kvz");
     m_Message = FormatArgs("Saved %1", { u"Blocks\\" + m_Stem + u".ObjectInfo.kvz" });

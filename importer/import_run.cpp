@@ -40,7 +40,7 @@ CFastStringInt DescribeException()
     try {
         throw;
     } catch (const CClassicBufferException& exception) {
-        return FormatArgs(exception.Code == 1 ? "cannot read %1" : "damaged data in %1", { exception.Text });
+        return FormatArgs("cannot read %1: the file or its disk is damaged", { exception.Text });
     } catch (const std::exception& exception) {
         return FromUtf8(exception.what());
     }

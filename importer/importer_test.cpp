@@ -82,11 +82,11 @@ TEST(Importer, AFailureIsNeverForgotten)
     CCommandResult result;
     result.Fail(u"a.3ds is damaged");
     result.Try([] { throw CClassicBufferException{ 0, u"b.3ds" }; });
-    EXPECT_EQ(result.GetText(), u"Error : damaged data in b.3ds");
+    EXPECT_EQ(result.GetText(), u"Error : cannot read b.3ds: the file or its disk is damaged");
     result.Say(u"Saved c");
     EXPECT_TRUE(result.HasFailed());
     EXPECT_EQ(result.GetText(), u"Saved c");
     result.Append(u"d : Saved\r\n", false);
     EXPECT_EQ(result.GetText(), u"Saved c\r\nd : Saved\r\n");
-    EXPECT_EQ(log.Text, "a.3ds is damaged\nError : damaged data in b.3ds\n");
+    EXPECT_EQ(log.Text, "a.3ds is damaged\nError : cannot read b.3ds: the file or its disk is damaged\n");
 }

@@ -59,7 +59,7 @@ void NoteHalfShownParts(const CPlugModelTree& node)
     for (const auto& child : node.Childs) {
         const CFastString name = child->Id.GetText();
         if (HasUnreadLevel(name))
-            Note("\"" + name + "\" does not tell its level: the name has to end in _LOD0 or _LOD1");
+            Note("\"" + name + "\" has no level of detail: its name has to end in _LOD0 or _LOD1");
         if (const std::optional<u32> level = GetLevel(child))
             levels[CFastString(GetPartName(name))] |= *level ? kFar : kNear;
     }
@@ -81,8 +81,8 @@ void NoteDamagedParts(const CPlugModelTree& node)
         if (part.size() < 2 || part[0] != '_') continue;
         const auto intact = hasLevels.find(part.substr(1));
         if (intact == hasLevels.end())
-            Note("\"" + part + "\" is always shown: it would be the damaged state of a \"" + part.substr(1) +
-                 "\" beside it, and there is none");
+            Note("\"" + part + "\" is always shown: its name makes it the damaged state of \"" + part.substr(1) +
+                 "\", but there is no such node beside it");
         else if (hasSome || intact->second)
             Note("Can't generate damage part from " + intact->first + ". Lod not supported");
     }
@@ -147,8 +147,9 @@ bool ProcessModelLods(CPlugModelTree& node, std::span<const float> distances, CF
     }
     for (const auto& child : node.Childs)
         if (ParseLodSuffix(child->Id.GetText()))
-            Note("\"" + CFastString(child->Id.GetText()) + "\" is always shown: levels of detail have no nodes below " +
-                 "them, and count from 0 without a gap");
+            Note("\"" + CFastString(child->Id.GetText()) +
+                 "\" is always shown: a level of detail cannot have nodes below it, and the levels count from 0 "
+                 "without a gap");
     return std::ranges::all_of(node.Childs,
                                [&](const auto& child) { return ProcessModelLods(*child, distances, error); });
 }
@@ -159,6 +160,6 @@ void NoteNamesInSolid(CPlugModelTree& model)
     while (const CPlugModelTree* node = walk.Next()) {
         NoteDamagedParts(*node);
         if (!node->LodMeshes.empty() && ParseLodSuffix(node->Id.GetText()).value_or(0) > 0)
-            Note("All levels of detail are shown at once: only items have some, not solids.");
+            Note("All levels of detail are shown at once, because solids cannot have any. Items can.");
     }
 }

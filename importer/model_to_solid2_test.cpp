@@ -121,7 +121,7 @@ TEST(ModelToSolid2, TakesMaterialsOfTheEngine)
     EXPECT_TRUE(model->PreLight);
 
     mesh->InfluenceIds.resize(257);
-    EXPECT_EQ(Convert(tree.Get()).Error, "A mesh has more bones than a visual can have.");
+    EXPECT_EQ(Convert(tree.Get()).Error, "A mesh has too many bones: it can have 256, and each vertex 4.");
     material->Flags.IsVisible = material->Flags.IsShadowCaster = false;
     mesh->InfluenceIds.clear();
     EXPECT_TRUE(Convert(tree.Get()).Model->ShadedGeoms.empty());

@@ -27,7 +27,8 @@ static void NoteUnknown(const TiXmlElement& element)
                                                                     { "Cube", "Center Size" },
                                                                     { "GridSnap", "HStep VStep HOffset VOffset" } };
     const auto known = std::ranges::find(kKnown, element.ValueStr(), &std::pair<const char*, std::string_view>::first);
-    if (known == std::end(kKnown)) return Note(element.ValueStr() + " is left out: see samples/Kyrel/Crate.xml.");
+    if (known == std::end(kKnown))
+        return Note(element.ValueStr() + " is left out, because it is unknown: see samples/Kyrel/Crate.xml.");
     for (const TiXmlAttribute* each = element.FirstAttribute(); each; each = each->Next())
         if (std::ranges::count(Split(known->second, " ", true), each->NameTStr()) == 0)
             Note(element.ValueStr() + " " + each->Name() + " is left out: it can have " + CFastString(known->second) +
@@ -60,8 +61,9 @@ static void AddBoxPivots(CGameCtnObjectInfo& item)
                 item.PivotPositions.push_back(pivot);
         }
     if (hasAnimationFile)
-        Note("Pivots Gen adds nothing beside an .Anim.kvz file, and on maps the item may sink into the ground. " +
-             ("Take Gen out, and write before Pivots: <Pivots>" + leftOut) + "</Pivots>");
+        Note("Pivots Gen adds no pivots to an item with an .Anim.kvz file, so the item may sink into the ground on "
+             "maps. " +
+             ("Take Gen out, and write this before Pivots: <Pivots>" + leftOut) + "</Pivots>");
 }
 
 static bool ReadPivots(const TiXmlElement& pivots, CGameCtnObjectInfo& item)
@@ -70,7 +72,7 @@ static bool ReadPivots(const TiXmlElement& pivots, CGameCtnObjectInfo& item)
     if (gen && std::string_view(gen) == "FromBoxFaceCenters")
         AddBoxPivots(item);
     else if (gen)
-        Note("Pivots Gen is left out: it can be FromBoxFaceCenters.");
+        Note("Pivots Gen is left out: it can only be FromBoxFaceCenters.");
     for (const TiXmlElement* pivot = pivots.FirstChildElement("Pivot"); pivot;
          pivot = pivot->NextSiblingElement("Pivot")) {
         GmVec3 position;

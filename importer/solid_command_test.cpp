@@ -94,7 +94,7 @@ TEST(SolidCommand, ConvertsTheFileThatWasNamed)
     EXPECT_EQ(program.Output, "Saved box.solid.kvz");
     EXPECT_EQ(program.Run({ "Solid", "../home/DrovaSphere/a/*.3ds" }), 1);
     for (const std::string& note :
-         { std::string("To the game, Box.3ds and box.3ds are one file"), std::string("Rename 12:30.3ds"),
+         { std::string("To the game, Box.3ds and box.3ds have the same name"), std::string("Rename 12:30.3ds"),
            std::string("Rename why?.3ds"), "Give " + longName + ".3ds or its folders" })
         EXPECT_NE(program.Errors.find(note), std::string::npos);
     EXPECT_EQ(program.Errors.find("Files have to lie below"), std::string::npos);
@@ -147,7 +147,7 @@ TEST(SolidCommand, GoesOnAfterAFileThatFails)
 
     Write(program, "c.2.3ds", box);
     EXPECT_EQ(program.Run({ "Solid", "c.2.3ds" }), 0);
-    EXPECT_NE(program.Errors.find("takes the place of what c.3ds makes"), std::string::npos) << program.Errors;
+    EXPECT_NE(program.Errors.find("c.3ds make the same file"), std::string::npos) << program.Errors;
     EXPECT_EQ(program.Run({ "Solid", "c*.3ds" }), 1);
     EXPECT_NE(program.Output.find("c.solid.kvz holds another of these files already."), std::string::npos);
     ASSERT_TRUE(remove(program.Folder.Host / "c.3ds"));

@@ -52,7 +52,9 @@ std::optional<SPlugImgLayout> CheckPicture(CSystemFid& file, CClassicBuffer& con
     const CFastString path = HostPath(file.GetFullFileName());
     if (StringIntEndsWithNoCase(file.FileName, ".dds")) {
         const std::optional<SPlugImgLayout> layout = CPlugFileDds::ReadLayout(content);
-        if (!layout) Note("no .dds picture of the kinds DXT1 to DXT5 or ATI2, without a \"DX10\" header: " + path);
+        if (!layout)
+            Note("the picture has to be a .dds file of the kinds DXT1 to DXT5 or ATI2, without a \"DX10\" header: " +
+                 path);
         return layout;
     }
     const CMwNodRef<CPlugFileImg> image = MakeImage(file);
@@ -96,7 +98,7 @@ bool ConvertTextureToDds(CSystemFid& source, CSystemFid& target, const STextureC
 
     CPlugFileDds texture;
     if (!CompressToBlocks(*image, wanted.Format, texture))
-        return fail(" : Too few colours for a texture of its kind\r\n");
+        return fail(" : The picture has too few colour channels for this texture\r\n");
     const bool isSaved = target.CanWrite() && texture.SaveToFid(target);
     if (!isSaved) LogWriteError(target.GetFullFileName());
     *message = FormatArgs(isSaved ? "Created %1" : "Failed to open file for writing: %1", { target.FileName });

@@ -47,7 +47,12 @@ TEST(TextureConversion, MakesTheTexturesOfItems)
           { Bc1Dxt1, 24 },
           "Rock_D.tga : ImageSize (64) is not a multiple of MaxSize(24)\r\n" },
         { u"Rock_S.tga", 8, 8, 4, { Bc1Dxt1, 8, true }, "Rock_S.tga: Format must be BC3_DXT5 for swizzle\r\n" },
-        { u"Rock_N.tga", 8, 8, 1, { Bc5Ati2n }, "Rock_N.tga : Too few colours for a texture of its kind\r\n" },
+        { u"Rock_N.tga",
+          8,
+          8,
+          1,
+          { Bc5Ati2n },
+          "Rock_N.tga : The picture has too few colour channels for this texture\r\n" },
     };
     for (const auto& [name, width, height, nbComp, wanted, expected, resultWidth, resultHeight, mipCount] : cases) {
         SCOPED_TRACE(expected);

@@ -202,7 +202,8 @@ void SInputEventStore::Archive(CClassicArchive& archive)
         u32 value = entry.Packed & 0xFFFFFF;
         DoFields(archive, entry.Time, place, value);
         if (archive.IsWriting) continue;
-        if (place >= names.size() || entry.Time < time) archive.ThrowCorrupted("Events of unknown inputs or times");
+        if (place >= names.size() || entry.Time < time)
+            archive.ThrowCorrupted("An event has an unknown input, or is earlier than the one before");
         time = entry.Time;
         Insert({ time, places[place] << 24 | (value & 0xFFFFFF) });
     }

@@ -22,7 +22,7 @@ void SkipLegacyInputStates(CClassicArchive& archive)
     for (u32 count = ReadField<u32>(archive); count != 0; --count) {
         if (ReadField<u32>(archive) == 0) continue;
         const u32 entry = ReadField<u32>(archive);
-        if (entry >= kinds.size()) archive.ThrowCorrupted("State of an unknown input");
+        if (entry >= kinds.size()) archive.ThrowCorrupted("The state of an unknown input is stored");
         if (kinds[entry] == 0)
             DoFields(archive, bool());
         else

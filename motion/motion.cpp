@@ -94,7 +94,7 @@ void CMotions::OnAddedToScene(SMotionScene& scene)
 static void CheckCount(const CMotions& list, u32* left, const CClassicArchive& archive)
 {
     for (const CMwNodRef<CMotion>& motion : list.GetMotions()) {
-        if ((*left)-- == 0) archive.ThrowCorrupted("Motions within motions without end");
+        if ((*left)-- == 0) archive.ThrowCorrupted("Too many motions lie within other motions");
         if (motion->IsKindOf(ClassIdOf<CMotions>)) CheckCount(static_cast<CMotions&>(*motion), left, archive);
     }
 }

@@ -29,7 +29,7 @@ void ArchiveObjectList(CClassicArchive& archive, CScene& scene, CFastBuffer<CMwN
         }
     if (!useTable) archive.DoNodList(&objects);
     archive.DoCount(&places, sizeof(u32) + sizeof(GmIso4));
-    if (places.size() != objects.size()) archive.ThrowCorrupted("Objects without a place, or places without one");
+    if (places.size() != objects.size()) archive.ThrowCorrupted("The numbers of objects and places differ");
     for (size_t i = 0; i < places.size(); ++i) {
         DoFields(archive, places[i].Sector, places[i].Location);
         if (!archive.IsWriting && objects[i])

@@ -98,7 +98,7 @@ void CScene::AddObject(CSceneObject& object, const SSceneLocation& location)
         if (isOurs && sector != object.GetSector()) object.AddToSector(*sector, location.Location);
         return;
     }
-    if (object.Scene) return Log("[Scene] An object is in another scene already.");
+    if (object.Scene) return Log("[Scene] An object was not added, because it is in another scene.");
     const CMwNodRef<CSceneObject> held = &object;
     if (!SetObjectListed(object, true)) return;
     object.Scene = this;

@@ -60,11 +60,11 @@ CMwNod* CSystemArchiveEncapsuledChunk::ReadNod(u32 expectedClass)
     TakeFromBudget(kUsualSize);
     const CMwNodRef<CMwNod> nod(CreateNodByClassId(classId));
     if (!nod) ThrowCorrupted("Object of a class that is not available", kOfNewerProgram);
-    if (!nod->IsKindOf(expectedClass)) ThrowCorrupted("Object of another class than its place takes");
+    if (!nod->IsKindOf(expectedClass)) ThrowCorrupted("An object has the wrong class for its place");
     ++m_Depth;
     nod->Archive(*this);
     --m_Depth;
-    if (IsOutOfStep) ThrowCorrupted("Object of a newer program within another one", kOfNewerProgram);
+    if (IsOutOfStep) ThrowCorrupted("An object holds another one that a newer program has saved", kOfNewerProgram);
     m_Read.push_back(nod);
     return nod.Get();
 }

@@ -70,7 +70,7 @@ static bool IsHeldBy(const CMwNod* nod, bool isOpen, CClassicArchive& archive)
 void TakeNod(CClassicArchive& archive, const CMwNod& nod)
 {
     if (!IsHeldBy(&nod, true, archive)) return NoteHeld(&nod);
-    if (!archive.IsWriting) archive.ThrowCorrupted("Object that holds itself");
+    if (!archive.IsWriting) archive.ThrowCorrupted("An object holds itself");
     Log("[Archive] An object holds itself: not saved.");
     archive.HasWriteFailed = true;
 }
@@ -179,7 +179,7 @@ CMwNod* CSystemArchiveNod::ReadNod(u32 index, u32 expectedClass)
     if (!m_Nodes[index].Nod) {
         if (m_Depth >= kMaxDepth) ThrowCorrupted("Objects nested too deep");
         if (!Budget->TakeObject())
-            ThrowCorrupted("Too many objects, with the copies of some", CClassicBufferException::kTooMuch);
+            ThrowCorrupted("Too many objects, counting the copies of some", CClassicBufferException::kTooMuch);
         TakeFromBudget(kUsualObjectSize);
         u32 classId = 0;
         DoNat32Hex(&classId);
@@ -187,11 +187,11 @@ CMwNod* CSystemArchiveNod::ReadNod(u32 index, u32 expectedClass)
         if (!nod) ThrowMissing("Object of a class that is not available");
         m_Nodes[index].Nod = m_Read.emplace_back(nod).Get();
         DoChunks(index);
-        if (IsOutOfStep) ThrowMissing("Object of a newer program within another one");
+        if (IsOutOfStep) ThrowMissing("An object holds another one that a newer program has saved");
     } else if (m_Nodes[index].IsFid || IsHeldBy(m_Nodes[index].Nod, m_Nodes[index].IsOpen, *this))
-        ThrowCorrupted("Object that holds itself, or a file in its place");
+        ThrowCorrupted("An object holds itself, or a file stands in its place");
     CMwNod* const nod = m_Nodes[index].Nod;
-    if (!nod->IsKindOf(expectedClass)) ThrowCorrupted("Object of another class than its place takes");
+    if (!nod->IsKindOf(expectedClass)) ThrowCorrupted("An object has the wrong class for its place");
     NoteHeld(nod);
     return nod;
 }
@@ -201,7 +201,7 @@ u32 CSystemArchiveNod::ReadPlace()
     u32 index = 0;
     DoNat32(&index);
     if (index == kNoNode) return index;
-    if (index >= m_NodeCount) ThrowCorrupted("Node beyond the file's table");
+    if (index >= m_NodeCount) ThrowCorrupted("The number of an object is too large");
     if (index >= m_Nodes.size()) m_Nodes.resize(index + 1);
     return index;
 }
@@ -217,7 +217,7 @@ void CSystemArchiveNod::DoFid(CMwNodRef<CSystemFid>* fid)
     }
     const u32 index = ReadPlace();
     if (index == kNoNode) return fid->SetNod(nullptr);
-    if (!m_Nodes[index].IsFid) ThrowCorrupted("No file where one is named");
+    if (!m_Nodes[index].IsFid) ThrowCorrupted("An object stands where a file belongs");
     fid->SetNod(m_Nodes[index].Nod);
 }
 
@@ -227,7 +227,7 @@ void CSystemArchiveNod::DoFids(CMwNodRef<CSystemFids>* folder)
     CFastStringInt path;
     if (IsWriting && root && *folder) (*folder)->GetDirNameRelativeTo(*root, &path);
     DoStringInt(&path);
-    if (!IsWriting && !LeadsDown(path)) ThrowCorrupted("A folder outside the data folder");
+    if (!IsWriting && !LeadsDown(path)) ThrowCorrupted("A path leads out of the data folder");
     if (!IsWriting) {
         *folder = root && !path.empty() ? &root->GetOrCreateFolderByPath(path) : nullptr;
         if (*folder && m_Fid) *folder = &m_Dependencies.Redirect(**folder);

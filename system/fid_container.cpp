@@ -100,8 +100,8 @@ bool CSystemFidContainer::Install(CSystemFids* folder, bool inSubFolder,
             const bool isOnDisk = !fid->IsInContainer();
             if (isOnDisk)
                 Log("[Files] \"" + HostPath(fid->GetFullFileName()) +
-                    (isHidden ? "\" does not count while there is another one in \""
-                              : "\" counts, and not the one in \"") +
+                    (isHidden ? "\" is not used while a file of the same name is in \""
+                              : "\" is used, not the file of the same name in \"") +
                     ToUtf8(m_Name) + '"');
             if (!isHidden) continue;
             m_Hidden.emplace_back(fid);

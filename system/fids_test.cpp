@@ -53,7 +53,8 @@ TEST(FileTree, SaysOnceWhatItLeavesOut)
     for (int i = 0; i < 2; ++i) files->GetUserFolder()->Browse(true);
     s_LogsUnseenFiles = false;
     EXPECT_EQ(std::ranges::count(log.Text, '\n'), 3) << log.Text;
-    for (const char* part : { "ÉTÉ", "Maps and maps are one folder", "the game knows no such characters in names" })
+    for (const char* part :
+         { "ÉTÉ", "Maps and maps have the same name", "the game does not know all characters of this name" })
         EXPECT_NE(log.Text.find(part), log.Text.npos) << log.Text;
 }
 

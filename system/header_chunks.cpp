@@ -51,7 +51,7 @@ void SSystemHeaderChunks::Archive(CClassicArchive& archive)
     u32 size = Chunks.empty() ? 0 : u32(BlockSize(Chunks));
     archive.DoNat32(&size);
     if (size == 0) return Chunks.clear();
-    if (!archive.IsWriting && size >= kMaxBlock) archive.ThrowCorrupted("Header of too many bytes");
+    if (!archive.IsWriting && size >= kMaxBlock) archive.ThrowCorrupted("The header is too large");
 
     // The block is binary in text files too.
     const u32 start = archive.Buffer->GetPosition();
@@ -59,7 +59,7 @@ void SSystemHeaderChunks::Archive(CClassicArchive& archive)
     u32 count = u32(Chunks.size());
     doWord(&count);
     if (!archive.IsWriting) {
-        if (count >= kMaxChunks) archive.ThrowCorrupted("Header of too many chunks");
+        if (count >= kMaxChunks) archive.ThrowCorrupted("The header has too many chunks");
         Chunks.assign(count, {});
     }
     u32 offset = start + 4 + 8 * count;
@@ -72,7 +72,8 @@ void SSystemHeaderChunks::Archive(CClassicArchive& archive)
         chunk.FileOffset = offset;
         offset += chunk.Size;
     }
-    if (!archive.IsWriting && BlockSize(Chunks) != size) archive.ThrowCorrupted("Header chunks of other sizes");
+    if (!archive.IsWriting && BlockSize(Chunks) != size)
+        archive.ThrowCorrupted("The header's chunks do not fit its size");
     for (SChunk& chunk : Chunks)
         if (archive.IsWriting)
             archive.DoData(chunk.Data.data(), chunk.Size);

@@ -100,12 +100,12 @@ CMwNodRef<CMwNod> CSystemArchiveNod::LoadNodFromFid(CSystemFid& fid)
             s_FilesInRings.push_back(loading);
             return nod;
         }
-        Log("A file that holds itself : " + HostPath(fid.GetFullFileName()));
+        Log("Not loaded, because the file needs itself : " + HostPath(fid.GetFullFileName()));
         return {};
     }
     if (CMwNod* loaded = fid.GetNod(CSystemFidParameters::GetCurrent())) return loaded;
     if (s_LoadingFiles.size() >= kMaxLoadingFiles) {
-        Log("Files that need files without end : " + HostPath(fid.GetFullFileName()));
+        Log("Not loaded, because too many files need each other : " + HostPath(fid.GetFullFileName()));
         return {};
     }
     const CMwNodRef<CSystemFid> target(&fid.GetUnusedAlias());
@@ -134,9 +134,9 @@ CMwNodRef<CMwNod> CSystemArchiveNod::LoadNodFromFid(CSystemFid& fid)
         // damaged.
         const bool isTooMuch = exception.Code == CClassicBufferException::kTooMuch;
         if (GetReadErrorCount() != readErrorCount)
-            Log("Not loaded, the disk could not be read : " + HostPath(target->GetMaster().GetFullFileName()));
+            Log("Not loaded, because the disk could not be read : " + HostPath(target->GetMaster().GetFullFileName()));
         else if (isTooMuch && target->IsInContainer())
-            Log("Not loaded, it takes too much memory : " + HostPath(target->GetMaster().GetFullFileName()));
+            Log("Not loaded, because it takes too much memory : " + HostPath(target->GetMaster().GetFullFileName()));
         else if (exception.Code == 0 || isTooMuch)
             MarkFileCorrupted(target->GetMaster(), "Exception raised while loading.");
         return {};
@@ -188,7 +188,7 @@ bool CSystemArchiveNod::SaveNodToFid(CSystemFid& fid, CMwNod& nod, u32 options, 
 {
     const CMwNodRef<CSystemFid> held(&fid); // keeps `fid` alive, also while its folder is read again
     if (fid.HoldsMoreThan(nod) || (fid.Nod == &nod && !fid.Parameters.IsDefault())) {
-        Log("Not saved, the file holds other than was loaded : " + HostPath(fid.GetFullFileName()));
+        Log("Not saved, because the file holds content that was not loaded : " + HostPath(fid.GetFullFileName()));
         return false;
     }
     if (!IsKvzFileName(fid.FileName)) {

@@ -76,7 +76,7 @@ TEST(ResourceFiles, LoadInLongChainsButNotInEndlessOnes)
     }
     const CLogCapture log;
     EXPECT_FALSE(load(1024));
-    EXPECT_NE(log.Text.find("Files that need files without end"), log.Text.npos);
+    EXPECT_NE(log.Text.find("too many files need each other"), log.Text.npos);
     EXPECT_TRUE(load(1023));
 }
 

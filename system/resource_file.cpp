@@ -56,7 +56,7 @@ static bool DoLetter(CClassicArchive& archive, bool isFirst, char first, char se
 {
     char letter = isFirst ? first : second;
     archive.DoData(&letter, 1);
-    if (letter != first && letter != second) archive.ThrowCorrupted("Unknown letter in a file's header");
+    if (letter != first && letter != second) archive.ThrowCorrupted("The header has an unknown letter");
     return letter == first;
 }
 
@@ -69,7 +69,7 @@ void CSystemArchiveNod::DoHeader()
         ThrowMissing("Wrong .Kvz format : " + (name ? HostPath(*name) : "<fid not fidfile>"));
     }
     DoData(&m_Version, sizeof m_Version);
-    if (m_Version < 3 || m_Version > kVersion) ThrowMissing("Resource file of an unknown version");
+    if (m_Version < 3 || m_Version > kVersion) ThrowMissing("The file has an unknown version");
     IsText = DoLetter(*this, IsText, 'T', 'B');
     DoLetter(*this, false, 'C', 'U'); // was for the references, and has no meaning now
     m_IsCompressed = DoLetter(*this, m_IsCompressed, 'C', 'U');
@@ -141,7 +141,7 @@ static CFastStringInt ReadName(CClassicArchive& archive)
 {
     CFastStringInt name;
     archive.DoStringInt(&name);
-    if (!IsSingleName(name) || name.size() > kMaxPath) archive.ThrowCorrupted("A path where a name belongs");
+    if (!IsSingleName(name) || name.size() > kMaxPath) archive.ThrowCorrupted("A path stands where a name belongs");
     return name;
 }
 
@@ -172,7 +172,7 @@ void CSystemArchiveNod::ReadReferences()
     u32 count = 0, level = 0;
     DoNat32(&count);
     if (count == 0) return;
-    if (count >= m_NodeCount) ThrowCorrupted("More files than objects");
+    if (count >= m_NodeCount) ThrowCorrupted("The file names more files than objects");
     DoNat32(&level);
 
     std::vector<SStoredFolder> folders(1);
@@ -202,18 +202,19 @@ void CSystemArchiveNod::ReadReferences()
         else if (kind == kDiskFile)
             name = ReadName(*this);
         else
-            ThrowCorrupted("File of an unknown kind");
+            ThrowCorrupted("The file names a file of an unknown kind");
         DoNat32(&reference.Node);
-        if (reference.Node == 0 || reference.Node >= m_NodeCount) ThrowCorrupted("Node beyond the file's table");
+        if (reference.Node == 0 || reference.Node >= m_NodeCount)
+            ThrowCorrupted("The number of an object is too large");
         if (m_Version >= 5) DoNat32(&isFid);
         reference.IsFid = isFid;
         if (kind == kMediaFile) {
             reference.Fid = engine ? engine->GetMediaFid(mediaIndex) : nullptr;
-            if (!reference.Fid) ThrowCorrupted("File of an unknown number");
+            if (!reference.Fid) ThrowCorrupted("The file names a file with an unknown number");
             continue;
         }
         DoNat32(&folder);
-        if (folder >= folders.size()) ThrowCorrupted("Folder beyond the file's table");
+        if (folder >= folders.size()) ThrowCorrupted("The number of a folder is too large");
         SStoredFolder& stored = folders[folder];
         if (!stored.IsResolved) ResolveFolder(folders, folder, roots);
         for (size_t i = 0; i < std::size(roots) && !reference.Fid; ++i)

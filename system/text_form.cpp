@@ -45,7 +45,7 @@ public:
 
     bool WriteMembers(CMwNod& nod, TiXmlElement& element)
     {
-        if (std::ranges::count(m_Open, &nod)) return Fail("An object that holds itself");
+        if (std::ranges::count(m_Open, &nod)) return Fail("An object holds itself");
         m_Open.push_back(&nod);
         const bool done = WriteMembersOf(&nod.GetClassInfo(), nod, element);
         m_Open.pop_back();
@@ -323,7 +323,7 @@ bool WriteXml(CMwNod& nod, CSystemFid& fid, u32 tags)
     document.LinkEndChild(root);
     CFastString errors;
     if (WriteMembersXml(nod, *root, &errors, tags) && XmlSaveFid(document, fid, &errors)) return true;
-    Log("while saving xml " + ToUtf8(fid.FileName) + "\r\n" + errors);
+    Log("Errors while saving xml " + ToUtf8(fid.FileName) + "\r\n" + errors);
     return false;
 }
 

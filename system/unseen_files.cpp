@@ -21,10 +21,10 @@ SUnseenFiles DescribeUnseenFiles(std::u16string_view folder, const SFolderListin
                 lines.push_back(FormatArgs(advice, { entry.Name, entry.Twin }));
         return lines;
     };
-    unseen.Twins = describeTwins(listing.Files, "To the game, %1 and %2 are one file: rename one of them.");
-    unseen.TwinFolders =
-        describeTwins(listing.Folders, "To the game, %1 and %2 are one folder: put all into the first one.");
-    constexpr const char* kForeign = "Rename %1: the game knows no such characters in names.";
+    unseen.Twins = describeTwins(listing.Files, "To the game, %1 and %2 have the same name: rename one of them.");
+    unseen.TwinFolders = describeTwins(
+        listing.Folders, "To the game, the folders %1 and %2 have the same name: put all files into the first one.");
+    constexpr const char* kForeign = "Rename %1: the game does not know all characters of this name.";
     for (const SFileEntry& file : listing.Files)
         if (!IsLegalPath(file.Name)) unseen.Nameless.push_back(FormatArgs(kForeign, { file.Name }));
     const auto isSame = [](char16_t a, char16_t b) { return FoldCase(a) == FoldCase(b); };
@@ -34,7 +34,7 @@ SUnseenFiles DescribeUnseenFiles(std::u16string_view folder, const SFolderListin
         if (isOfWindows || !std::filesystem::is_regular_file(HostPath(folder) + hostName, error)) continue;
         const CFastStringInt name = FromForeignText(hostName);
         const char* const advice = folder.size() + name.size() > kMaxPath
-                                       ? "Give %1 or its folders a shorter name: the game finds no path so long."
+                                       ? "Give %1 or its folders a shorter name: the path is too long for the game."
                                        : kForeign;
         if (MatchPattern(std::u16string_view(name), pattern, isSame))
             unseen.Nameless.push_back(FormatArgs(advice, { name }));

@@ -97,11 +97,11 @@ void CControlList::ArchiveColumns(CClassicArchive& archive, EColumnForm form)
     const u32 count = u32(ColumnStacks.size());
     const SSize size = GetShape();
     if (!archive.IsWriting && (!size.IsValid() || (count != 0 && count != NbColumns + 1)))
-        archive.ThrowCorrupted("A list of other columns, or too large");
+        archive.ThrowCorrupted("The list is too large, or its number of columns is wrong");
     for (u32 i = 1; i < (hasIds ? 5 : 3); ++i) {
         u32 other = count;
         DoFields(archive, other);
-        if (other != count) archive.ThrowCorrupted("A list whose columns are not complete");
+        if (other != count) archive.ThrowCorrupted("Some columns of the list are not complete");
     }
     if (form == EColumnForm::First) DoFields(archive, u32());
     if (!archive.IsWriting) {

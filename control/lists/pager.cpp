@@ -13,7 +13,7 @@ static void ArchiveControl(CClassicArchive& archive, CMwNodLinkBase& control, u3
     CMwNodRef<CSceneMobil> mobil = static_cast<CSceneMobil*>(control.Nod());
     DoMobilPtr(archive, &mobil, true);
     if (archive.IsWriting) return;
-    if (mobil && !mobil->IsKindOf(classId)) archive.ThrowCorrupted("A part of a pager that is of another class");
+    if (mobil && !mobil->IsKindOf(classId)) archive.ThrowCorrupted("A part of a pager has the wrong class");
     control.SetNod(mobil.Get());
 }
 

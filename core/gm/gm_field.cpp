@@ -98,7 +98,7 @@ void GmField2::Archive(CClassicArchive& archive)
     archive.DoNat32(&countX);
     archive.DoNat32(&countY);
     archive.DoArray(&cells);
-    if (cells.size() != u64(countX) * countY) archive.ThrowCorrupted("Corrupted field: other cells than counted");
+    if (cells.size() != u64(countX) * countY) archive.ThrowCorrupted("Corrupted field: the number of cells is wrong");
     m_CountX = countX;
     m_CountY = countY;
     m_Cells = std::move(cells);

@@ -37,7 +37,7 @@ MW_CLASS_TABLE(CGameCtnMediaClip) = {
 
 void CGameCtnMediaClip::ArchiveTracks(CClassicArchive& archive)
 {
-    DoWholeList(archive, Tracks, "A clip without one of its tracks");
+    DoWholeList(archive, Tracks, "A track of a clip is missing");
     if (!archive.IsWriting) DropRepeated(Tracks);
 }
 

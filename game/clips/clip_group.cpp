@@ -39,7 +39,7 @@ MW_CLASS_TABLE(CGameCtnMediaClipGroup) = {
 
 void CGameCtnMediaClipGroup::ArchiveClips(CClassicArchive& archive)
 {
-    DoWholeList(archive, Clips, "A group without one of its clips");
+    DoWholeList(archive, Clips, "A clip of a group is missing");
 }
 
 template <class F> void CGameCtnMediaClipGroup::ReadOldTriggers(CClassicArchive& archive, F readTrigger)

@@ -101,7 +101,7 @@ protected:
     void CheckTimes(const CClassicArchive& archive) const
     {
         for (const Key& key : Keys.Keys)
-            if (!IsRealValid(key.Time)) archive.ThrowCorrupted("A key whose time is no number");
+            if (!IsRealValid(key.Time)) archive.ThrowCorrupted("The time of a key is not a number");
     }
 
     // For members of the class table that show the value of the first key. Setting them changes all keys.

@@ -160,8 +160,7 @@ static void AddFilms(CGameCtnMediaClip& whole, const SMediaReplay& replay, u32 r
     for (size_t i = 0; i < hits.size(); ++i) {
         const auto [time, index] = hits[i];
         if (sizes[index] == 0) sizes[index] = GetCopySize(*clips[index]);
-        if (!copies.Take(sizes[index]))
-            return Log("A replay triggers more clips than fit: the last ones are left out.");
+        if (!copies.Take(sizes[index])) return Log("A replay triggers too many clips: the last ones are left out.");
         const float next = i + 1 < hits.size() ? hits[i + 1].Time : FLT_MAX;
         AddFilm(whole, *clips[index], runCount, time, std::min(next, replay.Duration));
     }

@@ -81,7 +81,8 @@ CFastString DrovalinkAddLibraries(const CFastString& page, size_t longest)
     }
     whole.append(page, done);
     if (whole.size() <= longest) return whole;
-    if (page.size() <= longest) Log("The libraries of a page are too long to be sent with it.");
+    if (page.size() <= longest)
+        Log("A page is sent without the libraries that its script includes, because they are too long.");
     return page;
 }
 
@@ -166,7 +167,7 @@ void CGameDrovalinkPage::AddEvent(EDrovalinkEvent type, CGameDrovalinkControl* e
     const bool isPointer = type == EDrovalinkEvent::MouseOver || type == EDrovalinkEvent::MouseOut;
     const bool isForGame = type == EDrovalinkEvent::KeyPress && m_Params.HttpContext == kPageInGame && IsGameKey(key);
     m_HasUserAction |= !isPointer && !isForGame;
-    if (m_Events.size() >= kMax) return Drop("events for its script");
+    if (m_Events.size() >= kMax) return Drop("script events");
     m_Events.emplace_back(new CGameDrovalinkScriptEvent(type, element, key));
 }
 

@@ -45,7 +45,7 @@ EMwParamResult CGameScriptHandlerBrowser::BuddyDo(SGameDrovalinkHost::EBuddyActi
     if (silent && !IsOfProgram()) return Refuse("Silent must be false.");
     if (GetPage() && !GetPage()->TakeUserAction()) {
         BuddyDoResult = EBuddyResult::Error;
-        BuddyDoErrorMessage = u"The player has to click first.";
+        BuddyDoErrorMessage = u"This is only possible after the player has clicked or pressed a key.";
         return kParamDone;
     }
     BuddyDoResult = EBuddyResult::NotFinished;

@@ -48,9 +48,9 @@ CMwRoutine RunBranch(CMwRoutine branch, const char* next)
     try {
         co_await std::move(branch);
     } catch (const std::exception& error) {
-        Log(CFastString("[GameCtnApp] ") + next + ": " + error.what());
+        Log(CFastString("[GameCtnApp] ") + next + " after an error: " + error.what());
     } catch (const CClassicBufferException& error) {
-        Log(CFastString("[GameCtnApp] ") + next + ": " + ToUtf8(error.Text));
+        Log(CFastString("[GameCtnApp] ") + next + " after an error: " + ToUtf8(error.Text));
     }
 }
 

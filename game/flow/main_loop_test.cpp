@@ -80,7 +80,7 @@ TEST_F(MainLoop, GoesOnAfterAnError)
     Menus->ThrowsAt = 2;
     Play();
     EXPECT_EQ(Flow->States, "0 1 2 2 2 2");
-    EXPECT_NE(Lines.Text.find("Back to the main menu: a page is broken\n"), CFastString::npos);
+    EXPECT_NE(Lines.Text.find("Back to the main menu after an error: a page is broken\n"), CFastString::npos);
 }
 
 // Nobody sits before a server: it needs no profile and no network.

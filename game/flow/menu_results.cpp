@@ -442,7 +442,7 @@ FNext RunMenuResult(CGameCtnApp& app, EMenuResult result)
 {
     const SMenuTask* const task = std::ranges::find(kMenuTasks, result, &SMenuTask::Result);
     if (task == std::end(kMenuTasks)) {
-        Log(Format("Nothing is done for result %u of the menus.", u32(result)));
+        Log(Format("The menus gave the unknown result %u: the main menu follows.", u32(result)));
         co_return EMenuNext::MainMenu;
     }
     if (task->State != kStateMenus) app.Flow->SetGameState(task->State);

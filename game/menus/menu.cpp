@@ -436,7 +436,8 @@ void CGameMenu::ArchiveFrames(CClassicArchive& archive)
     for (CMwNodRef<CGameMenuFrame>& frame : frames) {
         CMwNodRef<CSceneMobil> mobil = frame.Get();
         DoMobilPtr(archive, &mobil, false);
-        if (mobil && !mobil->IsKindOf(ClassIdOf<CGameMenuFrame>)) archive.ThrowCorrupted("A frame of no menu");
+        if (mobil && !mobil->IsKindOf(ClassIdOf<CGameMenuFrame>))
+            archive.ThrowCorrupted("A menu holds an object that is not a menu frame");
         frame = static_cast<CGameMenuFrame*>(mobil.Get());
     }
     u32 mainFrame = FindIndex(Frames, MainFrame);

@@ -27,7 +27,7 @@ void ArchiveScriptSettings(CClassicArchive& archive, CScriptSettings& settings)
         if (!setting) setting = new CScriptSetting;
         EScriptSettingType type = setting->GetType();
         DoFields(archive, setting->Name, setting->Desc, type);
-        if (type >= EScriptSettingType::Unsupported) archive.ThrowCorrupted("A setting of no type");
+        if (type >= EScriptSettingType::Unsupported) archive.ThrowCorrupted("The type of a setting is unknown");
         DoValue(archive, setting->Value, type);
         DoValue(archive, setting->DefaultValue, type);
     }

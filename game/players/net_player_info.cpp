@@ -134,7 +134,8 @@ void CGameNetPlayerInfo::ArchiveIdentity(CClassicArchive& archive)
     u8 id = PlayerId;
     CFastString login = Login;
     DoFields(archive, id, Description, Language, login, Address.Ip, Address.Port, TransferPort, TransferKey);
-    if (id != PlayerId && PlayerId != SNetPlayerIdPool::kNone) archive.ThrowCorrupted("The record of another player");
+    if (id != PlayerId && PlayerId != SNetPlayerIdPool::kNone)
+        archive.ThrowCorrupted("The record belongs to another player");
     if (!archive.IsWriting) {
         MakeOneLine(Description);
         CutToldText(Description, 1000);

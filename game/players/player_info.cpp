@@ -234,7 +234,7 @@ static void DoModels(CClassicArchive& archive, std::vector<SGameCtnIdentifier>& 
 {
     u8 count = u8(std::min<size_t>(models.size(), kMaxSkinsSent));
     DoFields(archive, count);
-    if (count > kMaxSkinsSent) archive.ThrowCorrupted("Too many skins of a player");
+    if (count > kMaxSkinsSent) archive.ThrowCorrupted("A player has too many skins");
     models.resize(count);
     SNetFormCursor ids(archive);
     for (SGameCtnIdentifier& model : models)
@@ -276,7 +276,7 @@ void CGamePlayerInfo::ReadSkins(CClassicArchive& archive)
     for (const SGameCtnIdentifier& model : models) {
         SGameSkinRef skin;
         DoSkin(archive, skin);
-        if (!TakeSkin(model, std::move(skin))) archive.ThrowCorrupted("Too many vehicles of a player");
+        if (!TakeSkin(model, std::move(skin))) archive.ThrowCorrupted("A player has too many vehicles");
     }
     DoSkin(archive, Horn);
     if (HidesCustomData() || !IsTrusted(Horn)) Horn = {};

@@ -113,7 +113,7 @@ void CGamePlayerProfile::ArchiveProfile(CClassicArchive& archive)
         CFastString name = std::to_string(chunk->GetClassId()) + '\0' + chunk->ChunkName + '\0';
         for (const char c : IsSameGame(chunk->GameName, {}) ? CFastString() : chunk->GameName)
             name += c >= 'A' && c <= 'Z' ? char(c + 32) : c;
-        if (!names.insert(name).second) archive.ThrowCorrupted("Two profile chunks of one name");
+        if (!names.insert(name).second) archive.ThrowCorrupted("Two chunks of a profile have the same name");
     }
 }
 
@@ -128,7 +128,7 @@ void CGamePlayerProfile::SStoredChunk::Archive(CClassicArchive& archive)
 {
     archive.DoNat32(&ClassId);
     if (!archive.IsWriting) Chunk = GetClassInfoById(ClassId) ? MakeChunk(ClassId) : new CGamePlayerProfileChunk;
-    if (!Chunk) archive.ThrowCorrupted("No profile chunk where one is named");
+    if (!Chunk) archive.ThrowCorrupted("An object in a profile is not a profile chunk");
     CGamePlayerProfileChunk* const chunk = Chunk.Get();
     if (archive.IsWriting && !chunk->PrepareForFile()) archive.HasWriteFailed = true;
     constexpr u32 kIsSynchronized = 1, kIsModified = 2, kIsOnlineSave = 4;

@@ -132,7 +132,7 @@ void SGhostSamples::ArchiveOffsets(CClassicArchive& archive)
     constexpr u32 kVaries = kNone;
     u32 count = GetCount();
     DoFields(archive, count);
-    if (count > GetMaxCount()) archive.ThrowCorrupted("A ghost with more samples than it can have");
+    if (count > GetMaxCount()) archive.ThrowCorrupted("A ghost has too many samples");
     // the file may hold one step instead of all offsets
     if (!archive.IsWriting) archive.TakeFromBudget(u64(count) * sizeof(u32));
     Offsets.resize(count);
@@ -150,7 +150,7 @@ void SGhostSamples::ArchiveOffsets(CClassicArchive& archive)
         u32 difference = archive.IsWriting ? Offsets[i] - Offsets[i - 1] : step;
         if (step == kVaries) DoFields(archive, difference);
         const u64 offset = u64(Offsets[i - 1]) + difference;
-        if (offset > Data.size()) archive.ThrowCorrupted("A ghost's sample beyond its data");
+        if (offset > Data.size()) archive.ThrowCorrupted("A sample of a ghost lies outside of its data");
         Offsets[i] = u32(offset);
     }
 }
@@ -187,17 +187,17 @@ bool SGhostSamples::HasSoundTimes() const
 
 void SGhostSamples::Check(const CClassicArchive& archive)
 {
-    if (Data.size() > kMaxBytes) archive.ThrowCorrupted("A ghost with more data than it can have");
+    if (Data.size() > kMaxBytes) archive.ThrowCorrupted("A ghost has too much data");
     if (Offsets.size() > GetMaxCount() || !std::ranges::is_sorted(Offsets) ||
         (!Offsets.empty() && Offsets.back() > Data.size()))
-        archive.ThrowCorrupted("A ghost's sample beyond its data");
+        archive.ThrowCorrupted("A sample of a ghost lies outside of its data");
     if (IsFixedPeriod)
         Times.resize(1);
     else if (Offsets.empty())
         Times.clear(); // emptied ghosts used to keep one time
     else if (Times.size() != Offsets.size())
-        archive.ThrowCorrupted("A ghost's samples without their times");
-    if (!HasSoundTimes()) archive.ThrowCorrupted("A ghost's samples in another order than their times");
+        archive.ThrowCorrupted("The numbers of samples and times of a ghost differ");
+    if (!HasSoundTimes()) archive.ThrowCorrupted("The times of a ghost's samples are out of order, or too long");
 }
 
 void SGhostSamples::ReadPairs(CClassicArchive& archive)

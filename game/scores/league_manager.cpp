@@ -34,7 +34,7 @@ void CGameLeagueManager::ArchiveCache(CClassicArchive& archive)
     u8 version = 0;
     bool isValid = archive.IsWriting && !IsCacheExpired();
     DoFields(archive, version, CacheDuration, isValid);
-    RequireKnownVersion(archive, version, 0, 0, "Zones of an unknown kind");
+    RequireKnownVersion(archive, version, 0, 0, "The zones were saved by a newer program");
     if (isValid) {
         DoFields(archive, LastUpdate);
         archive.DoNodList(&Leagues);

@@ -45,5 +45,5 @@ void SGameRankingCurve::Archive(CClassicArchive& archive)
     const auto isBad = [](const SKey& a, const SKey& b) { return !(a.Points < b.Points); };
     const bool hasNoNumber = std::ranges::any_of(Keys, [](const SKey& key) { return !std::isfinite(key.Points); });
     if (hasNoNumber || std::ranges::adjacent_find(Keys, isBad) != Keys.end())
-        archive.ThrowCorrupted("Ranking that does not ascend");
+        archive.ThrowCorrupted("The keys of a ranking are out of order, or not numbers");
 }

@@ -41,7 +41,7 @@ namespace {
 template <class List> void ReadCount(CClassicArchive& archive, List* list, u32 most, u32 smallestElement)
 {
     archive.DoCount(list, smallestElement);
-    if (list->size() > most) archive.ThrowCorrupted("Too long a list of scores");
+    if (list->size() > most) archive.ThrowCorrupted("A list of scores is too long");
 }
 
 SGameZoneScores ReadZone(CClassicArchive& archive)
@@ -52,7 +52,7 @@ SGameZoneScores ReadZone(CClassicArchive& archive)
     ReadCount(archive, &zone.Curves, kMaxCurves, 8);
     for (SGameZoneScores::SCurve& each : zone.Curves) {
         DoFields(archive, each);
-        if (each.Curve.Keys.size() > kMaxKeys) archive.ThrowCorrupted("Too long a ranking");
+        if (each.Curve.Keys.size() > kMaxKeys) archive.ThrowCorrupted("A ranking is too long");
     }
     ReadCount(archive, &zone.BestPlayers, kMaxPlayers, 12);
     for (CMwNodRef<CGameHighScore>& player : zone.BestPlayers) {

@@ -345,7 +345,7 @@ TEST(GameAdmission, LoginsAreProvenOnTheInternet)
         client->IsInNetworkGame = true;
         client->Browser->JoinServer(*listed, EGameRole::Player, {});
     });
-    EXPECT_EQ(run(10), "Could not connect: \nThis server asks in the name of another one.");
+    EXPECT_EQ(run(10), "Could not connect: \nThis server pretends to be another one.");
     listed->SetNames("Ann", "");
     client.Do([&] {
         listed->UpdateServerInfo();

@@ -84,7 +84,7 @@ void CGameNetClient::OnChallenge(CNetConnection& connection, const CNetConnectCh
     const std::vector<u8>& bytes = asked.Challenge;
     if (bytes.size() != SGameChallengeData::kSize) return; // else a server could get a signature for any other text
     if (!asked.MayBeOf(connection.ServerInfo->HostName))
-        return Disconnect(&connection, true, "This server asks in the name of another one.");
+        return Disconnect(&connection, true, "This server pretends to be another one.");
     m_Signed = &connection;
     if (m_Session.Visit) m_Session.Visit->IsLoginProven = true;
     const auto response = std::make_shared<SGameResponseData>();

@@ -57,9 +57,9 @@ public:
             for (int i = 0; i < kMostFrames && routine.Resume(); ++i) {
             }
         } catch (const std::exception& error) {
-            Log(CFastString("[Net] A game did not end well: ") + error.what());
+            Log(CFastString("[Net] An error occurred while a game was being ended: ") + error.what());
         } catch (const CClassicBufferException& error) {
-            Log("[Net] A game did not end well: " + ToUtf8(error.Text));
+            Log("[Net] An error occurred while a game was being ended: " + ToUtf8(error.Text));
         }
     }
     void SetDue(bool isDue) { m_IsDue = isDue; }
@@ -155,8 +155,9 @@ void TellOfMissingUdp(const CGameNetwork& session, std::optional<CShownDialog>* 
     const CNetConnection* const server = session.Client->GetMainConnection();
     if (!server || server->UdpOk) return;
     const CMwNodRef<CGameDialogs> dialogs = GetDialogs();
-    const CFastStringInt text = Translated(u"Could not establish UDP connection:\nFalling back to TCP only.\nTo improve "
-                                           u"your online experience,\ntry configuring your firewall!");
+    const CFastStringInt text =
+        Translated(u"Could not establish UDP connection:\nFalling back to TCP only.\nTo improve "
+                   u"your online experience,\ntry configuring your firewall!");
     message->emplace(*dialogs, dialogs->DoMessage(text, u"OK"));
 }
 

@@ -32,7 +32,7 @@
 
 #include <algorithm>
 
-[[noreturn]] static void Refuse() { throw CClassicBufferException{ 0, u"Not the sender's to send" }; }
+[[noreturn]] static void Refuse() { throw CClassicBufferException{ 0, u"The sender may not send this message" }; }
 
 // Takes over the address that this machine has on a connection, unless its address is known already.
 static void LearnOwnAddress(CGameNetwork& session, const CNetConnection& connection)

@@ -53,7 +53,7 @@ CMwNodRef<CPlugModel> LoadModelByExtension(CSystemFid& fid, bool withMaterials, 
         *error = FormatArgs(texts.Translate(u"Failed to import file \"%1\": %2"), { path, why });
         return {};
     }
-    Note("neither .3ds, .DAE nor .fbx");
+    Note("the file is neither .3ds, .DAE nor .fbx");
     *error = texts.Translate(u"Unsupported file format.");
     return {};
 }

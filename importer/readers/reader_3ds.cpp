@@ -374,7 +374,8 @@ CMwNodRef<CPlugModelTree> MakeTree(const S3dsNode& node, const S3dsObject* objec
         movement = InverseOf(object->Location);
         if (places.IsMoving) Note("Its key frames are left out, but for the last one: delete them before the export.");
         if (!node.HasKeys && movement != GmIso4())
-            Note("It does not say where its nodes stand, as no file by assimp does: import the one it was made from.");
+            Note("It does not say where its nodes stand, like all files by assimp: import the file that it was made "
+                 "from.");
         // some programs mirror the matrix, but not the keys
         else if (movement.IsMirroring() && !places.ByKeys.IsMirroring())
             movement.MultLeft(GmIso4().SetDiagTrans({ -1, 1, 1 }, {}));
@@ -426,8 +427,8 @@ try {
     std::vector<CMwNodRef<CPlugModelTree>> trees(nodes.size());
     std::vector<S3dsPlaces> places(nodes.size(), { .IsOfBlender = isOfBlender });
     if (!objects.empty() && std::ranges::none_of(shown, [](const S3dsObject* object) { return object != nullptr; }))
-        Note("It shows none of its meshes, as it has no key frames: tick \"Animation\" in the export "
-             "(Blender 4.0 or later; else export Collada).");
+        Note("None of its meshes is shown, because it has no key frames: tick \"Animation\" in the export (Blender 4.0 "
+             "or later), or export Collada.");
     std::vector<u32> line; // a node, then its parent, and so on
     for (u32 i = 0; i < nodes.size(); ++i) {
         for (u32 node = i; node != kRoot && !trees[node]; node = parents[node]) line.push_back(node);

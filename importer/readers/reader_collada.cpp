@@ -479,15 +479,15 @@ CMwNodRef<CPlugModelTree> CColladaReader::ReadNode(const TiXmlElement* element)
         }
     }
     if (element->FirstChildElement("instance_controller"))
-        Note("What skeletons move is left out: apply them before the export (in Blender, Object > Apply > Visual "
-             "Geometry to Mesh).");
+        Note("Meshes that are moved by skeletons are left out: apply the skeletons before the export (in Blender, "
+             "Object > Apply > Visual Geometry to Mesh).");
     if (element->FirstChildElement("instance_node"))
         Note("Instances of nodes are left out: make meshes of them before the export.");
     ForEach(element, "node", [&](const TiXmlElement* node) { tree->AddChild(ReadNode(node).Get()); });
     if (tree->LodMeshes.empty() && tree->Childs.empty()) {
         if (IsPlace(element))
-            Note("Nodes without a mesh are left out. What marks a place needs some mesh, too, and Blender's instances "
-                 "have to be real: Object > Apply > Make Instances Real.");
+            Note("Nodes without a mesh are left out. Give a small mesh to each node that marks a place. If Blender "
+                 "shows an instance there, use Object > Apply > Make Instances Real.");
         return {};
     }
     NoteSkipped(element);

@@ -158,7 +158,7 @@ TEST(ReaderCollada, SaysWhatToExportInAnotherWay)
     file.insert(file.find("</asset>"), "<up_axis>Z_UP</up_axis>");
     file.insert(file.find("<input semantic=\"VERTEX\""), "<input semantic=\"COLOR\" offset=\"0\"/>");
     EXPECT_FALSE(ReadColladaModel(file, &error));
-    EXPECT_NE(log.Text.find("What skeletons move is left out"), std::string::npos);
+    EXPECT_NE(log.Text.find("Meshes that are moved by skeletons are left out"), std::string::npos);
     EXPECT_NE(log.Text.find("It lies on its side"), std::string::npos);
     EXPECT_NE(log.Text.find("vertex colours are left out"), std::string::npos);
 

@@ -121,7 +121,7 @@ CMwNodRef<CPlugModelTree> CFbxModelReader::ReadNode(const SFbxObject& object, co
         tree->LodMeshes.push_back({ new CPlugModelLodMesh(mesh.Get()), location });
         if (IsBent(location))
             Note("\"" + object.Name +
-                 "\" is bent, as it hangs below a stretched node: apply the scale of that before the " +
+                 "\" is distorted, because a node above it is stretched: apply the scale of that node before the "
                  "export (in Blender, Object > Apply > Scale).");
     }
     for (const auto& [child, property] : object.Children)
@@ -129,7 +129,7 @@ CMwNodRef<CPlugModelTree> CFbxModelReader::ReadNode(const SFbxObject& object, co
             tree->AddChild(ReadNode(*child, place.PlaceChild(m_Scene.GetTransform(*child)), depth + 1).Get());
     if (tree->LodMeshes.empty() && tree->Childs.empty()) return {};
     if (m_Scene.GetNumber(object, "Visibility", 1) == 0)
-        Note("Nodes that are hidden in it are shown: leave them out of the export.");
+        Note("Its hidden nodes are shown: leave them out of the export.");
     return tree;
 }
 
@@ -158,7 +158,7 @@ void NoteLeftOut(const CFbxScene& scene)
         Note("It shows the coarse meshes of surfaces that are subdivided: untick \"Subdivision Surface\" in Blender's "
              "export, or apply the modifier.");
     if (const double unit = scene.GetSetting("UnitScaleFactor", 100); std::fabs(unit - 100) > 0.01)
-        Note(Format("All is %.3g times too %s, as its unit is %g cm: export in metres.",
+        Note(Format("Everything is %.3g times too %s, because its unit is %g cm: export in metres.",
                     unit < 100 ? 100 / unit : unit / 100, unit < 100 ? "large" : "small", unit) +
              " In Blender's export, \"Apply Scalings\" has to be \"FBX Units Scale\", \"Apply Unit\" off, and "
              "\"Scale\" the \"Unit Scale\" of the scene, which is mostly 1.");

@@ -276,10 +276,10 @@ TEST(ReaderFbx, SaysWhyItCannot)
     const std::pair<std::string, std::string> cases[] = {
         { "no scene", "Unable to initialize import for a.fbx" },
         { "", "Unable to initialize import for a.fbx" },
-        { WriteFbx(MakeFbxScene({}, 7400), {}), "" }, // a sound file without a mesh: this is no error
-        { whole.substr(0, 200), "Unable to import file a.fbx .Error reported:A record beyond its list" },
+        { WriteFbx(MakeFbxScene({}, 7400), {}), "" }, // a valid file without a mesh: this is no error
+        { whole.substr(0, 200), "Unable to import file a.fbx .Error reported:A record reaches beyond its list" },
         { endless, "Unable to import file a.fbx .Error reported:Too many levels" },
-        { "; FBX\nObjects: { Model: \"a", "Unable to import file a.fbx .Error reported:A text without end" },
+        { "; FBX\nObjects: { Model: \"a", "Unable to import file a.fbx .Error reported:A text has no end" },
     };
     for (const auto& [file, message] : cases) {
         CFastString error;
@@ -298,7 +298,8 @@ TEST(ReaderFbx, SaysWhatToExportInAnotherWay)
         for (const double up : { 2., 1. })
             Read(WriteFbx(MakeFbxScene(cube, 7400, {}, { { "UnitScaleFactor", { unit } }, { "UpAxis", { up } } }), {}));
     const std::string
-        unit = "All is 39.4 times too large, as its unit is 2.54 cm: export in metres. In Blender's export, \"Apply "
+        unit = "Everything is 39.4 times too large, because its unit is 2.54 cm: export in metres. In Blender's "
+               "export, \"Apply "
                "Scalings\" has to be \"FBX Units Scale\", \"Apply Unit\" off, and \"Scale\" the \"Unit Scale\" of the "
                "scene, which is mostly 1.\n",
         side = "It lies on its side: export with y up.\n";

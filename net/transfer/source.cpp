@@ -280,7 +280,8 @@ void CNetSource::OnTransferStart(const CNetFileTransferForm& form, CNetConnectio
         return SendRefusal(&connection, EReason::Unreachable, 0);
     }
     if (const u32 most = Peer->Manager.GetMaxFileSize(); form.TotalSize > most) {
-        Log(Format("A file of %u MB stays away: the cache takes none above %u MB.", form.TotalSize >> 20, most >> 20));
+        Log(Format("A file of %u MB is not downloaded, because the cache takes only files of up to %u MB.",
+                   form.TotalSize >> 20, most >> 20));
         ForceCancel = true;
         return SendRefusal(&connection, EReason::UnknownSource, 0);
     }

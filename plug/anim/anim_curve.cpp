@@ -86,8 +86,8 @@ template <class Curve> void DoAnimCurve(CClassicArchive& archive, std::optional<
 {
     u32 kind = *curve ? kCurveKind<Curve> : 0;
     archive.DoNat32(&kind);
-    RequireKnownVersion(archive, kind, 0, kCurveKind<CPlugAnimCurveQuatTCB>, "A curve of an unknown kind");
-    if (kind != 0 && kind != kCurveKind<Curve>) archive.ThrowCorrupted("A curve of another kind");
+    RequireKnownVersion(archive, kind, 0, kCurveKind<CPlugAnimCurveQuatTCB>, "A curve has an unknown kind");
+    if (kind != 0 && kind != kCurveKind<Curve>) archive.ThrowCorrupted("A curve has the wrong kind");
     if (!archive.IsWriting) *curve = kind ? std::optional(Curve()) : std::nullopt;
     if (*curve) (*curve)->Archive(archive);
 }

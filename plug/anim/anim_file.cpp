@@ -84,7 +84,7 @@ template <class List> void DoIndex(CClassicArchive& archive, u32* index, const L
 {
     archive.DoNat32(index);
     if (!archive.IsWriting && *index >= list.size() && !(mayBeNone && *index == kNoAnimIndex))
-        archive.ThrowCorrupted("An animation record that is not there");
+        archive.ThrowCorrupted("An animation refers to a record that does not exist");
 }
 
 template <class Record, class DoRecord>
@@ -141,7 +141,7 @@ void CPlugAnimFile::ArchiveBody(CClassicArchive& archive, u32 fileVersion)
         const u32 jointCount = Skels[group.Skel]->GetJointCount();
         if (group.Weights.size() != group.Joints.size() ||
             std::ranges::any_of(group.Joints, [&](u16 joint) { return joint >= jointCount; }))
-            archive.ThrowCorrupted("A group of joints that the skeleton does not have");
+            archive.ThrowCorrupted("A group of joints does not fit its skeleton");
     });
     if (fileVersion < 7) SkipFormerRecords(archive, versions.Timing);
 
@@ -156,7 +156,7 @@ void CPlugAnimFile::ArchiveBody(CClassicArchive& archive, u32 fileVersion)
         const u64 keyCount = clip.Timing.KeyCount;
         if (clip.Frames.size() != keyCount * JointGroups[clip.JointGroup].Joints.size() ||
             (!clip.RootRecords.empty() && clip.RootRecords.size() != keyCount))
-            archive.ThrowCorrupted("A clip with other frames than it tells");
+            archive.ThrowCorrupted("The number of frames of a clip is wrong");
     });
     if (fileVersion >= 3)
         DoRecords(archive, &EditionClips, [&](SPlugAnimEditionClip& clip) {
@@ -178,7 +178,7 @@ void CPlugAnimFile::ArchiveBody(CClassicArchive& archive, u32 fileVersion)
             DoIndex(archive, &group.JointGroup, JointGroups);
             group.Archive(archive);
             if (!archive.IsWriting && group.Poses.size() != u64(group.PoseCount) * countJoints(group.JointGroup))
-                archive.ThrowCorrupted("A group of other poses than it tells");
+                archive.ThrowCorrupted("The number of poses of a group is wrong");
         });
         DoRecords(archive, &PoseGrids, [&](SPlugAnimPoseGrid& grid) {
             grid.Name.Archive(archive);
@@ -186,7 +186,7 @@ void CPlugAnimFile::ArchiveBody(CClassicArchive& archive, u32 fileVersion)
             grid.Archive(archive, versions.PoseGrid, versions.Graph);
             if (!archive.IsWriting && !grid.Poses.empty() &&
                 grid.Poses.size() < grid.GetCellCount() * countJoints(grid.JointGroup))
-                archive.ThrowCorrupted("A grid of fewer poses than cells");
+                archive.ThrowCorrupted("A grid has fewer poses than cells");
             grid.UpdateRefPoseRots(JointGroups[grid.JointGroup]);
         });
         DoRecords(archive, &Graphs, [&](SPlugAnimGraph& graph) { graph.Archive(archive, versions.Graph); });
@@ -195,7 +195,7 @@ void CPlugAnimFile::ArchiveBody(CClassicArchive& archive, u32 fileVersion)
             archive.DoArray(&stack.Graphs);
             const auto isMissing = [&](u32 graph) { return graph >= Graphs.size(); };
             if (!archive.IsWriting && std::ranges::any_of(stack.Graphs, isMissing))
-                archive.ThrowCorrupted("A stack of graphs that are not there");
+                archive.ThrowCorrupted("A stack refers to a graph that does not exist");
         });
     }
     if (fileVersion >= 5)
@@ -214,7 +214,7 @@ void CPlugAnimFile::ArchiveBody(CClassicArchive& archive, u32 fileVersion)
             pose.Pose.Archive(archive);
             DoIndex(archive, &pose.Skel, Skels);
             if (!archive.IsWriting && pose.Pose.Locals.size() != Skels[pose.Skel]->GetJointCount())
-                archive.ThrowCorrupted("A pose of another skeleton");
+                archive.ThrowCorrupted("A pose does not fit its skeleton");
         });
     if (fileVersion == 0) archive.SkipData(4);
 }

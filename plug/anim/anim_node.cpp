@@ -8,8 +8,7 @@
 template <class List> static void DoShortList(CClassicArchive& archive, List* list, u32 maxCount)
 {
     archive.DoCount(list, sizeof(u32));
-    if (!archive.IsWriting && list->size() > maxCount)
-        archive.ThrowCorrupted("More clips than an animation node plays");
+    if (!archive.IsWriting && list->size() > maxCount) archive.ThrowCorrupted("An animation node has too many clips");
 }
 
 void SPlugAnimTransition::Archive(CClassicArchive& archive)
@@ -67,7 +66,7 @@ void CPlugAnimNodeJump::Archive(CClassicArchive& archive, u32 version)
     const std::array clips = { &Start, &Phase1, &Phase2, &EndLoop };
     u32 count = u32(clips.size());
     archive.DoNat32(&count);
-    if (count > clips.size()) archive.ThrowCorrupted("More clips than a jump has");
+    if (count > clips.size()) archive.ThrowCorrupted("A jump has too many clips");
     for (u32 i = 0; i < count; ++i) clips[i]->Archive(archive, version);
 }
 
@@ -92,7 +91,7 @@ void ArchiveAnimNode(CClassicArchive& archive, std::optional<CPlugAnimNode>* nod
         node->reset();
         if (kind != kNone &&
             !CreateAnimNode(node, kind, std::make_index_sequence<std::variant_size_v<CPlugAnimNode>>()))
-            archive.ThrowCorrupted("An animation node of an unknown kind", kOfNewerProgram);
+            archive.ThrowCorrupted("An animation node has an unknown kind", kOfNewerProgram);
     }
     if (*node) std::visit([&](auto& known) { known.Archive(archive, version); }, **node);
 }

@@ -139,7 +139,7 @@ template <class List> static void DoStateList(CClassicArchive& archive, List* li
 {
     archive.DoCount(list, sizeof(u32));
     if (!archive.IsWriting && list->size() > SPlugAnimStateNode::kMaxListCount)
-        archive.ThrowCorrupted("A state with too many conditions");
+        archive.ThrowCorrupted("A state has too many conditions");
 }
 
 void SPlugAnimGraphState::Archive(CClassicArchive& archive, u32 version)

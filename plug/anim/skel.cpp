@@ -39,7 +39,7 @@ void CPlugSkel::DoJointIndex(CClassicArchive& archive, u16* joint) const
 {
     archive.DoNat16(joint);
     if (!archive.IsWriting && *joint >= GetJointCount() && *joint != kNoJoint)
-        archive.ThrowCorrupted("A joint that the skeleton does not have");
+        archive.ThrowCorrupted("A skeleton refers to a joint that it does not have");
 }
 
 void CPlugSkel::ArchiveJoints(CClassicArchive& archive, u32 version)
@@ -65,14 +65,14 @@ void CPlugSkel::ArchiveJoints(CClassicArchive& archive, u32 version)
     }
     if (archive.IsWriting) return;
     UpdateChildren();
-    if (m_ParentsFirst.size() != count) archive.ThrowCorrupted("Joints that hang on each other");
+    if (m_ParentsFirst.size() != count) archive.ThrowCorrupted("The joints of a skeleton are their own ancestors");
     if (version == 0) LocalsToGlobalIsos(locals, RefGlobalJoints);
 }
 
 void CPlugSkel::ArchiveBody(CClassicArchive& archive, u32 version)
 {
     const bool isReading = !archive.IsWriting;
-    RequireKnownVersion(archive, version, 0, kVersion, "A skeleton of an unknown version");
+    RequireKnownVersion(archive, version, 0, kVersion, "A skeleton has an unknown version");
     Name.Archive(archive);
     ArchiveJoints(archive, version);
     if (version >= 2) {

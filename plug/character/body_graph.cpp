@@ -25,7 +25,7 @@ MW_CLASS_TABLE(CPlugBodyGraph) = {
             archive.DoArray(&graph.Vertices);
             archive.DoArray(&graph.HalfEdges);
             archive.DoNodList(&graph.EdgePaths);
-            if (!graph.IsConsistent()) archive.ThrowCorrupted("Body graph with an index beyond its list");
+            if (!graph.IsConsistent()) archive.ThrowCorrupted("An index in a body graph is too large");
         }},
     },
 };

@@ -16,7 +16,7 @@ MW_CLASS_TABLE(CPlugBodyPath) = {
             archive.DoArray(&path.Points);
             archive.DoArray(&path.Times);
             if (path.Points.size() != path.Times.size() || !std::ranges::is_sorted(path.Times))
-                archive.ThrowCorrupted("Body path whose times do not fit its points");
+                archive.ThrowCorrupted("The times of a body path do not fit its points");
         }},
     },
 };

@@ -44,7 +44,7 @@ struct SStoredEdge {
 // Returns the element at a place in the file. While a crystal is read, its ids are these places.
 template <class T> T* GetStored(CClassicArchive& archive, const CCrystalList<T>& list, u32 index)
 {
-    if (index >= list.GetCount()) archive.ThrowCorrupted("A crystal names an element that is not there");
+    if (index >= list.GetCount()) archive.ThrowCorrupted("A crystal refers to an element that does not exist");
     return list.GetById(index);
 }
 
@@ -54,9 +54,9 @@ std::vector<ECrystalFaceKind> ReadKinds(CClassicArchive& archive, const GxMesh& 
     for (const SGxMeshFace& face : mesh.Faces) {
         archive.DoEnum(&kinds.emplace_back());
         if (kinds.back() > ECrystalFaceKind::CurvedTriangle)
-            archive.ThrowCorrupted("A face of a crystal of an unknown kind", kOfNewerProgram);
+            archive.ThrowCorrupted("A face of a crystal has an unknown kind", kOfNewerProgram);
         if (GetCornerCount(kinds.back()) != face.CornerCount)
-            archive.ThrowCorrupted("A face of a crystal is of the wrong kind");
+            archive.ThrowCorrupted("A face of a crystal has the wrong kind");
     }
     return kinds;
 }
@@ -235,7 +235,7 @@ void CCrystal::Archive(CClassicArchive& archive)
 {
     u32 version = kCrystalVersion;
     archive.DoNat32(&version);
-    RequireKnownVersion(archive, version, 1, kCrystalVersion, "A crystal of an unknown version");
+    RequireKnownVersion(archive, version, 1, kCrystalVersion, "A crystal has an unknown version");
     if (version >= 13) {
         archive.DoNat32(&BaseVisualLevel);
         archive.DoArray(&VisualLevels);

@@ -46,16 +46,17 @@ void GxMesh::ArchiveFace(CClassicArchive& archive, u32 index)
     const bool isReading = !archive.IsWriting;
     u32 cornerCount = isReading ? 0 : Faces[index].CornerCount;
     archive.DoNat32(&cornerCount);
-    if (isReading && cornerCount > kMaxCorners) archive.ThrowCorrupted("A polygon with too many corners");
+    if (isReading && cornerCount > kMaxCorners) archive.ThrowCorrupted("A polygon has too many corners");
     const SGxMeshFace& face = isReading ? AddFace(cornerCount) : Faces[index];
     for (auto& [position, normal, colour] : std::span(Corners).subspan(face.FirstCorner, cornerCount)) {
         DoFields(archive, position, normal, colour.w, colour.x, colour.y, colour.z);
-        if (isReading && position >= Positions.size()) archive.ThrowCorrupted("A corner that is not there");
+        if (isReading && position >= Positions.size())
+            archive.ThrowCorrupted("A polygon refers to a position that does not exist");
     }
 
     u32 layerCount = face.LayerCount;
     archive.DoNat32(&layerCount);
-    if (isReading && layerCount > kMaxLayers) archive.ThrowCorrupted("A polygon with too many layers");
+    if (isReading && layerCount > kMaxLayers) archive.ThrowCorrupted("A polygon has too many layers");
     for (u32 layer = 0; layer < layerCount; ++layer) {
         if (isReading) AddLayer(0);
         archive.DoNat32(&LayerIds[face.FirstLayer + layer]);

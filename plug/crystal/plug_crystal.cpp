@@ -29,7 +29,7 @@ void DoFaceMaterial(CClassicArchive& archive, SCrystalFace& face)
     else if (nod->IsKindOf(ClassIdOf<CPlugShader>))
         face.Material = new CPlugMaterial(static_cast<CPlugShader*>(nod.Get()));
     else
-        archive.ThrowCorrupted("A face whose material is something else");
+        archive.ThrowCorrupted("The material of a face is an object of another class");
 }
 
 // Returns the texture coordinates of a layer: the first two values of each vertex, however many the layer has.

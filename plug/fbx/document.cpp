@@ -25,7 +25,7 @@ public:
             SFbxBytes head{ m_File.substr(at, end - at), m_IsBigEndian };
             const u64 next = ReadOffset(head), valueCount = ReadOffset(head), valueSize = ReadOffset(head);
             if (next == 0) return;
-            if (next <= at || next > end || valueCount > valueSize) ThrowDamagedFbx("A record beyond its list");
+            if (next <= at || next > end || valueCount > valueSize) ThrowDamagedFbx("A record reaches beyond its list");
             CFbxRecord& record = records.emplace_back();
             record.m_Document = &m_Document;
             record.Name = head.Take(head.Read<u8>());
@@ -110,7 +110,7 @@ private:
             if (m_At == m_End || *m_At == '{' || *m_At == '}') break;
             if (*m_At == '"') {
                 m_At = std::find(m_At + 1, m_End, '"');
-                if (m_At == m_End) ThrowDamagedFbx("A text without end");
+                if (m_At == m_End) ThrowDamagedFbx("A text has no end");
                 continue;
             }
             const char* const end = m_At;

@@ -34,11 +34,11 @@ SFbxBinaryValue TakeFbxValue(SFbxBytes& bytes)
     else if (value.Kind >= 'a') {
         value.Count = bytes.Read<u32>();
         const u32 encoding = bytes.Read<u32>(), size = bytes.Read<u32>();
-        if (encoding > 1) ThrowDamagedFbx("An array in an unknown encoding");
+        if (encoding > 1) ThrowDamagedFbx("An array has an unknown encoding");
         value.IsPacked = encoding == 1;
         value.Bytes = bytes.Take(size);
     } else if (!WithFbxNumberType(value.Kind, [&](auto number) { value.Bytes = bytes.Take(sizeof number); }))
-        ThrowDamagedFbx("A value of an unknown kind");
+        ThrowDamagedFbx("A value has an unknown kind");
     return value;
 }
 
@@ -70,7 +70,7 @@ template <class Use> void Unpack(std::string_view packed, u64 size, Use use)
     stream.next_in = reinterpret_cast<u8*>(const_cast<char*>(packed.data()));
     stream.avail_in = u32(packed.size());
     isal_zlib_header header;
-    if (isal_read_zlib_header(&stream, &header) != ISAL_DECOMP_OK) ThrowDamagedFbx("A damaged array");
+    if (isal_read_zlib_header(&stream, &header) != ISAL_DECOMP_OK) ThrowDamagedFbx("An array is damaged");
     char piece[1 << 16];
     while (size) {
         const u32 wanted = u32(std::min<u64>(size, sizeof piece));
@@ -79,7 +79,7 @@ template <class Use> void Unpack(std::string_view packed, u64 size, Use use)
         while (stream.avail_out) {
             const u32 before = stream.avail_out;
             if (isal_inflate(&stream) != ISAL_DECOMP_OK || stream.avail_out == before)
-                ThrowDamagedFbx("A damaged array");
+                ThrowDamagedFbx("An array is damaged");
         }
         use(std::string_view(piece, wanted));
         size -= wanted;
@@ -209,7 +209,7 @@ template <class T> std::vector<T> CFbxRecord::ReadNumbers() const
             if (!value.IsPacked) return append(value.Bytes);
             u64& room = m_Document->m_RoomForArrays;
             const u64 size = u64(value.Count) * std::max(sizeof(Number), sizeof(T));
-            if (size > room) ThrowDamagedFbx("Arrays larger than the file can hold");
+            if (size > room) ThrowDamagedFbx("The arrays are larger than the file can hold");
             room -= size;
             list.reserve(list.size() + value.Count);
             Unpack(value.Bytes, u64(value.Count) * sizeof(Number), append);

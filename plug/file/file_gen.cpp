@@ -44,7 +44,7 @@ void CPlugFileGen::ArchiveImage(CClassicArchive& archive)
     const bool isKnown =
         layout.Format < EPlugImgFormat::None && layout.Shape >= layout.Plane && layout.Shape <= layout.Cube;
     if (!isKnown || !layout.IsValid() || pixels.size() != (Kind == kPlain ? layout.ByteCount() : 0))
-        archive.ThrowCorrupted("An image whose pixels do not fit its size");
+        archive.ThrowCorrupted("The pixels of an image do not fit its size");
     if (Kind == kPlain)
         SetPixels(layout, std::move(pixels));
     else

@@ -54,6 +54,6 @@ bool SPlugPreLight::SetUp(std::span<const SGeom> geoms, CFastString* error)
     UnitsPerUv = float(std::sqrt(area / uvArea));
     Used = Reserved = { min, max };
     if (uvArea > 0 && std::isfinite(UnitsPerUv)) return true;
-    *error += "The texture coordinates for the baked light cover nothing.\r\n";
+    *error += "The texture coordinates for the baked light cover no area.\r\n";
     return false;
 }

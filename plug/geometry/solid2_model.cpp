@@ -88,10 +88,11 @@ const char* CPlugSolid2Model::FindFault() const
     const size_t materialCount = Materials.empty() ? MaterialIds.size() : Materials.size();
     const s32 jointCount = Skel ? s32(Skel->GetJointCount()) : 0;
     for (const SShadedGeom& geom : ShadedGeoms) {
-        if (geom.MaterialIndex < -1 || geom.MaterialIndex >= s32(materialCount)) return "A material that is not there";
+        if (geom.MaterialIndex < -1 || geom.MaterialIndex >= s32(materialCount))
+            return "A mesh refers to a material that does not exist";
         if (!Skel || !geom.Visual->GetSkin()) continue;
         for (const auto& joint : geom.Visual->GetSkin()->Joints)
-            if (joint.Index >= jointCount) return "A joint that is not there";
+            if (joint.Index >= jointCount) return "A mesh refers to a joint that does not exist";
     }
     return nullptr;
 }

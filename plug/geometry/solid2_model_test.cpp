@@ -112,6 +112,6 @@ TEST(PreLight, MeasuresTheTexture)
     EXPECT_FALSE(light.SetUp({ &geom, 1 }, &error));
     const SPlugPreLight::SGeom without = { triangle.Get(), 1, {} };
     EXPECT_FALSE(light.SetUp({ &without, 1 }, &error));
-    EXPECT_EQ(error, "The texture coordinates for the baked light cover nothing.\r\n"
+    EXPECT_EQ(error, "The texture coordinates for the baked light cover no area.\r\n"
                      "No texture coordinates for the baked light.\r\n");
 }

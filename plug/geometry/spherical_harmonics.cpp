@@ -15,7 +15,7 @@ MW_CLASS_TABLE(CPlugSphericalHarmonics) = {
             archive.DoArray(&light.Coefs);
             const u64 functionCount = u64(light.BandCount) * light.BandCount;
             if (!archive.IsWriting && (light.Coefs.size() % 3 != 0 || light.Coefs.size() / 3 != functionCount))
-                archive.ThrowCorrupted("Spherical harmonics with a wrong number of coefficients");
+                archive.ThrowCorrupted("Spherical harmonics have a wrong number of coefficients");
         }},
     },
 };

@@ -338,7 +338,7 @@ void CPlugTree::ArchiveContent(CClassicArchive& archive)
     DeleteChilds();
     for (const auto& child : childs) {
         if (!child) continue;
-        if (!AddChild(child.Get())) archive.ThrowCorrupted("A tree that stands in two places");
+        if (!AddChild(child.Get())) archive.ThrowCorrupted("A tree has two parents, or is its own ancestor");
         if (!m_Generator) child->Flags.IsRooted = true; // no generator makes it again
     }
 }

@@ -59,13 +59,13 @@ void CPlugTreeVisualMip::ArchiveLevels(CClassicArchive& archive)
     constexpr u32 kMost = 1000; // far more than any model has; more would take long to sort
     u32 count = u32(m_Trees.size());
     archive.DoNat32(&count);
-    if (!archive.IsWriting && count > kMost) archive.ThrowCorrupted("More levels of detail than a model can have");
+    if (!archive.IsWriting && count > kMost) archive.ThrowCorrupted("A model has too many levels of detail");
     for (u32 i = 0; i < count; ++i) {
         float farZ = archive.IsWriting ? m_FarZs[i] : 0;
         CMwNodRef<CPlugTree> tree = archive.IsWriting ? m_Trees[i] : nullptr;
         archive.DoReal(&farZ);
         archive.DoNodRef(&tree);
         if (!archive.IsWriting && tree && !AddLevel(tree.Get(), farZ))
-            archive.ThrowCorrupted("A tree that stands in two places");
+            archive.ThrowCorrupted("A tree has two parents, or is its own ancestor");
     }
 }

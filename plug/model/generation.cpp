@@ -61,7 +61,7 @@ bool TakeFromBudget(const CPlugTreeGenerator& generator, size_t times)
     if (isThere)
         s_NodesLeft -= count;
     else
-        Log("A generator of too many nodes: left out.");
+        Log("A generator is left out, because it makes too many nodes.");
     return isThere;
 }
 

@@ -382,7 +382,7 @@ void CPlugModelMesh::OnArchiveRead()
 {
     const u32 vertices = GetVertexCount(), influences = VertexInfluenceCount;
     const auto check = [](bool isSound) {
-        if (!isSound) throw CClassicBufferException{ 0, u"A mesh does not fit together" };
+        if (!isSound) throw CClassicBufferException{ 0, u"The parts of a mesh do not fit together" };
     };
     const auto checkBelow = [&](const std::vector<u32>& indices, size_t count) {
         check(indices.empty() || std::ranges::max(indices) < count);

@@ -69,7 +69,7 @@ private:
     }
     void CheckLength(const std::vector<u32>& list, u64 count)
     {
-        if (list.size() != count) Refuse("A list of another length than its model says");
+        if (list.size() != count) Refuse("A list has another length than its model says");
     }
 
     // Files repeat the whole list of items, once for each item.
@@ -139,7 +139,7 @@ private:
         if (m_Archive.IsWriting)
             CheckLength(words, count);
         else if (count > kMaxBlockSize)
-            Refuse("A list longer than any file");
+            Refuse("A list is too long for a file");
         else {
             m_Archive.CheckRoomFor(count * sizeof(u32));
             words.resize(count);

@@ -21,7 +21,7 @@ template <class T> void DoPlacedList(CFastBuffer<SPlugPlaced<T>>* list, CClassic
     archive.DoNodList(&nods);
     archive.DoArray(&locations);
     if (archive.IsWriting) return;
-    if (nods.size() != locations.size()) archive.ThrowCorrupted("Nodes without locations");
+    if (nods.size() != locations.size()) archive.ThrowCorrupted("The numbers of nodes and locations differ");
     list->clear();
     for (u32 i = 0; i < nods.size(); ++i) list->push_back({ nods[i], locations[i] });
 }

@@ -48,7 +48,7 @@ void GmSurf::ArchiveByType(CClassicArchive& archive, GmSurfRef* surf, u32 depth)
         *surf = CreateByType(type);
         if (type > EGmSurfType::CompoundInstance && type != EGmSurfType::None) // only a newer program knows the type
             archive.IsIncomplete = archive.IsOutOfStep = true;
-        if (depth > kMaxDepth) archive.ThrowCorrupted("Surfaces within surfaces without end");
+        if (depth > kMaxDepth) archive.ThrowCorrupted("Surfaces are nested too deep");
     }
     if (*surf) (*surf)->Archive(archive, depth);
 }
@@ -106,7 +106,7 @@ GmBoxAligned GmSurfVCylinder::GetBox(const GmIso4& location) const
 void GmSurfMultiSphere::Archive(CClassicArchive& archive, u32)
 {
     archive.DoArray(&Spheres);
-    if (!archive.IsWriting && Spheres.size() > kMaxCount) archive.ThrowCorrupted("More spheres than a surface has");
+    if (!archive.IsWriting && Spheres.size() > kMaxCount) archive.ThrowCorrupted("A surface has too many spheres");
     archive.DoNat16(&MaterialIndex);
 }
 GmBoxAligned GmSurfMultiSphere::GetBox(const GmIso4& location) const

@@ -9,7 +9,8 @@ void GmSurfCompound::Archive(CClassicArchive& archive, u32 depth)
     for (SPart& part : Parts) {
         ArchiveByType(archive, &part.Surf, depth + 1);
         if (!part.Surf && !archive.IsWriting)
-            archive.ThrowCorrupted("A compound with an empty part", archive.IsOutOfStep ? kOfNewerProgram : 0);
+            archive.ThrowCorrupted("A part of a compound surface is missing",
+                                   archive.IsOutOfStep ? kOfNewerProgram : 0);
     }
     for (SPart& part : Parts) part.Location.Archive(archive);
 }

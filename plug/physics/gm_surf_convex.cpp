@@ -43,7 +43,8 @@ void GmSurfConvexPolyhedron::Archive(CClassicArchive& archive, u32)
 
     const auto isFinite = [](const GmVec3& v) { return IsRealValid(v.x) && IsRealValid(v.y) && IsRealValid(v.z); };
     for (const CFastBuffer<GmVec3>* list : { &Vertices, &FaceAxes, &EdgeAxes })
-        if (!std::ranges::all_of(*list, isFinite)) archive.ThrowCorrupted("A polyhedron with a corner nowhere");
+        if (!std::ranges::all_of(*list, isFinite))
+            archive.ThrowCorrupted("A polyhedron has a corner or an axis that is not a number");
     if (Vertices.empty() || FaceAxes.empty() || !isFinite(Box.Center) || !isFinite(Box.HalfDiag))
-        archive.ThrowCorrupted("A polyhedron without a body");
+        archive.ThrowCorrupted("A polyhedron has no corners, no faces or no size");
 }

@@ -25,7 +25,7 @@ void GmSurfMesh::Archive(CClassicArchive& archive, u32)
     constexpr u32 kNewest = 5, kWithoutTree = 4, kWithoutSurfaceIds = 3;
     u32 version = kNewest;
     archive.DoNat32(&version);
-    RequireKnownVersion(archive, version, 1, kNewest, "A surface mesh of an unknown version");
+    RequireKnownVersion(archive, version, 1, kNewest, "A surface mesh has an unknown version");
     archive.DoArray(&Vertices);
     archive.DoArray(&Triangles);
     if (version <= kWithoutSurfaceIds)
@@ -36,7 +36,7 @@ void GmSurfMesh::Archive(CClassicArchive& archive, u32)
     if (!archive.IsWriting)
         for (const STriangle& triangle : Triangles)
             if (std::ranges::any_of(triangle.Vertices, [&](u32 vertex) { return vertex >= Vertices.size(); }))
-                archive.ThrowCorrupted("A triangle with a vertex that is not there");
+                archive.ThrowCorrupted("A triangle refers to a vertex that does not exist");
 
     if (version <= kWithoutTree) {
         SkipOldTree(archive);

@@ -95,7 +95,7 @@ void CPlugSurface::TakeOver(CClassicArchive& archive, GmSurfRef surf, bool keeps
 {
     if (!surf) return;
     if (surf->CountMaterials() > std::max<size_t>(Materials.size(), 1))
-        archive.ThrowCorrupted("A surface of a material that is not there");
+        archive.ThrowCorrupted("A surface refers to a material that does not exist");
     m_Surf = std::move(surf);
     if (!keepsSurfaceIds || m_Surf->Type != EGmSurfType::Mesh) UpdateSurfMaterialIdsFromMaterialIndexs();
 }

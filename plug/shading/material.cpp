@@ -75,7 +75,7 @@ MW_CLASS_TABLE(CPlugMaterial) = {
         {0x011, kSaved, [](Self& material, CClassicArchive& archive) {
             archive.DoCount(&material.SkipSamplerIds, 4);
             if (!archive.IsWriting && material.SkipSamplerIds.size() > kMaxMaterialNames)
-                archive.ThrowCorrupted("More samplers than a shader can have");
+                archive.ThrowCorrupted("A shader has too many samplers");
             for (CMwId& name : material.SkipSamplerIds) name.Archive(archive);
         }},
     },

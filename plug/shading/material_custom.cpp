@@ -17,7 +17,7 @@ template <class List> static void DoShortList(CClassicArchive& archive, List* li
 {
     archive.DoCount(list, smallestElement);
     if (!archive.IsWriting && list->size() > kMaxMaterialNames)
-        archive.ThrowCorrupted("More names than the programs of a shader can have");
+        archive.ThrowCorrupted("A shader has too many names for its programs");
 }
 
 // clang-format off
@@ -134,7 +134,7 @@ void CPlugMaterialCustom::ArchiveGpuFxs(CClassicArchive& archive, EGpuFxForm for
             if (form >= kElements) archive.DoNat32(&count);
             if (form >= kOneElement) archive.DoBool(&fx.IsFlagged);
             if (!archive.IsWriting && (componentCount < 1 || componentCount > 4 || count < 1 || count > 1023))
-                archive.ThrowCorrupted("Values for a program's parameter that has none of that size");
+                archive.ThrowCorrupted("A parameter of a shader's program has a wrong number of values");
             fx.IsDefault = false;
             fx.Set.ComponentCount = componentCount;
             fx.Set.Values.resize(count);

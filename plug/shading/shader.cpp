@@ -377,7 +377,7 @@ void CPlugShader::ArchivePasses(CClassicArchive& archive)
     };
     if (std::ranges::none_of(passes, hasOwnProgram)) passes.clear();
     archive.DoCount(&passes, 4);
-    if (passes.size() > 2) archive.ThrowCorrupted("A shader of more than two passes");
+    if (passes.size() > 2) archive.ThrowCorrupted("A shader has more than two passes");
     for (auto& pass : passes) archive.DoNodRef(&pass);
     if (!archive.IsWriting) {
         std::erase(passes, nullptr);

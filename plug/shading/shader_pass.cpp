@@ -26,7 +26,7 @@ void DoValues(CClassicArchive& archive, CPlugShaderPass::SStage& stage)
     if (archive.IsWriting) return;
     for (const auto& param : stage.Params)
         if (u64(param.FirstRegister) + param.RegisterCount > stage.Constants.size())
-            archive.ThrowCorrupted("A program's parameter without values");
+            archive.ThrowCorrupted("A parameter of a shader's program has no values");
 }
 
 } // namespace
@@ -110,7 +110,7 @@ MW_CLASS_TABLE(CPlugShaderPass) = {
 void CPlugShaderPass::CheckSkipSamplers(CClassicArchive& archive) const
 {
     if (!archive.IsWriting && SkipSamplers.size() > kMaxMaterialNames)
-        archive.ThrowCorrupted("More samplers than a pass can have");
+        archive.ThrowCorrupted("A pass has too many samplers");
 }
 
 void CPlugShaderPass::ReadBlend(CClassicArchive& archive, bool hasCullMode)

@@ -97,8 +97,8 @@ void CPlugGameSkin::ReadOldEntries(CClassicArchive& archive, u32 classIdOfAll)
 {
     const u32 count = ReadField<u32>(archive);
     if (ReadField<u32>(archive) != count || (classIdOfAll == kOwnClassIds && ReadField<u32>(archive) != count))
-        archive.ThrowCorrupted("A skin with lists of different lengths");
-    if (count > 0xFF) archive.ThrowCorrupted("A skin of more than 255 entries");
+        archive.ThrowCorrupted("The lists of a skin have different lengths");
+    if (count > 0xFF) archive.ThrowCorrupted("A skin has more than 255 entries");
     for (u32 i = 0; i < count; ++i) {
         CMwNodRef<CSystemFid> file;
         archive.DoFid(&file);
@@ -113,7 +113,7 @@ void CPlugGameSkin::ArchiveEntries(CClassicArchive& archive, EForm form, u8 vers
 {
     u8 count = u8(CustomizableNames.size());
     if (archive.IsWriting && count != CustomizableNames.size()) {
-        Log("[Archive] A skin of more than 255 entries: not saved.");
+        Log("[Archive] A skin has more than 255 entries: not saved.");
         archive.HasWriteFailed = true;
         return;
     }

@@ -162,7 +162,7 @@ TEST(CarTuning, ReadsEveryVersionAndRefusesTheNext)
             EXPECT_TRUE(Load(tuning, id + Word(version) + Blanks(words[version]) + end)) << version;
         const CLogCapture log;
         EXPECT_FALSE(Load(tuning, id + Word(u32(words.size())) + Blanks(words.back()) + end));
-        EXPECT_TRUE(log.Text.starts_with("Physics data of a newer program")) << log.Text;
+        EXPECT_TRUE(log.Text.starts_with("Physics data was saved by a newer program")) << log.Text;
     }
 }
 

@@ -242,5 +242,5 @@ TEST(VehicleFiles, NewerOnesGiveNoObject)
     file.replace(file.find("06 A0 0E 09 03"), 14, "06 A0 0E 09 04");
     const CLogCapture log;
     EXPECT_FALSE(LoadFile<CPlugVehiclePhyModel>(Hex(file)));
-    EXPECT_EQ(log.Text, "Physics data of a newer program : version 4, known up to 3\n");
+    EXPECT_EQ(log.Text, "Physics data was saved by a newer program : version 4, known up to 3\n");
 }

@@ -36,7 +36,7 @@ TEST(BulletModel, NewerFilesGiveNoHalfBullet)
         CPlugBulletModel bullet;
         const CLogCapture log;
         EXPECT_FALSE(Load(bullet, ChunkOf(chunk, { 99 })));
-        EXPECT_TRUE(log.Text.starts_with("Physics data of a newer program")) << log.Text;
+        EXPECT_TRUE(log.Text.starts_with("Physics data was saved by a newer program")) << log.Text;
     }
 }
 

@@ -337,7 +337,7 @@ void CSceneMobil::ArchiveState(CClassicArchive& archive)
             u32 ofClass = 0;
             archive.DoNat32(&ofClass);
             if (!ArchiveClassState(archive, RemapLegacyClassId(classId), ofClass))
-                archive.ThrowCorrupted("State of a class that the object is not of");
+                archive.ThrowCorrupted("The stored state belongs to an object of another class");
         }
     DoFields(archive, Id);
     if (version >= 1) ArchiveLinks(archive, false);

@@ -28,7 +28,7 @@ void DoByModel(CClassicArchive& archive, CMwNodRef<CSceneMobil>* mobil)
     archive.DoNodRef(&model);
     if (!model) return archive.DoNodRef(mobil);
     if (!archive.IsWriting) *mobil = model->Duplicate(archive.Budget);
-    if (!*mobil) archive.ThrowCorrupted("A copy of a mobil that cannot be copied");
+    if (!*mobil) archive.ThrowCorrupted("A mobil cannot be copied");
     {
         const COpenNod open(mobil->Get());
         (*mobil)->ArchiveState(archive);
@@ -65,7 +65,7 @@ void DoMobilPtr(CClassicArchive& archive, CMwNodRef<CSceneMobil>* mobil, bool us
         *mobil = table.Mobils[index];
         return TakeNod(archive, **mobil);
     }
-    if (index != table.Mobils.size()) archive.ThrowCorrupted("A mobil beyond the table, or within itself");
+    if (index != table.Mobils.size()) archive.ThrowCorrupted("A mobil lies within itself, or its number is too large");
     table.Mobils.emplace_back();
     CMwNodRef<CSceneMobil> read;
     DoByModel(archive, &read);

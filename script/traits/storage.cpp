@@ -98,7 +98,7 @@ const SScriptType* ArchiveType(CClassicArchive& archive, CScriptTypes& types, co
     if (kind != u32(Type::Array)) {
         const SScriptType* const own = types.Get(Type(kind <= u32(Type::Ident) ? kind : 0));
         if (!archive.IsWriting && kind != 0 && !IsPersistable(*own))
-            archive.ThrowCorrupted("A script value of a type that is not saved so far", kOfNewerProgram);
+            archive.ThrowCorrupted("A script value has a type that only a newer program can load", kOfNewerProgram);
         return own;
     }
     const SScriptType* const key = ArchiveType(archive, types, type ? type->Key : nullptr, depth + 1);

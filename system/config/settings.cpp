@@ -30,7 +30,7 @@ void CSystemSettings::SetSettingsSection(std::string_view section)
     m_Section = section;
     const CFastString header = "[" + m_Section + "]";
     if (!Trim(m_Text).empty() && !MatchWildcard(m_Text, "*" + header + "*", false))
-        Log("The settings do not count: none stand below " + header + ".");
+        Log("The settings are not used, because they have to stand below a line " + header + ".");
 }
 
 CFastString CSystemSettings::ReadIniString(std::string_view key, std::string_view defaultValue) const

@@ -17,7 +17,7 @@ bool CCopiedContents::Read(CClassicArchive& archive, CMwNodRef<CSystemPackDesc>*
     if (!contents) return false;
     u32 place = 0;
     DoFields(archive, place);
-    if (place >= contents->size()) archive.ThrowCorrupted("A content that the original does not have");
+    if (place >= contents->size()) archive.ThrowCorrupted("A copy refers to content that the original does not have");
     *content = (*contents)[place];
     return true;
 }

@@ -83,9 +83,8 @@ bool IsPrivate(CSystemFid& file)
     const CFastStringInt path = file.GetFullFileName(),
                          root = CSystemEngine::s_Instance->GetUserFolder()->GetFullDirName();
     return IsAmongSettings(path) || GetSharingOfKind(file.GetContentClassId()) == ESharing::Never ||
-           std::ranges::any_of(kPrivateFolders, [&](std::u16string_view each) {
-               return IsInFolder(path, root + CFastStringInt(each));
-           });
+           std::ranges::any_of(kPrivateFolders,
+                               [&](std::u16string_view each) { return IsInFolder(path, root + CFastStringInt(each)); });
 }
 
 // Returns the link, a file or a folder, that leads a file out of its folder. Returns an empty path if there is none.
@@ -114,15 +113,13 @@ CFastString ExplainLinkTo(CSystemFid& file)
 {
     const CFastStringInt link = FindLinkTo(file);
     if (link.empty() || GetSharing(file) >= GetSharingOfName(file)) return {};
-    return ". The link \"" + HostPath(link) +
-           "\" leads there: others get it once the folder itself, or the "
-           "file, lies in its place";
+    return ". To share it, put the folder or file itself in the place of the link \"" + HostPath(link) + '"';
 }
 
 void LogKeptFile(CSystemFid& file, const CFastString& namedBy)
 {
     static std::unordered_set<CFastString> s_Told;
-    const CFastString line = "Kept from others, though " + namedBy + " names it: \"" +
+    const CFastString line = "Not shared with other players, although " + namedBy + " uses it: \"" +
                              HostPath(file.GetFullFileName()) + '"' + ExplainLinkTo(file);
     if (s_Told.insert(line).second) Log(line);
 }

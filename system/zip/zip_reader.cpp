@@ -89,9 +89,9 @@ CFastString CZipReader::ReadDirectory()
             unzGetFilePos64(m_Zip, &position) != UNZ_OK)
             return "it is damaged";
         const std::optional<CFastStringInt> path = ZipEntryPath(DecodeName(name.substr(0, info.size_filename)));
-        if (!path) return "an entry leaves its folder";
+        if (!path) return "an entry leads out of its folder";
         total += info.uncompressed_size;
-        if (info.uncompressed_size > kMaxEntrySize || total > kMaxTotalSize) return "it holds too much";
+        if (info.uncompressed_size > kMaxEntrySize || total > kMaxTotalSize) return "its content is too large";
         if (!path->empty())
             m_Entries.push_back(
                 { *path, u32(info.uncompressed_size), position.pos_in_zip_directory, position.num_of_file });

@@ -91,6 +91,6 @@ bool CZipWriter::Close(std::vector<u8>* archive)
     const bool isWhole = zipClose(std::exchange(m_Zip, nullptr), nullptr) == ZIP_OK;
     *archive = std::move(m_Archive.Bytes);
     const bool isReadable = GetZipBudget(archive->size()).Take(m_TotalSize);
-    if (!isReadable) Log("Archive not written, it would unpack to far more than its size");
+    if (!isReadable) Log("Archive not written, because it would unpack to far more than its size");
     return isWhole && isReadable;
 }

@@ -105,7 +105,9 @@ bool WriteMap(CGameCtnApp& app, CGameCtnChallenge& map, CSystemFid& file, const 
 CFastStringInt GetReasonOfFailure(const CGameCtnChallenge& map, const CSystemFid* file)
 {
     const bool isLess = file && file->HoldsMoreThan(map);
-    return isLess ? kFailed + CFastStringInt(u"\nIts file holds content that is missing here.") : kFailed;
+    return isLess ? kFailed + CFastStringInt(
+                                  u"\nIts file holds content that this program could not load, and that would be lost.")
+                  : kFailed;
 }
 
 } // namespace

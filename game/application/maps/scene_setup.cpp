@@ -138,7 +138,7 @@ void CGameCtnApp::CreateChallengeScene()
     CGameCtnChallenge* const map = GetChallenge();
     if (!map || !map->Grid) return;
     const CMwNodRef<CScene3d> scene = map->Decoration->DecoSize->Scene.GetOrLoad();
-    if (!scene) return Log("[Map] The decoration has no scene");
+    if (!scene) return Log("[Map] The map is not shown, because the scene of its decoration is missing or damaged.");
     constexpr u32 kArvennaVertices = 25000;
     const bool isArvenna = map->Identifier.Collection == GetCollectionId(EGameCollection(6));
     map->VertexCount = isArvenna ? kArvennaVertices : map->Decoration->DecoSize->VertexCount;

@@ -183,10 +183,9 @@ bool CGameCtnEditorBlockSolid::SaveSolid()
     }
     m_File->UnlinkNod(); // the map keeps using this solid, whatever happens to the file
     App->BasicDialogs->DoMessage(
-        FormatArgs(
-            Translated(u"The solid was saved as \"$<%1$>\".\nThe map itself does not keep it: it shows the block "
-                       u"like that until the game ends."),
-            { m_File->FileName }),
+        FormatArgs(Translated(u"The solid was saved as \"$<%1$>\".\nThe map does not keep this change: it shows the "
+                              u"new solid only until the game ends."),
+                   { m_File->FileName }),
         u"OK");
     Parameters->Solid = BlockSolid;
     Parameters->IsSaved = true;

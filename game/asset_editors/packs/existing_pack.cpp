@@ -114,12 +114,12 @@ CMwRoutineOf<bool> CGameEditorPacks::MayReplace(const SExistingPack& published, 
     const std::vector<CFastStringInt> lost = former ? files.ListLosses(*former) : std::vector<CFastStringInt>();
     CFastStringInt question;
     if (!former)
-        question = FormatArgs(Translated(u"\"$<%1$>\", as you have published it last, could not be found.\n"
-                                         u"Replace it?"),
-                              { published.Name });
+        question = FormatArgs(
+            Translated(u"The version of \"$<%1$>\" that you published last could not be found.\nReplace it?"),
+            { published.Name });
     else if (!lost.empty())
-        question = FormatArgs(Translated(u"\"$<%1$>\", as you have published it last, has other versions of "
-                                         u"these files, or it alone has them:\n%2Replace it?"),
+        question = FormatArgs(Translated(u"The version of \"$<%1$>\" that you published last has files that the new "
+                                         u"one lacks, or holds in another version:\n%2Replace it?"),
                               { published.Name, ListNames(lost) });
     else if (ExistingPackId.empty())
         question = FormatArgs(Translated(u"You have already published \"$<%1$>\".\nReplace it?"), { published.Name });

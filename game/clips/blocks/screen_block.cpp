@@ -26,7 +26,7 @@ void CGameCtnMediaBlockOnScreen::ArchiveEffect(CClassicArchive& archive)
     const bool isOfKind = effect && effect->IsKindOf(ClassIdOf<CControlEffectSimi>);
     SetEffect(isOfKind ? static_cast<CControlEffectSimi*>(effect.Get()) : nullptr);
     for (const auto& key : Effect->Keys.Keys)
-        if (!IsRealValid(key.Time)) archive.ThrowCorrupted("A key whose time is no number");
+        if (!IsRealValid(key.Time)) archive.ThrowCorrupted("The time of a key is not a number");
 }
 
 void CGameCtnMediaBlockOnScreen::SetKeyTime(u32 index, float time)

@@ -32,7 +32,7 @@ void CGameCtnMediaBlockText::ReadOldKeys(CClassicArchive& archive)
     archive.DoCount(&keys, 7 * sizeof(float));
     for (auto& key : keys) {
         DoFields(archive, key.Time, 0.f, key.Value.Pos, key.Value.Rot, key.Value.Scale);
-        if (!std::isfinite(key.Time)) archive.ThrowCorrupted("A key whose time is no number");
+        if (!std::isfinite(key.Time)) archive.ThrowCorrupted("The time of a key is not a number");
     }
     SetEffect(effect.Get());
 }

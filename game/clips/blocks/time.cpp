@@ -23,7 +23,7 @@ MW_CLASS_TABLE(CGameCtnMediaBlockTimeSpeed) = {
 // Refuses values that are no numbers, because the clock of the game follows them.
 static void CheckReal(const CClassicArchive& archive, float value)
 {
-    if (!IsRealValid(value)) archive.ThrowCorrupted("A time that is no number");
+    if (!IsRealValid(value)) archive.ThrowCorrupted("A time is not a number");
 }
 
 void SMediaTimeKey::SetInterpolated(const SMediaTimeKey& a, const SMediaTimeKey& b, float t)

@@ -52,7 +52,7 @@ void CGameCtnMediaBlockTriangles::ArchiveShape(CClassicArchive& archive)
     archive.DoArray(&times);
     DoFields(archive, keyCount, vertexCount);
     if (!archive.IsWriting) {
-        if (keyCount != times.size()) archive.ThrowCorrupted("Keys without their times");
+        if (keyCount != times.size()) archive.ThrowCorrupted("The numbers of keys and times differ");
         archive.CheckRoomFor(u64(keyCount) * vertexCount * sizeof(GmVec3));
         Keys.Keys.assign(keyCount, {});
         for (u32 i = 0; i < keyCount; ++i) Keys.Keys[i].Time = times[i];
@@ -65,9 +65,10 @@ void CGameCtnMediaBlockTriangles::ArchiveShape(CClassicArchive& archive)
         }
     archive.DoArray(&VertexColors);
     archive.DoArray(&Triangles);
-    if (VertexColors.size() != vertexCount) archive.ThrowCorrupted("Vertices without their colours");
+    if (VertexColors.size() != vertexCount) archive.ThrowCorrupted("The numbers of vertices and colours differ");
     const auto isBeyond = [vertexCount](const GmNat3& t) { return std::max({ t.x, t.y, t.z }) >= vertexCount; };
-    if (std::ranges::any_of(Triangles, isBeyond)) archive.ThrowCorrupted("A triangle without its vertices");
+    if (std::ranges::any_of(Triangles, isBeyond))
+        archive.ThrowCorrupted("A triangle refers to a vertex that does not exist");
 }
 
 void CGameCtnMediaBlockTriangles::OnCreate()

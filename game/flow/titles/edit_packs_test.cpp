@@ -334,7 +334,8 @@ TEST_F(PackEditor, UpdatesPacksOfTheAccount)
     EXPECT_EQ(Member<CFastStringInt>(GetEditor(), "PackInfo_PackName"), u"Old skins");
     Files.Disk.Write("user/Maps/a.txt", "x");
     AddFile(u"Maps\\", u"a.txt");
-    EXPECT_EQ(GiveUpCreation(), "\"$<Old skins$>\", as you have published it last, could not be found.\nReplace it?");
+    EXPECT_EQ(GiveUpCreation(),
+              "The version of \"$<Old skins$>\" that you published last could not be found.\nReplace it?");
     EXPECT_EQ(Create(true), "Pack successfully registered");
     const auto asked = Server.TakeAsked();
     ASSERT_FALSE(asked.empty());
@@ -389,7 +390,7 @@ TEST_F(PackEditor, UpdatesAPackWithAllThatItHolds)
                          Read(u"Packs\\Cup.Pack.Kvz")->Header.CreationDate - 1);
     open();
     const std::string question = GiveUpCreation();
-    EXPECT_NE(question.find("has them:\n$<Maps\\a.txt$>\nReplace it?"), question.npos) << question;
+    EXPECT_NE(question.find("in another version:\n$<Maps\\a.txt$>\nReplace it?"), question.npos) << question;
     ASSERT_TRUE(GetUserFile(u"Maps\\a.txt").DeleteOnDisk(true));
     open();
     EXPECT_EQ(Create(), "Pack successfully registered");
@@ -576,7 +577,8 @@ TEST_F(PackEditor, AsksBeforeATitleLosesWhatAnotherComputerHasPublished)
     const auto ask = [&] {
         ChooseExisting();
         const std::string question = GiveUpCreation();
-        EXPECT_NE(question.find("has them:\n$<Maps\\a.txt$>\n$<Maps\\b.zip$>\nReplace it?"), question.npos) << question;
+        EXPECT_NE(question.find("in another version:\n$<Maps\\a.txt$>\n$<Maps\\b.zip$>\nReplace it?"), question.npos)
+            << question;
     };
     for (const std::string silent : { "UpdateDrovaSphereStationInfos", "GetPackageUpdateUrl" }) {
         Server.Mischief[silent] = CStandInMasterServer::Silence;

@@ -186,7 +186,7 @@ void CGameCtnCollection::FinalizeZones()
         CGameCtnBlockInfoVariantGround& ground = *model->VariantBaseGround;
         if (zone->IsKindOf(ClassIdOf<CGameCtnZoneFrontier>)) {
             const u32 levels = zone->GetAbsHeightChange();
-            if (levels > kMaxLevels) throw CClassicBufferException{ 0, u"A zone higher than any map" };
+            if (levels > kMaxLevels) throw CClassicBufferException{ 0, u"A zone is higher than any map" };
             bool& hasHeightUnits = static_cast<CGameCtnBlockInfoFrontier&>(*model).HasHeightUnits;
             if (!hasHeightUnits && ground.BlockUnitInfos.size() <= 1) {
                 for (u32 y = 1; y <= levels; ++y) ground.AddUnit({ 0, y, 0 });

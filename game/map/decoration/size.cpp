@@ -43,7 +43,7 @@ void CGameCtnDecorationSize::ArchiveEditionZone(CClassicArchive& archive)
 void CGameCtnDecorationSize::ArchiveSizes(CClassicArchive& archive)
 {
     DoFields(archive, SizeX, SizeY, SizeZ);
-    if (!SizeX || !SizeY || !SizeZ) archive.ThrowCorrupted("A map without room");
+    if (!SizeX || !SizeY || !SizeZ) archive.ThrowCorrupted("The size of a map is 0");
 }
 
 void CGameCtnDecorationSize::ArchiveHeightAndSizes(CClassicArchive& archive)

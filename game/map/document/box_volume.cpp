@@ -120,6 +120,6 @@ void SGameCtnBoxVolume::Archive(CClassicArchive& archive)
 {
     DoFields(archive, Steps.x, Steps.y, Steps.z);
     if (!archive.IsWriting && (Steps.x == 0 || Steps.y == 0 || Steps.z == 0))
-        archive.ThrowCorrupted("Cells that are divided into nothing");
+        archive.ThrowCorrupted("The cells of a volume are divided into 0 parts");
     archive.DoArray(&Boxes);
 }

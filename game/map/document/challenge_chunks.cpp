@@ -126,7 +126,8 @@ static void DoItemLinks(CGameCtnChallenge& map, CClassicArchive& archive)
     archive.DoArray(&pairs);
     if (archive.IsWriting) return;
     for (const auto& [first, second] : pairs) {
-        if (std::max(first, second) >= items.size()) archive.ThrowCorrupted("Link to an item that is not there");
+        if (std::max(first, second) >= items.size())
+            archive.ThrowCorrupted("An item is linked to an item that does not exist");
         if (items[first] && items[second]) CGameCtnAnchoredObject::Link(*items[first], *items[second]);
     }
 }
@@ -140,7 +141,8 @@ static void ReadFormerItemLinks(CGameCtnChallenge& map, CClassicArchive& archive
     auto& items = map.AnchoredObjects;
     for (u32 i = 0; i < links.size(); ++i) {
         if (links[i] == kNoLink) continue;
-        if (std::max(i, links[i]) >= items.size()) archive.ThrowCorrupted("Link to an item that is not there");
+        if (std::max(i, links[i]) >= items.size())
+            archive.ThrowCorrupted("An item is linked to an item that does not exist");
         if (!items[i] || !items[links[i]]) continue;
         CGameCtnAnchoredObject::Link(*items[i], *items[links[i]]);
         items[i]->LinkMark = true;

@@ -109,7 +109,7 @@ void WriteMapThumbnail(CGameCtnChallenge& map, CClassicArchive& archive)
     SGameCtnChallengeThumbnail thumbnail{ map.ThumbnailJpeg, map.Comments };
     const size_t others = ToStoredText(map.Comments).size() + MakeMapXmlSummary(map).size() + kSmallChunks;
     if (thumbnail.Jpeg.size() + others > kMaxHeader) {
-        Log("[Map] The picture is too large: saved without it.");
+        Log("[Map] The map is saved without its picture, which is too large.");
         thumbnail.Jpeg.clear();
     }
     thumbnail.Archive(archive);

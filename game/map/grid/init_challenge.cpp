@@ -66,7 +66,8 @@ void CGameCtnChallenge::InitChallenge(const SGameCtnMapOverrides& overrides, boo
     Log("[GameCtnApp] init challenge '" + ToUtf8(MapName) + "', '" + GetUidText() + "', env= " + GetCollectionName() +
         ", deco= " + GetDecorationName());
     if (!BindCollection(*chapter, overrides)) {
-        Log("[Map] \"" + ToUtf8(MapName) + "\" has no decoration that fits");
+        Log("[Map] \"" + ToUtf8(MapName) +
+            "\" cannot be built, because its environment or decoration is missing or damaged");
         Collection = {};
         Decoration = m_StandIn = {};
         return;

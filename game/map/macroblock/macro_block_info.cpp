@@ -92,7 +92,7 @@ static u32 DoRecordVersion(CClassicArchive& archive, u32 newest)
 {
     u32 version = newest;
     DoFields(archive, version);
-    RequireKnownVersion(archive, version, 0, newest, "A piece of a macroblock that is newer than this program");
+    RequireKnownVersion(archive, version, 0, newest, "A piece of a macroblock was saved by a newer program");
     return version;
 }
 
@@ -102,7 +102,7 @@ void CGameCtnMacroBlockInfo::SBlock::Archive(CClassicArchive& archive)
     DoFields(archive, Ident, Coord, Dir, MobilIndex, MobilVariantIndex, IsGround);
     if (version >= 1) DoFields(archive, VariantIndex);
     if (!archive.IsWriting && std::max({ Coord.x, Coord.y, Coord.z }) > 255)
-        archive.ThrowCorrupted("A block beyond all maps");
+        archive.ThrowCorrupted("A block lies outside of every map");
 }
 
 CGameCtnBlockInfoVariant* CGameCtnMacroBlockInfo::SBlock::GetVariant() const

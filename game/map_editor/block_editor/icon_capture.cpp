@@ -193,7 +193,7 @@ void CIconCapture::Store()
 {
     CHmsViewport* const viewport = m_Editor.App ? m_Editor.App->Viewport.Get() : nullptr;
     const CMwNodRef<CPlugFileImg> picture = viewport ? RenderPicture(*m_Camera, *viewport, kSize) : nullptr;
-    if (!picture || !m_Subject) return Log("[Map] There is no display to take an icon from");
+    if (!picture || !m_Subject) return Log("[Map] No icon was made, because there is no display");
     if (CSystemFid* const file = m_Subject->IconFid.Fid.Get()) {
         const CMwNodRef<CPlugFileTga> copy = new CPlugFileTga;
         copy->SetPixels(picture->Layout(), picture->Pixels());

@@ -81,7 +81,7 @@ void CGameCtnEditorDecals::MergeDecals(CGameCtnChallenge* map)
     try {
         others.Archive(archive, *m_ModelFolder, models);
     } catch (const CClassicBufferException&) {
-        return Log("[Map] The decals to be merged are damaged");
+        return Log("[Map] The decals of the other map are damaged, and are not merged");
     }
     for (const FModel& model : models) AddModel(model);
     const std::vector<SBitmapDecal>& theirs = others.GetBitmapDecals();

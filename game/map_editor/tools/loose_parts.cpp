@@ -122,7 +122,7 @@ static void ReplaceDecals(CGameCtnEditorCommon& editor, const CFastBuffer<u8>& f
         CSystemFids* const folder = map.Collection->FolderDecalModels.Get();
         map.DecalsData = map.DecalsData == from || !folder ? to : MergeDecals(map.DecalsData, from, to, *folder);
     } catch (const CClassicBufferException&) {
-        Log("[Map] Its decals are damaged");
+        Log("[Map] The decals of the map are damaged");
     }
     CMapStage* const stage = editor.GameScene ? editor.GameScene->Stage.get() : nullptr;
     CGameCtnEditorDecals* const tool = editor.EditorDecals.Get();

@@ -131,8 +131,9 @@ void CStartPage::InitFrame()
     Menus.ShowPageFrame(frame);
 }
 
-// Shows the stations, with the focus on that of the loaded title, or at the very first launch on the one after the
-// platform's first station. If there are no stations, shows the titles.
+// Shows the stations, or the titles if there are no stations. The focus is on the station of the loaded title. When the
+// page is shown for the first time, no station has the focus, or at the very first launch the one after the platform's
+// first station.
 void CStartPage::FocusFirst()
 {
     const CGameStations* const stations = GetPlatform() ? GetPlatform()->GetStations() : nullptr;

@@ -334,7 +334,8 @@ void CMapStage::AddAnchoredObjects()
 bool CMapStage::HasRoom()
 {
     if (m_PartsLeft > 0) return true;
-    if (!std::exchange(m_IsFull, true)) Log("[Map] More was made for it than fits: the last ones are not seen.");
+    if (!std::exchange(m_IsFull, true))
+        Log("[Map] The blocks and items of the map have too many parts: the last ones are not shown.");
     return false;
 }
 
@@ -481,7 +482,7 @@ void CMapStage::LoadChallengeDecals()
     try {
         Decals->Archive(archive, *models, m_Game.ChallengeDecals_Models);
     } catch (const CClassicBufferException&) {
-        Log("[Map] Its decals are damaged");
+        Log("[Map] The decals of the map are damaged");
         RemoveChallengeDecals();
     }
     manager->DrawSync();

@@ -278,7 +278,7 @@ TEST_F(MapStage, HoldsSoManyPartsOfItems)
     EXPECT_TRUE(Game->Stage->GetItemMobil(*lamps[40]));
     EXPECT_FALSE(Game->Stage->GetItemMobil(*lamps.back()));
     EXPECT_LT(Game->Stage->GetAnimatedParts().size(), 600'000u);
-    EXPECT_EQ(log.Text, "[Map] More was made for it than fits: the last ones are not seen.\n");
+    EXPECT_EQ(log.Text, "[Map] The blocks and items of the map have too many parts: the last ones are not shown.\n");
     Game->Stage->RemoveAnchoredObjectMobil(*lamps[0]);
     Game->Stage->RemoveAnchoredObjectMobil(*lamps[1]);
     EXPECT_TRUE(Game->Stage->GetItemMobil(AddLamp({}, 0)));

@@ -309,7 +309,8 @@ static TiXmlElement& MakeFileElement(TiXmlElement& group, const SUpdaterEntry& e
 static void RegisterTitlePackage(const SUpdaterEntry& entry, const CFastStringInt& storedName,
                                  const CFastString& checksum)
 {
-    if (TitleRegistrationHost.empty()) return Log("No host to register " + ToUtf8(storedName) + " with");
+    if (TitleRegistrationHost.empty())
+        return Log("No host is set at which to register " + ToUtf8(storedName) + " with");
     constexpr u32 kPatience = 30000; // ms
     const CMwNodRef<CNetHttpClient> client = new CNetHttpClient;
     const SNumberStyle digits = { .MinWidth = 16, .ZeroPad = true, .Hex = true };

@@ -109,7 +109,7 @@ void CGameNetScriptVarSync::Receive(const CGameNetFormPlayground& form)
     CNetConnection::CountUnpacked(isSound ? state.GetSize() : most);
     if (!isSound) {
         if (isFromServer) return;
-        throw CClassicBufferException{ 0, u"Script variables that nothing can follow" };
+        throw CClassicBufferException{ 0, u"The script variables of a player are damaged" };
     }
     CClassicArchive archive(state, CClassicArchive::Reads);
     // texts from players are made harmless, because they may have typed them into pages

@@ -438,7 +438,7 @@ CMwRoutineOf<bool> CGameMapContent::FetchItems()
     }
     if (isOver()) co_return true;
     for (const FPack& file : m_Current.Files)
-        if (IsMissingItem(file)) Log("[Net] A file of the map has not come: " + ToUtf8(file->Name));
+        if (IsMissingItem(file)) Log("[Net] A file of the map has not arrived: " + ToUtf8(file->Name));
     m_Told = m_Current.Files;
     co_return true;
 }

@@ -94,7 +94,7 @@ static bool GoOnWithFormerMap(CGameCtnNetwork& session)
     const CAuthorFiles files = FollowFilesOfMap(*former.File);
     SGameMapFile file = ReadMapFile(std::vector(former.Bytes));
     if (!file.Map) return false;
-    LogOfServer(session, FormatArgs(u"Map %1 goes on.", { file.Map->MapName }));
+    LogOfServer(session, FormatArgs(u"The server goes on with map %1.", { file.Map->MapName }));
     former.Take(std::move(file), former.Uid);
     return true;
 }

@@ -323,7 +323,7 @@ static void ProtectServer(CGameCtnNetwork& session, const CFastString& method)
     RandomBytes(bytes);
     CFastString password = BytesToHex({ reinterpret_cast<const char*>(bytes.data()), bytes.size() });
     ApplySetting(session, method, WriteValue([&](CClassicArchive& archive) { DoFields(archive, password); }));
-    Log("Nobody can join the server by this password until it is set anew: " + method);
+    Log("A saved password could not be read, so a random one takes its place. Set a new one by " + method);
 }
 
 void LoadServerSettings(CGameCtnNetwork& session)
@@ -335,7 +335,7 @@ void LoadServerSettings(CGameCtnNetwork& session)
         if (!CurrentGame().IsServer && isOfLine) continue;
         const CFastString refusal = value ? ApplySetting(session, method, *value) : kUnreadable;
         if (!refusal.empty()) {
-            Log("A setting of the server is not as it was: " + method + ": " + refusal);
+            Log("A saved setting of the server could not be applied: " + method + ": " + refusal);
             if (std::ranges::find(kClosingSettings, method) != kClosingSettings.end()) ProtectServer(session, method);
         } else if (method == kModeSettings) // older versions did not write the mode into the name
             session.Kept->OfOwner[NameModeSettings(ReadModeSettings(*value).Mode)] = *value;

@@ -46,10 +46,12 @@ void CPlugBlendShapes::ArchiveShapes(CClassicArchive& archive)
     BlendVals.assign(Shapes.size(), 0);
     for (const SShape& shape : Shapes) {
         if (!shape.VertexIndices.empty() && *std::ranges::max_element(shape.VertexIndices) >= RestVertices.size())
-            archive.ThrowCorrupted("A shape of other vertices");
-        if (!std::ranges::is_sorted(shape.Keys, {}, &SKey::Weight)) archive.ThrowCorrupted("Keys out of order");
+            archive.ThrowCorrupted("A shape refers to a vertex that does not exist");
+        if (!std::ranges::is_sorted(shape.Keys, {}, &SKey::Weight))
+            archive.ThrowCorrupted("The keys of a shape are out of order");
         for (const SKey& key : shape.Keys)
-            if (key.Deltas.size() < shape.VertexIndices.size()) archive.ThrowCorrupted("Deltas of other vertices");
+            if (key.Deltas.size() < shape.VertexIndices.size())
+                archive.ThrowCorrupted("A key of a shape has values for too few vertices");
     }
 }
 

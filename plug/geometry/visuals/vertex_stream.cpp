@@ -88,7 +88,7 @@ void CPlugVertexStream::ArchiveVertices(CClassicArchive& archive)
         archive.DoData(m_Data.data(), u32(m_Data.size()));
     else {
         const u64 size = u64(count) * VertexSize(format);
-        if (size > kMaxBlockSize || (count && !size)) archive.ThrowCorrupted("Vertices without their data");
+        if (size > kMaxBlockSize || (count && !size)) archive.ThrowCorrupted("The size of the vertices is wrong");
         m_Data = archive.ReadBlock(u32(size));
         m_Flags = flags;
         m_Format = format;

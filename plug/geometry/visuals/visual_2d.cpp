@@ -10,7 +10,7 @@ MW_CLASS_TABLE(CPlugVisual2D) = {
             if (archive.IsWriting) return archive.DoArray(&visual.Vertices2D);
             CFastBuffer<SPlugVertex2D> read;
             archive.DoArray(&read);
-            if (read.size() != visual.GetRecordCount()) archive.ThrowCorrupted("Another number of vertices than before");
+            if (read.size() != visual.GetRecordCount()) archive.ThrowCorrupted("The number of vertices is wrong");
             visual.Vertices2D = std::move(read);
         }},
     },

@@ -28,7 +28,7 @@ MW_CLASS_TABLE(CPlugVisual3D) = {
             CMwNodRef<CPlugBlendShapes> shapes = visual.BlendShapes;
             archive.DoNodRef(&shapes);
             visual.SetBlendShapes(shapes.Get());
-            if (visual.BlendShapes.Get() != shapes.Get()) archive.ThrowCorrupted("Blend shapes of two visuals");
+            if (visual.BlendShapes.Get() != shapes.Get()) archive.ThrowCorrupted("Two visuals share their blend shapes");
         }},
         {0x003, kReadOnly, [](Self& visual, CClassicArchive& archive) {
             visual.ReadOldVertices(archive, { &visual.m_TangentsU, &visual.m_TangentsV });

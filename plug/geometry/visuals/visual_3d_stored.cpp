@@ -75,7 +75,8 @@ void ArchiveTangents(CClassicArchive& archive, CFastBuffer<GmVec3>& tangents, bo
         }
     } else
         archive.DoArray(&list);
-    if (!list.empty() && list.size() != vertexCount) archive.ThrowCorrupted("Tangents of other vertices");
+    if (!list.empty() && list.size() != vertexCount)
+        archive.ThrowCorrupted("The numbers of tangents and vertices differ");
     tangents = std::move(list);
 }
 

@@ -27,7 +27,7 @@ MW_CLASS_TABLE(CPlugVisualSprite) = {
             if (!uvs.empty()) uvs.resize(visual.GetRecordCount());
             archive.DoArray(&uvs);
             if (!uvs.empty() && uvs.size() != visual.GetRecordCount())
-                archive.ThrowCorrupted("Texture coordinates of other sprites");
+                archive.ThrowCorrupted("The numbers of texture coordinates and sprites differ");
             visual.SecondTexCoords = std::move(uvs);
         }},
     },

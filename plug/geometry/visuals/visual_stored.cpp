@@ -66,10 +66,10 @@ void CPlugVisual::ArchiveTexCoordLayers(CClassicArchive& archive)
     layers.resize(layerCount);
     for (SPlugTexCoordLayer& layer : layers) {
         archive.DoNat32(&layer.Format);
-        if (layer.Format > 2) archive.ThrowCorrupted("Unknown form of texture coordinates", kOfNewerProgram);
+        if (layer.Format > 2) archive.ThrowCorrupted("The texture coordinates have an unknown form", kOfNewerProgram);
         u32 count = GetRecordCount();
         archive.DoNat32(&count);
-        if (count != GetRecordCount()) archive.ThrowCorrupted("Texture coordinates of other vertices");
+        if (count != GetRecordCount()) archive.ThrowCorrupted("The numbers of texture coordinates and vertices differ");
         const u64 size = u64(count) * layer.FloatCount() * sizeof(float);
         if (!archive.IsWriting) {
             archive.CheckRoomFor(size);
@@ -84,12 +84,12 @@ const char* CPlugVisual::FindFault() const
 {
     for (const auto& stream : VertexStreams)
         if (!stream || stream->GetVertexCount() != VertexStreams[0]->GetVertexCount())
-            return "Vertex streams of different lengths";
+            return "The vertex streams have different lengths";
     if (!VertexStreams.empty() && GetVertexCount() && !FindVertexData<GmVec3>(EPlugVertexUsage::Position))
-        return "Vertex streams without positions";
-    if (!AreIndicesInside()) return "Indices beyond the vertices";
-    if (!AreSubVisualsInside()) return "Parts beyond the visual";
-    if (!IsSkinWhole()) return "A skin of other vertices or joints";
+        return "The vertex streams have no positions";
+    if (!AreIndicesInside()) return "An index refers to a vertex that does not exist";
+    if (!AreSubVisualsInside()) return "A part reaches beyond its visual";
+    if (!IsSkinWhole()) return "A skin does not fit its vertices or joints";
     return nullptr;
 }
 

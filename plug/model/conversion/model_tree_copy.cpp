@@ -42,14 +42,14 @@ private:
     {
         constexpr u32 kMaxRepeats = 1 << 18;
         if (m_Copied.insert(&node).second || ++m_RepeatCount <= kMaxRepeats) return true;
-        if (m_RepeatCount == kMaxRepeats + 1)
-            Log("[Import] A model that repeats too many nodes: the rest is left out.");
+        if (m_RepeatCount == kMaxRepeats + 1) Log("[Import] A model repeats too many nodes: the rest is left out.");
         return false;
     }
 
     void AddInstance(CPlugModelTree& parent, const CPlugModel& model, const GmIso4& location)
     {
-        if (std::ranges::count(m_Open, &model)) return Log("[Import] A model that contains itself: left out there.");
+        if (std::ranges::count(m_Open, &model))
+            return Log("[Import] A model contains itself: the inner copy is left out.");
         const s32 instance = m_InstanceCount++;
         m_Open.push_back(&model);
         const CMwNodRef<CPlugModelTree> copy = Clone(*model.ModelTree);

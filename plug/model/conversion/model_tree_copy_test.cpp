@@ -70,5 +70,5 @@ TEST(ModelTreeCopy, ModelsWithinModelsDoNotMultiplyWithoutEnd)
         model = outer;
     }
     EXPECT_EQ(CloneModelTreeWithInstances(*model->ModelTree)->Childs.size(), 100u);
-    EXPECT_EQ(log.Text, "[Import] A model that repeats too many nodes: the rest is left out.\n");
+    EXPECT_EQ(log.Text, "[Import] A model repeats too many nodes: the rest is left out.\n");
 }

@@ -18,5 +18,5 @@ void CompactInfluences(CPlugModelMesh& mesh)
 const char* FindUnsupportedInfluences(const CPlugModelMesh& mesh)
 {
     const bool isTooMuch = mesh.VertexInfluenceCount > 4 || mesh.InfluenceIds.size() > 256;
-    return isTooMuch ? "A mesh has more bones than a visual can have." : nullptr;
+    return isTooMuch ? "A mesh has too many bones: it can have 256, and each vertex 4." : nullptr;
 }

@@ -17,7 +17,8 @@ void ArchiveDecalPlacements(std::span<const CMwNodRef<CPlugDecalModel>> models,
     for (SDecalPlacement& decal : placements) {
         u32 index = decal.Model ? u32(std::ranges::find(models, decal.Model) - models.begin()) : kNoModel;
         archive.DoNat32(&index);
-        if (index != kNoModel && index >= models.size()) archive.ThrowCorrupted("A decal of an unknown model");
+        if (index != kNoModel && index >= models.size())
+            archive.ThrowCorrupted("A decal refers to a model that does not exist");
         decal.Model = index != kNoModel ? models[index] : nullptr;
         decal.Id.Archive(archive);
         decal.Size.Archive(archive);

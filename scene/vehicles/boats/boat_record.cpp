@@ -28,7 +28,8 @@ GmVec3 ReadPosition(CClassicArchive& archive)
 {
     GmVec3 position;
     DoFields(archive, position);
-    if (!IsRealValid(position.x + position.y + position.z)) archive.ThrowCorrupted("A boat that is nowhere");
+    if (!IsRealValid(position.x + position.y + position.z))
+        archive.ThrowCorrupted("The position of a boat is not a number");
     return position;
 }
 

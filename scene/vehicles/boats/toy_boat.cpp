@@ -268,7 +268,7 @@ void CSceneToyBoat::BindModel()
     for (const CMwNodRef<CBoatSail>& sail : Params->Sails) {
         if (!sail) continue;
         const CMwNodRef<CBoatSailState>& state = SailStates.emplace_back(new CBoatSailState(sail.Get()));
-        if (solid && !state->Bind(*solid)) Log("A sail without its trees: " + sail->SailId.GetText());
+        if (solid && !state->Bind(*solid)) Log("The boat's model has no trees for a sail: " + sail->SailId.GetText());
     }
     m_MainSail = FindSailState(EBoatSailType::MainSail);
     m_Manoeuvres.HeadSail = FindSailState(headSail);

@@ -145,7 +145,7 @@ void CSceneVehicleCarPhy::OnBodyStep(s64 timeNs, float dt, u32 timeMs)
     if (IsSound()) return;
 
     // Without a reset the car would stand still from now on, even with a better tuning.
-    if (!m_HasReported) Log("A car's tuning gives forces that are no numbers : gravity alone moves it");
+    if (!m_HasReported) Log("The tuning of a car gives forces that are not numbers : only gravity moves the car");
     m_HasReported = true;
     Body->Force = gravity;
     Body->Torque = {};
