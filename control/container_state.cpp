@@ -48,8 +48,9 @@ void CControlContainer::ArchiveChild(CClassicArchive& archive, u32, CMwNodRef<CC
     } else if (encoding == ByModel || encoding == InTable) {
         CMwNodRef<CSceneMobil> mobil = child->Get();
         DoMobilPtr(archive, &mobil, encoding == InTable);
-        if (mobil && !mobil->IsKindOf(ClassIdOf<CControlBase>)) archive.ThrowCorrupted("A child that is no control");
-        if (!archive.IsWriting) *child = static_cast<CControlBase*>(mobil.Get());
+        auto* const control = NodAs<CControlBase>(mobil.Get());
+        if (mobil && !control) archive.ThrowCorrupted("A child that is no control");
+        if (!archive.IsWriting) *child = control;
     } else
         archive.ThrowCorrupted("A child in an unknown form", kOfNewerProgram);
     if (!archive.IsWriting && *child && ((*child)->Parent || IsAttachedTo(**child)))
@@ -64,8 +65,9 @@ void CControlContainer::CollectOwnControlContainers(std::vector<CMwNodRef<CContr
         return;
     }
     for (const CMwNodRef<CControlBase>& child : Childs)
-        if (child->IsContainer() && (includeModelled || !child->GetModel()))
-            static_cast<CControlContainer&>(*child).CollectOwnControlContainers(found, includeModelled);
+        if (auto* const container = NodAs<CControlContainer>(child.Get());
+            container && (includeModelled || !container->GetModel()))
+            container->CollectOwnControlContainers(found, includeModelled);
 }
 
 void CControlContainer::ClearModel()

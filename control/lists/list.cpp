@@ -371,8 +371,8 @@ CControlStyle* CControlList::GetLineStyle(u32 line)
     CControlStyle* const selected = StyleLineSelected.Resolve(*this);
     const auto isSelected = [&] {
         if (IsLineSelected) return IsLineSelected(line);
-        CMwNod* const row = GetBoundNodeList().GetNode(line);
-        return row && row->IsKindOf(ClassIdOf<CControlListItem>) && static_cast<CControlListItem*>(row)->IsSelected;
+        const auto* const row = NodAs<CControlListItem>(GetBoundNodeList().GetNode(line));
+        return row && row->IsSelected;
     };
     return selected && isSelected() ? selected : GetColumnStyle(0);
 }
