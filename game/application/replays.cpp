@@ -146,17 +146,17 @@ static CMwNodRef<CMwNod> LoadFrom(s32 folder, std::u16string_view name)
     return nod;
 }
 
-template <class T> static CMwNodRef<T> As(const CMwNodRef<CMwNod>& nod) { return NodAs<T>(nod.Get()); }
 
 CMwNodRef<CGameCtnGhost> LoadDefaultGhost(CGameCtnChallenge* map, bool isInternal)
 {
     const CFastStringInt name = GetDefaultGhostFileName(map ? map->MapName : CFastStringInt(), isInternal);
-    const auto ghost = As<CGameCtnGhost>(LoadFrom(kDefaultGhostsFolder, name));
+    const CMwNodRef<CGameCtnGhost> ghost = NodAs<CGameCtnGhost>(LoadFrom(kDefaultGhostsFolder, name).Get());
     const bool isOfOther = ghost && map && ghost->GhostTag.IsAssigned() && ghost->GhostTag != GetCourseTag(*map);
     return isOfOther ? nullptr : ghost;
 }
 
 FReplay LoadCreatedGhostsReplay(const CGameCtnChallenge& map)
 {
-    return As<CGameCtnReplayRecord>(LoadFrom(kCreatedGhostsFolder, PathSanitize(map.MapName + u".Replay.kvz", 0)));
+    const auto nod = LoadFrom(kCreatedGhostsFolder, PathSanitize(map.MapName + u".Replay.kvz", 0));
+    return NodAs<CGameCtnReplayRecord>(nod.Get());
 }

@@ -12,8 +12,7 @@ void SetRowTypes(CGameControlGridCard& grid)
     struct CNamer : CMwNod {
         void NameType(CMwNod* nod, CFastString* name)
         {
-            const bool isRow = nod && nod->IsKindOf(ClassIdOf<CControlListItem>);
-            *name = GetTypeName(isRow ? static_cast<CControlListItem*>(nod) : nullptr);
+            *name = GetTypeName(NodAs<CControlListItem>(nod));
         }
         void OnCardCreated(CControlBase* card) { ShapeCard(card); }
     };
