@@ -146,13 +146,14 @@ static CMwNodRef<CMwNod> LoadFrom(s32 folder, std::u16string_view name)
     return nod;
 }
 
-
-CMwNodRef<CGameCtnGhost> LoadDefaultGhost(CGameCtnChallenge* map, bool isInternal)
+CMwNodRef<CGameCtnGhost> LoadDefaultGhost(const CGameCtnChallenge& map, bool isInternal)
 {
-    const CFastStringInt name = GetDefaultGhostFileName(map ? map->MapName : CFastStringInt(), isInternal);
-    const CMwNodRef<CGameCtnGhost> ghost = NodAs<CGameCtnGhost>(LoadFrom(kDefaultGhostsFolder, name).Get());
-    const bool isOfOther = ghost && map && ghost->GhostTag.IsAssigned() && ghost->GhostTag != GetCourseTag(*map);
-    return isOfOther ? nullptr : ghost;
+    for (const CFastStringInt& name : { GetNameWithFolders(map), map.MapName }) {
+        const CMwNodRef<CGameCtnGhost> ghost =
+            NodAs<CGameCtnGhost>(LoadFrom(kDefaultGhostsFolder, GetDefaultGhostFileName(name, isInternal)).Get());
+        if (ghost && (!ghost->GhostTag.IsAssigned() || ghost->GhostTag == GetCourseTag(map))) return ghost;
+    }
+    return nullptr;
 }
 
 FReplay LoadCreatedGhostsReplay(const CGameCtnChallenge& map)

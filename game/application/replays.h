@@ -23,5 +23,5 @@ CMwRoutineOf<CMwNodRef<CSystemFid>> SaveReplay(CGameCtnApp& app, CMwNodRef<CGame
 
 // These load the ghost that the editor of cut scenes shows on a map (see game/application/maps/default_ghosts.h), and
 // the ghosts that were created for the map. They return null if there is no such file.
-CMwNodRef<CGameCtnGhost> LoadDefaultGhost(CGameCtnChallenge* map, bool isInternal);
+CMwNodRef<CGameCtnGhost> LoadDefaultGhost(const CGameCtnChallenge& map, bool isInternal);
 CMwNodRef<CGameCtnReplayRecord> LoadCreatedGhostsReplay(const CGameCtnChallenge& map);

@@ -44,7 +44,7 @@ void CGameCtnZizuzUzeveda::ChooseDocument()
         CMwNodRef<CGameCtnGhost> ghost =
             map->ChallengeParameters ? map->ChallengeParameters->RaceValidateGhost : nullptr;
         for (const bool isInternal : { true, false })
-            if (!ghost) ghost = LoadDefaultGhost(map, isInternal);
+            if (!ghost) ghost = LoadDefaultGhost(*map, isInternal);
         if (ghost) GhostList.push_back(ghost);
         return bool(ghost);
     };

@@ -20,10 +20,11 @@ static SGmSurfPickResult PickSphere(const GmLine& ray, float time, const GmVec3&
     return { time, GetPointTowards(center, aside, radius) };
 }
 
-// Returns the axis of a capsule as if `Start` were its middle, though editors, drawing and sweeps take it as one end.
 static GmSegment GetAxis(const GmSurfCapsule& capsule, const GmIso4& place)
 {
-    return { GmVec3(capsule.Start).MultIso4(place), GmVec3(capsule.Direction).MultMat3(place), capsule.Length / 2 };
+    const float half = capsule.Length / 2;
+    return { (capsule.Start + capsule.Direction * half).MultIso4(place), GmVec3(capsule.Direction).MultMat3(place),
+             half };
 }
 
 static SGmSurfPickResult PickCapsule(const GmLine& ray, const GmSurfCapsule& capsule, const GmIso4& place)

@@ -33,9 +33,9 @@ TEST(GmSurfPick, FindsWhatIsNearestToTheRay)
         float Time;
         GmVec3 Point;
     } cases[] = {
-        { sphere, { 0, 0, 5 }, 4, { 0, 0, 4 } },     { sphere, { 3, 0, -5 }, -5, { 2, 0, -5 } },
-        { capsule, { 0, 1.4f, 5 }, 4, { 0, 0, 4 } }, { capsule, { 0, 3, 5 }, 5, { 0, 1.5f, 5 } },
-        { facing, { 0.5f, 0, 5 }, 5, { 0, 0, 5 } },  { facing, { 3, 0, 5 }, 5, { 2, 0, 5 } },
+        { sphere, { 0, 0, 5 }, 4, { 0, 0, 4 } },      { sphere, { 3, 0, -5 }, -5, { 2, 0, -5 } },
+        { capsule, { 0, -0.9f, 5 }, 4, { 0, 0, 4 } }, { capsule, { 0, 3, 5 }, 5, { 0, 2, 5 } },
+        { facing, { 0.5f, 0, 5 }, 5, { 0, 0, 5 } },   { facing, { 3, 0, 5 }, 5, { 2, 0, 5 } },
         { edgeOn, { 3, 0, 5 }, 4, { 3, 0, 5 } },
     };
     for (const auto& [surf, at, time, point] : cases) {
@@ -139,8 +139,8 @@ TEST(GmSurfSelectInVolume, GoesByPlacedShapes)
         { sphere, { 0.1f, 1.5f, 105 }, true },  { sphere, { 1.5f, 1.5f, 112 }, false },
         { box, { 1.1f, 1.1f, 105 }, true },     { box, { 0.9f, 1.1f, 105 }, false },
         { circle, { 0.1f, 1.5f, 105 }, true },  { circle, { 1.5f, 0.9f, 105 }, false },
-        { pole, { 1.5f, -8, 105 }, true },      { pole, { 1.5f, -18.9f, 105 }, true },
-        { pole, { 1.5f, -19.2f, 105 }, false },
+        { pole, { 1.5f, -28, 105 }, true },     { pole, { 1.5f, -38.9f, 105 }, true },
+        { pole, { 1.5f, -39.2f, 105 }, false },
     };
     for (const auto& [surf, at, isSelected] : cases) {
         SCOPED_TRACE(testing::Message() << u32(surf.Type) << " at " << at.x << ", " << at.y);

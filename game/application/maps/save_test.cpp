@@ -6,6 +6,7 @@
 #include "game/application/maps/load.h"
 #include "game/application/maps/map_facts.h"
 #include "game/application/maps/map_start.h"
+#include "game/application/replays.h"
 #include "game/replays/replay_record.h"
 #include "hms/lightmap/cache/cache_small.h"
 #include "hms/lightmap/light_map.h"
@@ -166,6 +167,22 @@ TEST_F(SaveChallengeTest, KeepsTheGhostOfItsCutScenes)
     DeleteInternalDefaultGhosts(); // as when another map is edited later
     EXPECT_TRUE(Run(SaveChallenge(*App, Map, { .Name = u"C", .IsSilent = true })));
     EXPECT_EQ(Files.Disk.Read(folder + ToUtf8(GetDefaultGhostFileName(u"C", false))), "run");
+}
+
+TEST_F(SaveChallengeTest, MapsOfOneNameKeepTheirGhosts)
+{
+    std::vector<CMwNodRef<CGameCtnChallenge>> maps;
+    for (const char16_t* const folder : { u"", u"Cup\\" }) {
+        const auto& map = maps.emplace_back(NewMap());
+        map->SetAuthorResult(1000 + u32(maps.size()), 0);
+        const CMwNodRef<CGameCtnGhost> run = new CGameCtnGhost;
+        run->GhostTag = GetCourseTag(*map);
+        CSystemFid& file = *UserFolders().FindFid(kDefaultGhostsFolder, GetDefaultGhostFileName({}, true), true);
+        ASSERT_TRUE(CSystemArchiveNod::SaveNodToFid(file, *run, kSaveForReading));
+        file.UnlinkNod();
+        EXPECT_TRUE(Run(SaveChallenge(*App, map, { .Name = u"Oasis", .Folder = folder, .IsSilent = true })));
+    }
+    for (const auto& map : maps) EXPECT_TRUE(LoadDefaultGhost(*map, false)) << map->ChallengeParameters->AuthorTime;
 }
 
 TEST_F(SaveChallengeTest, WritesOnlyWhereItMay)

@@ -153,13 +153,14 @@ void MarkBlockRemoved(CGameCtnEditorCommon& editor, const CGameCtnBlock& block);
 
 void OnOffZoneChanged(CGameCtnEditorCommon& editor); // the game scene shows it
 
+// Gives the map the blocks and the ground of another state, whose grid has to be there. Returns true if the course has
+// changed.
+bool RestoreBlocks(CGameCtnEditorCommon& editor, const CGameCtnChallenge& state);
+
 // Neighbours. Placing and removing mark the cells; fixing gives them the clips and the shapes of roads that fit.
 void MarkBlockDirty(CGameCtnEditorCommon& editor, const CGameCtnBlock& block, bool isPlaced);
 void MarkClipsDirty(CGameCtnEditorCommon& editor, const CGameCtnBlock& block); // only the clips beside it may change
 void FixTransitions(CGameCtnEditorCommon& editor);
-// Gives the map the blocks and the ground of another state, whose grid has to be there. Returns true if the course has
-// changed.
-bool RestoreBlocks(CGameCtnEditorCommon& editor, const CGameCtnChallenge& state);
 bool ReplaceRoadForSide(CGameCtnEditorCommon& editor, const GmNat3& cell, u32 side, bool isOpen = true);
 
 // Remembers the blocks that are removed while it lives. At its end, those that still fit come back. One within another

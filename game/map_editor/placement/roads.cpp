@@ -45,7 +45,7 @@ static bool CanConnectRoads(const CGameCtnEditorCommon& editor, const GmNat3& ce
     return grid.AreClipsMatched(first, side) && grid.AreClipsMatched(second, OppositeSide(side));
 }
 
-bool ConnectRoads(CGameCtnEditorCommon& editor, const GmNat3& cell, u32 side)
+static bool ConnectRoads(CGameCtnEditorCommon& editor, const GmNat3& cell, u32 side)
 {
     if (!CanConnectRoads(editor, cell, side)) return false;
     const bool isFirst = ReplaceRoadForSide(editor, cell, side);

@@ -161,7 +161,8 @@ void CSoundEditor::BuildList(CControlGrid& grid)
     list.SetColumnStyle(1, style.Get());
     left->AddControl(list);
     BindControlMember(&list, &Menus, "SoundsToEdit");
-    list.AddFastCallCommand(kCommandFree, MwBind<&CSoundEditor::EditSoundOnLineSelected>(*this)); // of its lines
+    // The list runs this command when the player clicks one of its lines.
+    list.AddFastCallCommand(kCommandFree, MwBind<&CSoundEditor::EditSoundOnLineSelected>(*this));
 
     const CMwNodRef<CControlGrid> buttons = AddGrid(*left, 0, 1);
     const struct {

@@ -31,7 +31,7 @@ static CMwNodRef<CPlugAnimFile> MakeAnimations(std::string_view name, const CPlu
     return file;
 }
 
-// Replaces a part from a file by a copy, because others may show the same file.
+// Replaces a part that comes from a file by a copy, because other items may use the same file.
 template <class T> static void MakeOwn(CMwNodRef<T>& part)
 {
     if (part && part->Fid)
