@@ -505,7 +505,7 @@ void CControlList::UpdateLine(u32 pageLine, const SControlBoundList& rows, CPlac
             cell->Id = CMwId::FromNumber(100 * pageLine + column);
             ShapeCell(*cell, column);
             if (column == 0) cell->SetStyle(lineStyle);
-            if (cell->IsKindOf(ClassIdOf<CControlEntry>)) static_cast<CControlText&>(*cell).ClipLength = width * 0.98f;
+            if (auto* const entry = NodAs<CControlEntry>(cell.Get())) entry->ClipLength = width * 0.98f;
             bool isReadOnly = IsReadOnly || (column != 0 && ColumnReadOnly[column]);
             if (!ColumnStacks[column].empty()) {
                 cell->BindMember(row, ColumnStacks[column]);
