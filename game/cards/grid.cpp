@@ -74,8 +74,8 @@ void CGameControlGrid::ArchiveLocalData(CClassicArchive& archive)
 {
     CMwNodRef<CSceneMobil> control = BaseLocalData.Get();
     DoMobilPtr(archive, &control, true);
-    if (control && !control->IsKindOf(ClassIdOf<CControlBase>)) archive.ThrowCorrupted("Local data in no control");
-    BaseLocalData = static_cast<CControlBase*>(control.Get());
+    BaseLocalData = NodAs<CControlBase>(control.Get());
+    if (control && !BaseLocalData) archive.ThrowCorrupted("Local data in no control");
     DoFields(archive, HaveLocalData, HideLocalDataIfNone);
 }
 
