@@ -54,12 +54,6 @@ std::vector<CMenuBackground::SPair> CMenuBackground::PairFiles(CSystemFids& fold
     return list;
 }
 
-static CPlugFileVideo* AsVideo(const CMwNodRef<CPlugFileImg>& image)
-{
-    const bool isVideo = image && image->IsKindOf(ClassIdOf<CPlugFileVideo>);
-    return isVideo ? static_cast<CPlugFileVideo*>(image.Get()) : nullptr;
-}
-
 void CMenuBackground::Start()
 {
     m_IsRunning = true;
@@ -81,9 +75,9 @@ void CMenuBackground::Start()
         if (pair->Loop) m_Loop = LoadNodRefFromFid<CPlugFileImg>(*pair->Loop);
         pairs.erase(pair);
     }
-    if (CPlugFileVideo* const intro = AsVideo(m_Intro))
+    if (auto* const intro = NodAs<CPlugFileVideo>(m_Intro.Get()))
         intro->IsLooping = Menus.App && Menus.App->MenuBackground_MustLoopIntro;
-    if (CPlugFileVideo* const loop = AsVideo(m_Loop)) loop->IsLooping = true;
+    if (auto* const loop = NodAs<CPlugFileVideo>(m_Loop.Get())) loop->IsLooping = true;
 }
 
 // The map is the current one while it is shown, so that any other map that starts takes its place.
