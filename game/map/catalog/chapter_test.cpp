@@ -195,9 +195,8 @@ TEST(Catalog, GivesCollectionsTheirBlocks)
 {
     SGameData data;
     CMwNodRef<CGameCtnCatalog> catalog = MakeCatalog(data);
-    CMwNodRef<CMwNod> loaded = catalog->Chapters[0]->LoadCollection();
-    ASSERT_TRUE(loaded && loaded->IsKindOf(ClassIdOf<CGameCtnCollection>));
-    CMwNodRef<CGameCtnCollection> moon = static_cast<CGameCtnCollection*>(loaded.Get());
+    CMwNodRef<CGameCtnCollection> moon = NodAs<CGameCtnCollection>(catalog->Chapters[0]->LoadCollection().Get());
+    ASSERT_TRUE(moon);
     moon->BuildArticleLists();
     EXPECT_TRUE(moon->ArticleBlockInfoList.empty() && moon->HasTerrainArticles) << "there is no current catalogue";
     CurrentGame().Catalog = catalog.Get();
