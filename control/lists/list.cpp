@@ -1,6 +1,7 @@
 #include "control/lists/list.h"
 
 #include "control/button.h"
+#include "control/entry.h"
 #include "control/label.h"
 #include "control/lists/list_item.h"
 #include "control/lookup.h"
