@@ -58,8 +58,8 @@ bool CMotions::IsWithin(const CMotion& motion) const
 {
     if (&motion == this) return true;
     const auto* const list = NodAs<CMotions>(&motion);
-    return list && std::ranges::any_of(list->m_Motions,
-                                       [this](const CMwNodRef<CMotion>& inner) { return IsWithin(*inner); });
+    return list &&
+           std::ranges::any_of(list->m_Motions, [this](const CMwNodRef<CMotion>& inner) { return IsWithin(*inner); });
 }
 
 void CMotions::Tell(void (CMotion::*operation)())

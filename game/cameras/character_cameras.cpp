@@ -18,7 +18,6 @@ MW_CLASS_TABLE(CGameControlCameraThirdPerson) = {
     .Factory = MwNew<CGameControlCameraThirdPerson>,
 };
 
-
 // Returns the factor by which the view narrows while the character zooms.
 static float GetZoomFactor(const SCharVisInstance& character)
 {

@@ -35,10 +35,7 @@ MW_CLASS_TABLE(CGameCtnMediaBlockGhost) = {
 
 CGameCtnMediaBlockGhost::~CGameCtnMediaBlockGhost() { OnDetach(); }
 
-CGameCtnGhost* CGameCtnMediaBlockGhost::GetRaceGhost() const
-{
-    return NodAs<CGameCtnGhost>(GhostModel.Get());
-}
+CGameCtnGhost* CGameCtnMediaBlockGhost::GetRaceGhost() const { return NodAs<CGameCtnGhost>(GhostModel.Get()); }
 
 CGameMobil* CGameCtnMediaBlockGhost::GetSceneGhost() const { return m_Shown ? m_Shown->SceneGhost.Get() : nullptr; }
 
