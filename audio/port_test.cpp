@@ -569,7 +569,7 @@ TEST_F(AudioPort, EndsWhateverItsPitchIs)
     EXPECT_FALSE(sound.IsActuallyPlaying());
 }
 
-// The menus then play their next piece of music.
+// A piece of music that cannot be decoded is refused, so that the menus play their next piece.
 TEST_F(AudioPort, RefusesMusicThatCannotBeDecoded)
 {
     const CMwNodRef<CPlugSound> music = new CPlugMusic;

@@ -217,7 +217,7 @@ private:
     bool IsHiddenExternal = false, IsHiddenInternal = true;
     bool IsFocused = false;
     bool IsFocusPending = false; // drawn as if it had the focus, until the pointer leaves
-    bool HasSolid = false;       // files hold its solid
+    bool HasSolid = false;       // the control has a solid that a designer has drawn, and files hold it
     bool m_IsBoxFromVisual = false;
     CMwNodRef<CPlugVisual> BoxSource;
     GmBoxAligned PlacedBox; // the box that it had when the parent placed it

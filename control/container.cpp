@@ -67,7 +67,7 @@ CControlContainer::~CControlContainer()
     }
 }
 
-// Children.
+// The list of children.
 
 u32 CControlContainer::FindIndex(const CControlBase* child) const
 {

@@ -116,7 +116,7 @@ GmBoxAligned CControlText::ComputeBox(bool excludeBackground)
     return CControlBase::ComputeBox(excludeBackground);
 }
 
-// The box is as wide as the lines may get, and high enough for all lines that are shown.
+// Takes the box of the text, but with the width `ClipLength` if that is set, and with the height of `MaxLine` lines.
 void CControlText::TakeBoxFromText()
 {
     CPlugTree* const tree = GetDrawTree();

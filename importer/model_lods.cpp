@@ -124,7 +124,7 @@ bool ProcessModelLods(CPlugModelTree& node, std::span<const float> distances, CF
         }
         nodes[*level].push_back(child.Get());
     }
-    // What comes after a missing level stays a child.
+    // Levels after a missing one are not used as levels. They stay children of the node.
     const size_t count =
         size_t(std::ranges::find_if(nodes, [](const auto& level) { return level.empty(); }) - nodes.begin());
 

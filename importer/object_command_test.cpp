@@ -176,7 +176,7 @@ TEST(ObjectCommand, OnMapsItStaysWhatAndWhereItIs)
     }
 }
 
-// Modelling programs add such numbers to the copies of a material.
+// Textures keep names such as "Rock.001", because modelling programs add such numbers to the copies of a material.
 TEST(ObjectCommand, TexturesKeepNamesWithDots)
 {
     SArtist artist;

@@ -83,7 +83,8 @@ TEST(MotionPlayer, ShowsWhereItStandsWhilePaused)
     EXPECT_EQ(track->Values, (std::vector{ 0.f, 0.25f, 0.25f, 0.5f }));
 }
 
-// This also holds in simulated time, where a frame may have steps beyond the end.
+// A track that is played once ends on its last value, also in simulated time, where a frame may have steps beyond the
+// end.
 TEST(MotionPlayer, PlayedOnceEndsOnItsLastValue)
 {
     for (const bool isPhysics : { false, true }) {

@@ -16,7 +16,7 @@
 
 namespace {
 
-// The classes that are copied in a way of their own. All others go through an archive.
+// The classes that have a copy function of their own. All others are copied through an archive.
 template <class T, auto copyOf> CMwNodRef<CMwNod> CopyAs(CMwNod& nod) { return copyOf(static_cast<T&>(nod)).Get(); }
 template <class T> CMwNodRef<T> CopyInto(const T& source)
 {
@@ -43,7 +43,7 @@ CMwNodRef<CMwNod> Copy(CMwNod& nod)
     return CloneNodViaArchive(nod);
 }
 
-// What no member gives a visual.
+// Gives a visual the content that tools cannot set through its members.
 void Furnish(CPlugVisual& visual)
 {
     visual.SetVertexCount(4);
@@ -68,25 +68,27 @@ void Furnish(CPlugVisual3D& visual)
 
 } // namespace
 
-// Scenes show copies, players paint them and editors change them while others look on.
+// Scenes show copies, players paint copies, and editors change copies, while the original is still in use. So a copy
+// must have all that files hold.
 TEST(Copies, KeepTheSavedFormOfEveryClass)
 {
     const CLogCapture quiet;
     for (const CMwClassInfo* info : CollectCreatableClasses(CMwNod::ClassInfo)) {
-        if (info->IsKindOf(ClassIdOf<CSystemFid>)) continue; // named, never copied
+        if (info->IsKindOf(ClassIdOf<CSystemFid>)) continue; // files are named by other objects, and never copied
         SCOPED_TRACE(info->Name);
         const CMwNodRef<CMwNod> made(info->Factory()), nod(info->Factory());
         std::vector<CMwNodRef<CMwNod>> held;
-        if (info != &CPlugSkel::ClassInfo) held = GiveMembersOwnValues(*made, false); // its lists are of one length
+        // a skeleton's lists must have the same length
+        if (info != &CPlugSkel::ClassInfo) held = GiveMembersOwnValues(*made, false);
         if (auto* const visual = dynamic_cast<CPlugVisual*>(made.Get())) Furnish(*visual);
         if (auto* const visual = dynamic_cast<CPlugVisual3D*>(made.Get())) Furnish(*visual);
-        EXPECT_TRUE(Load(*nod, Save(*made))); // files round some values
+        EXPECT_TRUE(Load(*nod, Save(*made))); // loads it first, because files round some values
         const CMwNodRef<CMwNod> copy = Copy(*nod);
         ASSERT_TRUE(copy);
         EXPECT_EQ(copy->GetClassId(), made->GetClassId());
         EXPECT_EQ(ToHex(Save(*copy)), ToHex(Save(*nod)));
     }
-    // These stand for all cameras, and for all boats; the tests to come want them as they were.
+    // These values are shared by all cameras, and by all boats. Later tests need the old ones.
     CHmsCamera camera;
     WriteMember(camera, "AsyncPrevDeltaTimeMax", 0.02f);
     WriteMember(camera, "AsyncPrevDeltaRotationScale", 1.f);

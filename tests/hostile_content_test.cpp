@@ -1,4 +1,5 @@
-// What strangers may send, made to hurt: a few kilobytes that ask for gigabytes or hours. Each way in has a row here.
+// Tests content from strangers that is made to do harm: a few kilobytes that need gigabytes of memory, or hours. Each
+// kind of content has a row in `kKinds`.
 #include "core/log.h"
 #include "core/text/format.h"
 #include "function/shaders.h"
@@ -25,7 +26,8 @@ namespace {
 
 using FBytes = std::vector<u8>;
 
-// Lists that each name the one before twice, forty deep.
+// Makes forty lists inside each other. Each one holds the next inner list twice, so that the innermost object is there
+// 2^40 times.
 template <class List, class Holds> CMwNodRef<List> MakeDoublingLists(CMwNod* innermost, Holds List::*elements)
 {
     using Element = typename Holds::value_type;
@@ -64,7 +66,8 @@ FBytes MakePass()
 {
     CPlugShaderPass pass;
     for (int i = 0; i < 60'000; ++i) pass.SkipSamplers.push_back(CMwId(std::to_string(i)));
-    std::ranges::reverse(pass.SkipSamplers); // none of them comes last
+    // the slowest order, because each parameter is put before all that are there
+    std::ranges::reverse(pass.SkipSamplers);
     return SaveFile(pass);
 }
 
@@ -93,7 +96,7 @@ void LoadProgram(FBytes bytes)
     if (program->ReadFromBuffer(file)) program->CollectDependencies(CSystemFidParameters(), used, files);
 }
 
-// 8192 x 8192 pixels of one colour: the header, then runs of 128 pixels.
+// Makes a picture of 8192 x 8192 pixels in one colour: the header, then runs of 128 pixels.
 FBytes MakePicture()
 {
     FBytes bytes = Hex("00 00 0A 0000 0000 00 0000 0000 0020 0020 20 28");
@@ -126,14 +129,14 @@ void UnpackArchive(FBytes bytes)
     for (const CZipReader::SEntry& entry : zip->GetEntries()) EXPECT_TRUE(zip->OpenEntry(entry));
 }
 
-// Pictures in an archive share what it may take: a skin has room for one as large as this.
+// All pictures of an archive share one limit of memory. A skin has room for only one picture as large as this.
 FBytes MakePictureArchive() { return MakeSkinOf(MakePicture(), 3); }
 
 void LoadPictures(FBytes bytes)
 {
     const auto zip = CZipReader::Open(std::make_unique<CClassicBufferMemory>(std::move(bytes)));
     ASSERT_TRUE(zip);
-    std::vector<std::unique_ptr<CClassicBuffer>> files; // they stay as long as their pictures
+    std::vector<std::unique_ptr<CClassicBuffer>> files; // an open file keeps its part of the limit
     const auto isRead = [&](const auto& entry) {
         return CPlugFileTga().ReadFromBuffer(*files.emplace_back(zip->OpenEntry(entry)));
     };
@@ -142,7 +145,7 @@ void LoadPictures(FBytes bytes)
 
 } // namespace
 
-// An artist's car of plain colours, which pack to nothing.
+// A car may have five large textures, even if these are of one colour, and so take hardly any bytes in the archive.
 TEST(HostileContent, LeavesRoomForTheLargestSkins)
 {
     constexpr u32 kSide = 4096;
@@ -153,7 +156,7 @@ TEST(HostileContent, LeavesRoomForTheLargestSkins)
     EXPECT_TRUE(CPlugFileTga().ReadFromBuffer(*skin->OpenEntry(skin->GetEntries().back())));
 }
 
-// The game refuses it, so it makes none either.
+// The game does not read an archive that unpacks to so much, so it must not write one either.
 TEST(HostileContent, IsNotPacked)
 {
     CZipWriter zip;
@@ -169,7 +172,7 @@ TEST(HostileContent, TakesWhatItWeighs)
         const char* Name;
         FBytes (*Make)();
         void (*Take)(FBytes);
-        u64 Room = 64 << 20; // beside a multiple of its size
+        u64 Room = 64 << 20; // bytes that it may take in addition to a multiple of its size
     } kKinds[] = {
         { "functions of a shader", MakeShader, LoadObject },
         { "effects of a material", MakeEffects, LoadObject },
@@ -193,8 +196,8 @@ TEST(HostileContent, TakesWhatItWeighs)
     }
 }
 
-// A page's script that asks the engine for much is stopped, like one that does much itself. Most of what it may do is
-// spent before it comes to that.
+// A script is also stopped if the engine's functions take long on its behalf. `Before` and the loops after it use up
+// most of the time that the script has.
 TEST(HostileContent, ScriptsWaitForNothingLong)
 {
     const struct {
@@ -222,7 +225,7 @@ TEST(HostileContent, ScriptsWaitForNothingLong)
     }
 }
 
-// Each call would try each of the functions.
+// Each of these calls could mean any of the 10,001 functions, so the compiler must not try them all.
 TEST(HostileContent, ScriptsCompileInTime)
 {
     CFastString same, other = "Void F(Integer A) { }\n", calls;

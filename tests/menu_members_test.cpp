@@ -7,10 +7,11 @@
 #include <algorithm>
 #include <iterator>
 
-// Screens name members as texts. Who mistypes one sees its control greyed out, and nothing says why.
+// Pages name members of the menus as texts. If such a name is mistyped, the control is greyed out, and no message says
+// why.
 TEST(MenuMembers, AreThereWhereScreensNameThem)
 {
-    // Nothing is behind these buttons.
+    // These buttons do nothing, because the menus have no such members.
     constexpr std::string_view kMissing[] = {
         "MenuMain_OnMultiplayer",
         "MenuStatistics",

@@ -37,7 +37,7 @@ CScriptSettings MakeScriptSettings()
     return { setting };
 }
 
-// A message of each kind, with all that it can say. What may stay empty is left as it is.
+// These functions fill a message of each kind with everything that it can hold. Values that may be empty stay so.
 
 template <class T> void Fill(T&) {}
 
@@ -93,9 +93,9 @@ void Fill(CGameNetFormAdmin& form)
         return DoFields(archive, u8(7));
     case CGameNetFormAdmin::Message:
         return DoFields(archive, CFastString(), CFastStringInt());
-    case CGameNetFormAdmin::Chat: // from, to, kind, style, whether it is local; lines
+    case CGameNetFormAdmin::Chat: // sender, receiver, kind, style, whether it is local; then the lines
         return DoFields(archive, u8(), u8(), u8(), u8(), u32(), u8(1), CFastStringInt());
-    case CGameNetFormAdmin::Bill: // number, transaction, price; who pays, to whom, for what
+    case CGameNetFormAdmin::Bill: // number, transaction, price; payer, payee, purpose
         return DoFields(archive, u32(), u32(), u32(), CFastString(), CFastString(), CFastStringInt());
     case CGameNetFormAdmin::BillAnswer:
         return DoFields(archive, u32(), u32(), u32());
@@ -128,7 +128,7 @@ void Fill(CGameCtnNetForm& form)
         return DoFields(archive, u8());
     case CGameCtnNetForm::ValidationSeed:
         return DoFields(archive, u32());
-    case CGameCtnNetForm::MapResources: // marks, files of two maps; what is known of the next one
+    case CGameCtnNetForm::MapResources: // marks, files of two maps; then what the server knows of the next map
         DoFields(archive, u8(), u16(), u16(), CFastStringInt(), SGameCtnIdentifier(), SGameCtnIdentifier(), u64());
         writePack();
         return DoFields(archive, SSha256());
@@ -146,12 +146,13 @@ void Fill(CGameCtnNetForm& form)
         return writePack();
     case CGameCtnNetForm::PlayerSetting:
         return DoFields(archive, u16(1), u32());
-    case CGameCtnNetForm::Vehicles: // of two maps, each with the skins that are worn
+    case CGameCtnNetForm::Vehicles: // for each of two maps: the map, and the skins that its players wear
         return DoFields(archive, u8(), SGameCtnIdentifier(), u8(), SGameCtnIdentifier(), u8());
     }
 }
 
-// The names of an enumeration's values, as the compiler has them: a new kind is seen by itself.
+// Returns the name of an enumeration's value, as the compiler knows it. So the test finds new kinds of messages by
+// itself.
 template <auto Value> std::string GetNameOf()
 {
     const std::string text = __PRETTY_FUNCTION__; // "... [Value = CGameNetFormAdmin::Chat]", or "(...EKind)33]"
@@ -181,7 +182,7 @@ protected:
         CClassicArchive::s_ShowsElements = false;
     }
 
-    // What `archive` writes, it also has to read as it was written before.
+    // Checks that `archive` can still read the bytes that programs in use send, and that it writes the same ones.
     template <class F> void Check(const std::string& name, F archive)
     {
         CClassicBufferMemory buffer;
@@ -235,13 +236,13 @@ protected:
                    Made = fs::read_symlink("/proc/self/exe").parent_path() / Table.filename();
     const std::string kHowToGrow = "README.md says how a message gets a new field.";
 
-    std::map<std::string, std::string> m_Known; // less those that were seen
+    std::map<std::string, std::string> m_Known; // the lines of the table that no message has claimed yet
     std::set<const CMwClassInfo*> m_Classes;
     std::ofstream m_File{ Made };
     CNetMachine<> Guest{ "ann" };
 
 private:
-    // Some contents only their receiver looks at.
+    // The fields of some messages are only read by the code that receives them.
     void Receive(CNetNod&) {}
     void Receive(CGameNetFormAdmin& form)
     {
@@ -271,8 +272,8 @@ private:
 
 } // namespace
 
-// Who plays together has programs of several ages. A round trip within one of them agrees with itself, so each message
-// stands in a table, which this test makes anew.
+// People who play together may have older and newer programs. A test that reads only what it has written itself does
+// not notice a changed message. So the bytes of each message stand in a table, which this test makes anew.
 TEST_F(MessageForms, AreThoseOfProgramsInUse)
 {
     CheckForm<CNetFormQuerrySessions>();
@@ -292,7 +293,7 @@ TEST_F(MessageForms, AreThoseOfProgramsInUse)
     for (const SNetFormType& type : GetGameFormTypes())
         EXPECT_TRUE(m_Classes.contains(type.Class)) << type.Class->Name << " belongs in here, too";
 
-    // What travels within messages
+    // Values that several messages contain.
     Check("SGameUIValues", [](CClassicArchive& archive) {
         SNetFormCursor fields(archive);
         SGameUIValues values;
@@ -311,7 +312,7 @@ TEST_F(MessageForms, AreThoseOfProgramsInUse)
         server.Archive(archive);
     });
 
-    // What the owner of a server has set: in its file, and while players vote.
+    // The settings of a server, as its file holds them, and as they are kept while a vote has changed them.
     Guest.Do([&] {
         Guest->GetCtnServerInfo().SetServerName(u"Server");
         Guest->GetCtnServerInfo().ScriptSettings = MakeScriptSettings();

@@ -48,10 +48,11 @@ static std::vector<u8> StoreNew(const CMwClassInfo& info, bool isForEditors)
     const CMwNodRef<CMwNod> nod(info.Factory());
     if (info.ClassId == ClassIdOf<CHmsLightMap> || info.ClassId == ClassIdOf<CGameCtnChallenge> ||
         info.IsKindOf(ClassIdOf<CGameCtnBlockInfo>))
-        nod->OnArchiveRead(); // loaded ones always have a mood, parameters, or the slots of their kind
+        nod->OnArchiveRead(); // loaded objects always have a mood, parameters, or the slots of their kind
     nod->OnCreate();
     AddElements(*nod);
-    if (info.ClassId == ClassIdOf<CSystemConfig>) static_cast<CSystemConfig&>(*nod).Language = "en"; // not the host's
+    // not the language of this computer
+    if (info.ClassId == ClassIdOf<CSystemConfig>) static_cast<CSystemConfig&>(*nod).Language = "en";
     return isForEditors ? SaveFile(*nod, 0) : Save(*nod);
 }
 
@@ -70,8 +71,8 @@ static std::vector<u8> StoreWithElements(const CMwClassInfo& info, bool isForEdi
     return bytes.empty() ? StoreNew(info, isForEditors) : bytes;
 }
 
-// Returns the size and the checksum of a new object: first as a whole file, then of its chunks without those for
-// editors.
+// Returns the size and the checksum of a new object: first of its whole file, then of its chunks alone, without those
+// for editors.
 static CFastString DescribeForm(const CMwClassInfo& info)
 {
     CFastString form;

@@ -209,7 +209,7 @@ u32 COalAudioBufferKeeper::GetBuffer()
     const bool is16Bit = file.BitsPerSample == 16, isStereo = file.Channels == 2;
     m_Oal.alGetError();
     m_Oal.alGenBuffers(1, &m_Buffer);
-    if (file.Channels > 2) { // only the first channel is played
+    if (file.Channels > 2) { // of a file with more channels, only the first one is played
         const std::vector<s16>& samples = GetMonoLoop();
         AllocSize = u32(samples.size() * sizeof(s16));
         m_Oal.alBufferData(m_Buffer, AL_FORMAT_MONO16, samples.data(), s32(AllocSize), s32(file.SamplesPerSec));

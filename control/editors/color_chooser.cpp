@@ -265,7 +265,7 @@ void CControlColorChooser::PlaceCursor()
     if (m_CursorTree) m_CursorTree->SetLocation({ {}, { m_CursorPosition.x, m_CursorPosition.y, -0.1f } });
 }
 
-// The pointer.
+// Dragging the pointer over the colours.
 
 void CControlColorChooser::DragStep()
 {

@@ -158,7 +158,7 @@ void CControlList::OnArchiveRead()
     CControlFrame::OnArchiveRead();
 }
 
-// Columns, lines and blocks of them.
+// Columns and lines: their numbers, sizes and styles.
 
 void CControlList::ResizeColumns(u32 count)
 {

@@ -29,7 +29,7 @@ public:
     bool PostEvent(u32 event, bool isCounted = true);
     void Update();
     bool StartEffect(u32 event, u32 startTime, bool isLooping);
-    bool RunManagedEffect(float seconds); // true at its end
+    bool RunManagedEffect(float seconds); // returns true when the effect has ended
     void MarkTreesDirty() { m_AreTreesDirty = true; }
     void NotifyChildPlaced(std::span<const u32> path, GmIso4& location);
 

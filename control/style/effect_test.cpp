@@ -68,8 +68,9 @@ TEST_F(ControlEffects, EventsAndTheirOppositesMeetInTheQueue)
         { { kEffectAction, kEffectAction }, { kEffectAction } },
         { { kEffectFocusLostByAnother, kEffectFocusGainedByAnother }, {} },
         { { kEffectHiding, kEffectShowing }, {} },
-        { { kEffectSpecial }, {} },                                                     // there is no such effect
-        { { kEffectShowing, kEffectFocusLost }, { kEffectShowing, kEffectFocusLost } }, // no effects, but in order
+        { { kEffectSpecial }, {} }, // there is no such effect
+        // without effects, the events stay in the queue, in their order
+        { { kEffectShowing, kEffectFocusLost }, { kEffectShowing, kEffectFocusLost } },
     };
     for (const auto& [posted, queue] : cases) {
         const auto control = AddWith(Master.Get());

@@ -93,7 +93,7 @@ void CControlUrlLinks::SetInhibited(CMwNod& by, bool isInhibited)
     if (m_LinkInhibitors.size() != before) ForceDirty();
 }
 
-// The pointer.
+// The link that is under the pointer.
 
 void CControlUrlLinks::SetFocusedLink(u32 index)
 {

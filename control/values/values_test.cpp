@@ -203,8 +203,9 @@ TEST_F(ControlValues, AGaugeShowsItsGrades)
         ASSERT_EQ(path.SetFromText(*gauge, name), 0);
         ASSERT_EQ(gauge->ParamSetByPath(path, &value), kParamDone);
     };
-    const auto boxes = [&] {                         // of each picture that it shows
-        std::vector<std::pair<size_t, float>> found; // quads, and how far they reach
+    const auto boxes = [&] { // of each picture that it shows
+        // for each picture: the number of its quads, and how far they reach
+        std::vector<std::pair<size_t, float>> found;
         for (const CMwNodRef<CPlugTree>& part : gauge->GetDrawTree()->GetChilds())
             for (const CMwNodRef<CPlugTree>& picture : part->GetChilds()) {
                 auto& visual = static_cast<CPlugVisual2D&>(*picture->Visual);

@@ -137,7 +137,7 @@ TEST_P(Numbers, InTextArchives)
     EXPECT_EQ(line, text);
 }
 
-// This includes infinity, NaN, and numbers that are too large.
+// All numbers can be read back from texts, also infinity, NaN, and numbers that are too large.
 TEST(TextArchives, ReadBackEveryNumber)
 {
     const CLogCapture quiet;

@@ -186,7 +186,7 @@ CGameApp::~CGameApp()
     CGameApp::Shutdown();
     BasicDialogs->MenuContext = nullptr;
     if (AudioPort) AudioPort->DestroyOneShotSounds(true);
-    // What all applications share belongs to the newest one.
+    // Resets the values that all applications share, unless a newer application uses them now.
     if (s_Current == this) s_Current = nullptr;
     if (!Config || CSystemConfig::s_Instance != Config.Get() || (s_Current && s_Current->Config == Config)) return;
     CSystemConfig::s_Instance = nullptr;

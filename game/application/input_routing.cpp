@@ -134,7 +134,7 @@ bool CGameInputRouting::DispatchInputEvent(const SInputValue& event)
     return isKey && EndKeyWaits();
 }
 
-// The pointer.
+// Finding what is under the pointer.
 
 void CGameInputRouting::SetPointer(GmVec2 position)
 {

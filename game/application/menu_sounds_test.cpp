@@ -79,7 +79,7 @@ TEST_F(MenuSounds, MusicsTakeTurns)
     EXPECT_EQ(Playing(), -1);
 }
 
-// For example, each turn of a hot seat asks for the map's own song again.
+// Music that has ended can be played again at once. For example, each turn of a hot seat asks for the map's own song.
 TEST_F(MenuSounds, WhatIsAskedForAgainIsHeardAgain)
 {
     for (u32 turn = 0; turn < 3; ++turn) {

@@ -177,7 +177,7 @@ void CGameSwitcher::ReleaseClipViewer()
     if (const auto viewer = std::exchange(m_App.ClipViewer, {})) viewer->Release();
 }
 
-// Both modules.
+// Functions for both modules: the editor and the playground.
 
 void CGameSwitcher::Pause()
 {

@@ -165,7 +165,7 @@ TEST_F(Switcher, PlayersStartWhereTheEditorLooks)
     }
 }
 
-// Other kinds of games override these functions.
+// By default, an application has no editor and no menus. Other kinds of games override these functions.
 TEST(PlainApplication, HasNoEditorAndNoMenus)
 {
     const CMwNodRef<CGameCtnApp> app = new CGameCtnApp;

@@ -10,7 +10,7 @@
 
 namespace {
 
-// A character whose eyes are 2 above its feet.
+// A character whose eyes are 2 m above its feet.
 struct SWalking : SGameStage {
     SWalking()
     {

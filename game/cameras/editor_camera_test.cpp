@@ -50,7 +50,7 @@ TEST(EditorCamera, TurnsByQuarters)
     };
     EXPECT_NEAR(turn(false), 0, 1e-5f);
     EXPECT_NEAR(turn(false), -1, 1e-5f);
-    const float quarters[] = { 0, 1, 2, -1, 0, 1 }; // three quarters to the right are one to the left
+    const float quarters[] = { 0, 1, 2, -1, 0, 1 }; // three quarter turns to the right are the same as one to the left
     const u32 quadrants[] = { 0, 3, 2, 1, 0, 3 };
     for (u32 i = 0; i < 6; ++i) {
         EXPECT_NEAR(turn(true), quarters[i], 1e-5f) << i;
@@ -101,7 +101,7 @@ TEST(EditorCamera, FollowsTheMouse)
     stage.Send("_MouseButRight", 0);
 
     stage.Send("_MouseButLeft");
-    stage.Point({ 0.65f, -0.35f }); // down: what is seen comes nearer
+    stage.Point({ 0.65f, -0.35f }); // the pointer moves down, so that the camera sees places that are nearer
     stage.Send("_MouseY");
     const GmVec3 target = Member<GmVec3>(*stage.Camera, "TargetedPosition");
     EXPECT_GT(target.x, 1);

@@ -81,7 +81,7 @@ TEST(FreeCamera, OrbitsAPoint)
     EXPECT_NEARLY(stage.Look().GetAxisZ(), (GmVec3{ -0.6f, -0.8f, 0 }));
     EXPECT_NEAR(Member<float>(*stage.Camera, "Radius"), 5, 1e-5f);
 
-    stage.Roll(-1); // away, by a tenth of the distance
+    stage.Roll(-1); // the camera moves away by a tenth of the distance
     EXPECT_NEARLY(stage.Look().Transl, (GmVec3{ 3.3f, 4.4f, 0 }));
     stage.Hold("_Up");
     for (u32 i = 0; i < 100; ++i) stage.Look(0.1f);

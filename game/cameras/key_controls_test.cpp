@@ -5,7 +5,7 @@
 
 namespace {
 
-// Two players, and then nobody.
+// First two players use the keys, then nobody.
 struct STwoPlayers : SCameraKeyOwner {
     s32 GetNextMobil(s32 index) const override { return index < 1 ? index + 1 : -1; }
     s32 GetPreviousMobil(s32 index) const override { return index == -1 ? 1 : index - 1; }

@@ -173,7 +173,7 @@ TEST(OrbitalCamera, TakesInAllOfItsTarget)
     EXPECT_EQ(stage.Camera->TargetLocation.Transl, (GmVec3{ 1, 5, 0 }));
 
     stage.Camera->UseFollowedOrientation = true;
-    stage.Camera->Longitude = 0.5f; // to its side
+    stage.Camera->Longitude = 0.5f; // the camera looks at the mobil from its side
     const float radius = stage.Camera->Radius;
     for (u32 i = 0; i < 3; ++i) EXPECT_NEARLY(stage.Look().Transl, (GmVec3{ 1 - radius, 5, 0 }));
     box->SetLocation({ GmMat3().RotateY(kPi / 2), { 1, 0, 0 } });

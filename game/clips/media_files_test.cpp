@@ -23,7 +23,8 @@ TEST(MediaFiles, EveryKindOfBlockExists)
         if (!std::string_view(info->Name).starts_with("CTest"))
             EXPECT_EQ(GetMediaBlockKind(info->ClassId).ClassId, info->ClassId) << info->Name;
     for (const SMediaBlockKind& kind : GetMediaBlockKinds()) {
-        if (kind.ClassId == ClassIdOf<CGameCtnMediaBlockTriangles>) continue; // a base
+        // this class is only a base, and has no blocks
+        if (kind.ClassId == ClassIdOf<CGameCtnMediaBlockTriangles>) continue;
         const CMwNodRef<CMwNod> block = CreateNodByClassId(kind.ClassId);
         ASSERT_TRUE(block) << std::hex << kind.ClassId;
         block->OnCreate();
@@ -164,7 +165,7 @@ TEST(MediaFiles, FormerRaceCamerasAreRead)
     }
 }
 
-// Otherwise a small file could make a clip of any size.
+// A track can hold each block only once. Otherwise, a small file could make a clip of any size.
 TEST(MediaFiles, TracksHoldABlockOnce)
 {
     constexpr u32 kTrack = ClassIdOf<CGameCtnMediaTrack>;

@@ -355,7 +355,7 @@ TEST_F(Pages, MayBeFragments)
     EXPECT_FALSE(DrovalinkWrapPageText(deep, &document));
 }
 
-// Otherwise a script could fill the memory with texts.
+// All texts of a page together have a limit. Otherwise, a script could fill the memory with texts.
 TEST_F(Pages, HoldSoMuchText)
 {
     Show("<label id='a' text='abc'/><entry id='b'/>");
@@ -386,7 +386,8 @@ TEST_F(Pages, HaveSoManyControls)
     EXPECT_EQ(log.Text, "Too many controls on the page http://h.x/p/q.xml\n");
 }
 
-// Lines count like controls, whether they come from the document or from its script.
+// Each line of a wrapped text counts towards the limit for controls, whether it comes from the document or from its
+// script.
 TEST_F(Pages, HaveSoManyLines)
 {
     CFastString words;

@@ -62,7 +62,8 @@ private:
     void SubPageReload();
 
     const bool m_IsOfProgram;
-    // What pages of others change is undone when the handler goes. Empty: they have changed nothing.
+    // The volume of the music and the subpage before pages of other people changed them. Both are restored when the
+    // handler is destroyed. Empty: they were not changed.
     std::optional<float> m_MusicVolume;
     std::optional<SPageAddress> m_FormerSubPage;
     static inline bool s_AddsPlayerInfos = false; // has no effect, but scripts may use it

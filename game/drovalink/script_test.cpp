@@ -427,7 +427,7 @@ TEST_F(PageScripts, ReachNoPrivateHostsAndNoForeignCookies)
     EXPECT_NE(requests[2].find("Cookie: jar=1"), std::string::npos);
 }
 
-// The libraries that such pages need are sent with them.
+// Pages by strangers cannot include the player's own script libraries. The libraries that they need are sent with them.
 TEST_F(PageScripts, OfStrangersDoNotKnowTheLibrariesOfThePlayer)
 {
     CInstallation files;
@@ -457,7 +457,8 @@ TEST(PrivateHosts, AreKnownByTheirNumbers)
         EXPECT_FALSE(IsPrivateHost(host)) << host;
 }
 
-// Otherwise a site with a name in the player's network could not lead on to its own pages.
+// The name of a site does not tell that the site is in the player's network. This is known after the first visit, and
+// then the site may lead on to its own pages.
 TEST(PrivateHosts, AreKnownByTheirNamesAfterAVisit)
 {
     const std::string name = GetHostName();

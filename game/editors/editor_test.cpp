@@ -68,7 +68,7 @@ struct SmallEditor : testing::Test, SRunningGame<> {
     {
         Run = Editor->RunEditor();
         Run.Resume();
-        Frames(3); // until the editor's keys are in force
+        Frames(3); // the editor's keys count only after some frames
         Editor->Heard.clear();
     }
     void Type(std::initializer_list<SDL_Scancode> keys)
@@ -116,7 +116,7 @@ TEST_F(SmallEditor, HearsWhatIsTypedWhileItRuns)
     EXPECT_TRUE(Editor->Heard.empty());
 }
 
-// The next run works even if the last one was broken off in the middle.
+// A run can start after the former one was broken off in the middle.
 TEST_F(SmallEditor, RunsAgainAfterOneThatWasBrokenOff)
 {
     Start();
@@ -214,7 +214,7 @@ TEST_F(SmallEditor, ShowsItsLastTenNoticesForTwoSeconds)
     };
     const auto rows = getRows();
     ASSERT_EQ(rows.size(), 10u);
-    for (u32 i = 0; i < 10; ++i) // a text hangs below its point
+    for (u32 i = 0; i < 10; ++i) // the text is drawn below the point that it belongs to
         EXPECT_NEAR(rows[i]->Location.Transl.y, -0.87f + 0.03f * float(i) - 0.03f, 1e-6f);
     Frames(200);
     EXPECT_EQ(getRows().size(), 10u);

@@ -8,7 +8,7 @@
 
 #include <gtest/gtest.h>
 
-// Returns the numbers of quads and lines, with a minus behind those that are hidden.
+// Returns the numbers of quads and of lines. A minus follows a number if they are hidden.
 static std::string Describe(const CGameOutlineBox& box)
 {
     std::string text;
@@ -55,7 +55,7 @@ TEST(VehicleSpawnCursor, TurnsInSteps)
     EXPECT_FALSE(cursor.UsesOtherLocation);
     const GmMat3 wanted = GmMat3().SetRotY15DegSteps(20);
     EXPECT_NEAR(cursor.GetLocation().RotL1C3, wanted.RotL1C3, 1e-6f);
-    EXPECT_NEAR(cursor.GetLocation().RotL1C1, 0.5f, 1e-6f); // 300 degrees
+    EXPECT_NEAR(cursor.GetLocation().RotL1C1, 0.5f, 1e-6f); // a turn by 300 degrees
     for (u32 dir = 0; dir < 4; ++dir) {
         cursor.SetOrientation(dir, 0);
         EXPECT_EQ(cursor.GetDirection(), dir);

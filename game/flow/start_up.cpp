@@ -413,7 +413,7 @@ CMwRoutineOf<bool> SignInFromMenus(CGameCtnApp& app)
     if (app.Game.IsServer || !app.Game.Profile) co_return false;
     if (!co_await Ask(app, kQuestion, u"Connect", u"Stay offline")) co_return false;
     co_await DisconnectFromInternet(app); // still with the former account
-    TieToCurrentProfile(app);             // without the account the player is somebody else
+    TieToCurrentProfile(app);             // without the account, the player has another login
     if (!app.Game.Profile->HasOnlineAccount()) ForgetGivenAccount(app);
     co_return co_await SignIn(app);
 }

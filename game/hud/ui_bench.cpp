@@ -41,7 +41,8 @@ struct SAudience : SGameUISession {
 
 } // namespace
 
-// 200 players see 30 pages of 20 KB: a frame without changes, as a part of one that tells of a change of every page.
+// 200 players see 30 pages of 20 KB. Measures a frame without changes, as a part of the time for a frame that tells of
+// a change of every page.
 static void FramesWithoutChanges(benchmark::State& state)
 {
     SAudience audience(200, 30);
@@ -59,7 +60,8 @@ static void FramesWithoutChanges(benchmark::State& state)
 }
 BENCHMARK(FramesWithoutChanges)->Iterations(5);
 
-// One of five pages of 20 KB has a table that changes: the frame that tells of it, as a multiple of that for 4 players.
+// One of five pages of 20 KB has a table that changes. Measures the frame that tells all players of this change, as a
+// multiple of the time that it takes for 4 players.
 static void TablesForMany(benchmark::State& state)
 {
     SAudience few(4, 5), many(u32(state.range(0)), 5);

@@ -14,7 +14,7 @@
 #define PLAYER(name) VALUE(CMwId, name, GET(GetPlayer<&SGameUIValues::name>), SET(SetPlayer<&SGameUIValues::name>))
 MW_CLASS_TABLE(CGamePlaygroundUIConfig) = {
     .ClassId = 0x03103000,
-    .ScriptDeclareFlags = 0x0D, // plain, and those of the net
+    .ScriptDeclareFlags = 0x0D, // scripts may declare plain variables, and variables that are sent over the network
     .MemberTags = kForScripts,
     .Members = {
         FIELD_AS(UISequence, m_Values.UISequence, SET(SetUISequence)),

@@ -550,7 +550,7 @@ CMapEditorInput::EOutcome CMapEditorInput::MoveCameraByStick(SCall& call)
     return isTurn ? TurnCamera(call) : TiltCamera(call);
 }
 
-// The map, the screen and all else.
+// Removing parts of the map, undo, windows of the screen, and the other actions.
 
 CMapEditorInput::EOutcome CMapEditorInput::AskSweep(SCall& call)
 {

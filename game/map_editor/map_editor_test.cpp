@@ -242,7 +242,7 @@ TEST_F(MapEditor, ClicksPlaceAndPick)
     for (const auto& [way, log] : notches) EXPECT_EQ(Do({ RealInput(GetInput(CursorMoveY), way) }), log);
 }
 
-// Clicks also count near the border, where the map scrolls.
+// Clicks also count near the border of the view, where the map scrolls.
 TEST_F(MapEditor, EveryPlaceTakesAClick)
 {
     Mouse->IsInsideWindow = true;
@@ -256,7 +256,7 @@ TEST_F(MapEditor, EveryPlaceTakesAClick)
     }
 }
 
-// Otherwise a cell near the border would run away from a user who aims at it.
+// If the map scrolled farther from the border, a cell there would move away while the user tries to reach it.
 TEST_F(MapEditor, ScrollsAtTheVeryBorderAlone)
 {
     Mouse->IsInsideWindow = true;
@@ -284,7 +284,7 @@ TEST_F(MapEditor, TwoClicksLeadToWhatIsPicked)
 {
     ASSERT_TRUE(Map->Grid->CreateBlock(*Environment.House, { .Coord = { 1, 2, 1 }, .Dir = kNorth, .IsGround = true }));
     SGameStage stage;
-    CRecordingViewport viewport; // has drawn the house under the mouse
+    CRecordingViewport viewport; // a viewport that has drawn the house under the mouse
     App->Viewport = &viewport;
     viewport.Picker->Result.Corpus = stage.Mobil->Item->GetCorpora()[0];
     viewport.Picker->Result.PickPosZ = Map->Grid->CoordToWorld({ 1, 2, 1 });
@@ -493,7 +493,7 @@ TEST_F(MapEditor, KnowsWhatTheMapMayStillCost)
     EXPECT_EQ(Member<s32>(*Editor, "NbAvailableCoppers"), 1);
 }
 
-// The editor cleans up after any inputs, and wherever a run is broken off.
+// However a run ends, and whatever the user has done before, the editor leaves the game as it was.
 TEST_F(MapEditor, LeavesEverythingAsItWas)
 {
     std::mt19937 random(1);
@@ -506,7 +506,7 @@ TEST_F(MapEditor, LeavesEverythingAsItWas)
     Close();
     for (int session = 0; session < 20; ++session) {
         const bool hasMap = session % 4 != 3, hasPort = session % 5 != 4;
-        App->GameScene = nullptr; // otherwise it would end with its map
+        App->GameScene = nullptr; // otherwise the scene would be destroyed with the former map
         hasMap ? SetChallengeToEdit(*App, *Map) : App->SetChallenge(nullptr);
         App->InputPort = hasPort ? Port.Get() : nullptr;
         App->GameScene = session % 3 ? scene.Game.Get() : nullptr;

@@ -16,7 +16,7 @@ float GetNewBlockEnd(const CGameCtnMediaTrack& track, float start);
 u32 InsertBlock(CGameCtnMediaTrack& track, CGameCtnMediaBlock& block, float start, float end);
 void ShortenBlockToFit(CGameCtnMediaTrack& track, u32 block); // after it has grown by itself
 
-// What is left after a cut looks as it did before.
+// These functions cut a part off. What is left looks as it did before.
 void CutBlockBefore(CGameCtnMediaBlock& block, float time);
 void CutBlockAfter(CGameCtnMediaBlock& block, float time);
 void CutClipBefore(CGameCtnMediaClip& clip, float time); // `time` is the start of the clip then

@@ -257,7 +257,7 @@ TEST(ClipFiles, HaveSoundsAndSkinsAsTheyAreNow)
             const auto save = [](const char16_t* name, CMwNod& nod) {
                 CSystemFid& file = *UserFolders().FindFid(kReplaysFolder, name, true);
                 const bool isSaved = CSystemArchiveNod::SaveNodToFid(file, nod);
-                file.UnlinkNod(); // else the replay would refer to the ghost's file
+                file.UnlinkNod(); // otherwise the replay would refer to the ghost's file, and not hold the ghost
                 return isSaved;
             };
             ASSERT_TRUE(SaveClipFile(*clip, *GetNewClipFile(u"", u"A")) && save(u"A.Ghost.Kvz", *ghost) &&

@@ -62,7 +62,7 @@ struct MediaTracker : testing::Test, SMediaTrackerStage {
         };
         const auto press = [&](bool isPressed) {
             const SInputValue event = { ::Input("_MouseButLeft"), isPressed };
-            Game->InputPort->EventStore.AddEvent(event, 0); // at once
+            Game->InputPort->EventStore.AddEvent(event, 0); // the event happens at time 0
             line.OnInputEvent(event);
         };
         point(from);
@@ -100,7 +100,7 @@ TEST_F(MediaTracker, CommandsRunInTheNextFrameInTheirOrder)
     EXPECT_EQ(Selected().Key, 2);
 }
 
-// The editor that had the screen before has hidden it.
+// The editor that was open before has hidden the view.
 TEST_F(MediaTracker, ItsViewHasASizeEachTime)
 {
     Open();
@@ -310,7 +310,7 @@ TEST_F(MediaTracker, ACameraMapTakesWhatIsSeenNow)
         Frames(2);
     };
     shoot(Viewport);
-    Answer("ButtonOk"); // nothing was drawn
+    Answer("ButtonOk"); // a message says that this viewport has drawn nothing
     EXPECT_FALSE(map.ImageFile);
     shoot(display);
     ASSERT_TRUE(map.ImageFile);
@@ -322,7 +322,7 @@ TEST_F(MediaTracker, ACameraMapTakesWhatIsSeenNow)
     shoot(display);
     ASSERT_TRUE(other.ImageFile);
     EXPECT_NE(other.ImageFile, map.ImageFile);
-    const auto again = CloneNodViaArchive(other); // as it is loaded
+    const auto again = CloneNodViaArchive(other); // a copy of the clip, as if it were loaded from a file
     const CMwNodRef<CSystemPackDesc> former = other.ImageFile;
     EXPECT_EQ(again->FileName, other.FileName);
     shoot(display);
@@ -382,7 +382,7 @@ TEST_F(MediaTracker, CamerasFollowTheirPlayersWhoeverComesOrGoes)
 
     Set("ButExportClip");
     Answer("ButtonSave");
-    Editor->RemoveTrack(0); // there can be one track of cameras
+    Editor->RemoveTrack(0); // removes the track of cameras, because a clip can get only one
     Set("ButImportClip");
     Game->BasicDialogs->String = u"Clip.Clip.Kvz";
     Answer("ButtonSave");
@@ -427,7 +427,7 @@ TEST_F(MediaTracker, AClipStopsWhicheverWayItPlays)
     }
 }
 
-// This also holds after the clip has been played.
+// At the same time of a clip, a shaken view always looks the same, also after the clip has been played.
 TEST_F(MediaTracker, AMomentOfAShakenViewLooksTheSameEachTime)
 {
     Add<CGameCtnMediaBlockCameraCustom>(0, 10);
@@ -570,7 +570,7 @@ TEST_F(MediaTracker, ClipsOfAMapGetTheirTriggers)
     for (u32 command = 0; command < Editor->kCommandCount; ++command) count += Editor->IsCommandAvailable(command);
     EXPECT_EQ(count, 9u);
     Frames(2);
-    Do({ "TriggerModeValidate" }); // without holding the mouse button
+    Do({ "TriggerModeValidate" }); // the mouse button is not held
     const auto& triggers = Map->ClipGroupInGame->Triggers;
     ASSERT_EQ(triggers[0].Coords.size(), 1u);
     EXPECT_EQ(triggers[0].Coords[0], Editor->MapModes->GetCell());
@@ -593,7 +593,7 @@ TEST_F(MediaTracker, ClipsOfAMapGetTheirTriggers)
     EXPECT_TRUE(triggers[1].Coords.empty()) << "it belongs to the other clip";
     auto* const label = FindControlByName(Game->BasicDialogs->Dialogs->GetCurrentFrame(), "LabelMessage");
     ASSERT_TRUE(label);
-    Map->ClipGroupInGame->Triggers[1].Coords = { { 99, 99, 99 } }; // as a damaged file has it
+    Map->ClipGroupInGame->Triggers[1].Coords = { { 99, 99, 99 } }; // a damaged file can contain such a cell
     Set("ButTriggerMode"), Set("ButTriggerMode");
     EXPECT_EQ(Editor->EditionMode, Editor->kTriggers);
 }
@@ -756,7 +756,7 @@ TEST_F(MediaTracker, ScriptsAreEditedOnceTheirUserIsDone)
     }
 }
 
-// Commands, edits and leaps in any order.
+// Runs commands, edits and jumps in time in random order.
 TEST_F(MediaTracker, WhateverTheUserDoesBlocksStayInOrder)
 {
     static constexpr u32 kKinds[] = { ClassIdOf<CGameCtnMediaBlockTime>, ClassIdOf<CGameCtnMediaBlockText>,

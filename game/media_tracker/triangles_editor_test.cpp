@@ -58,7 +58,7 @@ TEST_F(TrianglesEditor, KeysComeAndGoWithTheStepsThatAreUndone)
 {
     AddSquare();
     const auto move = [&](EGameControlDrag phase, const GmVec3& way) { Tool().Gizmos()->Move.OnDrag(phase, way); };
-    Set("KeyInsert"); // refused: a key is selected
+    Set("KeyInsert"); // does nothing, because a key is selected
     WriteMember(Tool(), "ModeMoveVertexs", static_cast<CMwNod*>(nullptr));
     Tool().Gizmos()->Selection.Selected = { 1 };
     move(EGameControlDrag::Begin, {});
@@ -76,7 +76,7 @@ TEST_F(TrianglesEditor, KeysComeAndGoWithTheStepsThatAreUndone)
     EXPECT_EQ(Block.Keys.Keys[0].Positions[1], (GmVec3{ 1, 5, 0 }));
     Do({ "Undo" });
     Tool().AddVertex({});
-    Do({ "Redo" }); // nothing: the shape is another one now
+    Do({ "Redo" }); // does nothing, because another shape is shown now
     EXPECT_EQ(Block.GetKeyCount(), 2u);
     EXPECT_TRUE(IsSound());
 }
@@ -93,7 +93,7 @@ TEST_F(TrianglesEditor, EachStepIsUndoneByItself)
     Tool().DeleteVertices({ 0 });
     const struct {
         size_t VertexCount, TriangleCount;
-        float Height; // of the moved vertex
+        float Height; // the height of the vertex that was moved
     } states[] = { { 5, 1, 5 }, { 5, 0, 5 }, { 4, 0, 5 }, { 4, 0, 0 } };
     for (const auto& [vertexCount, triangleCount, height] : states) {
         Tool().Undo();
@@ -110,7 +110,8 @@ TEST_F(TrianglesEditor, WhatIsEnteredIsUndoneToo)
     Tool().Gizmos()->Selection.Selected = { 1 };
     WriteMember(Tool(), "VertPos", GmVec3{ 1, 7, 0 });
     WriteMember(Tool(), "VertRGB", GmColor{ 1, 0, 0 });
-    for (const float alpha : { 0.8f, 0.6f, 0.4f }) WriteMember(Tool(), "VertAlpha", alpha); // as a slider is dragged
+    // a slider that is dragged sends many values
+    for (const float alpha : { 0.8f, 0.6f, 0.4f }) WriteMember(Tool(), "VertAlpha", alpha);
     WriteMember(Tool(), "VertAlpha", 0.4f);
     const struct {
         float Height;

@@ -92,7 +92,8 @@ TEST_F(VideoShooter, GetsAFrameForEachStep)
 
 TEST_F(VideoShooter, LeavesNothingBehindWhenItEndsEarly)
 {
-    Game->InputPort->SetActionMap(Game->InputPort->MenuInputsMap, EInputsMode::NotTimed); // as in the menus
+    // the input settings that the menus use
+    Game->InputPort->SetActionMap(Game->InputPort->MenuInputsMap, EInputsMode::NotTimed);
     Frames(2);
     const std::string before = GetState();
     EXPECT_FALSE(Shoot(5));
@@ -109,7 +110,8 @@ TEST_F(VideoShooter, LeavesNothingBehindWhenItEndsEarly)
     EXPECT_EQ(GetState(), before);
 }
 
-// With the fixed rate of the shot, hundreds of frames for each second, the message would stay for minutes.
+// The message about a cancelled shot runs in real time. With the fixed rate of the shot, hundreds of frames for each
+// second, it would stay for minutes.
 TEST_F(VideoShooter, TimeRunsAsEverWhileItSaysThatItWasCancelled)
 {
     Game->InputPort->SetActionMap(Game->InputPort->MenuInputsMap, EInputsMode::NotTimed);
@@ -164,7 +166,7 @@ TEST_F(VideoShooter, APictureIsDrawnInItsTiles)
     EXPECT_EQ(GetState(), before);
 }
 
-// This also holds if each tile of a picture gets its own file.
+// A picture never replaces another one, also if each of its tiles gets a file of its own.
 TEST_F(VideoShooter, APictureReplacesNoOther)
 {
     using enum CGameCtnMediaShootParams::EFormat;
@@ -183,7 +185,7 @@ TEST_F(VideoShooter, APictureReplacesNoOther)
     }
 }
 
-// Such a picture takes minutes: the user sees the progress, and may cancel it.
+// A picture of many samples takes minutes. The user sees the progress, and may cancel it.
 TEST_F(VideoShooter, APictureOfSomeTimeAsksForPatience)
 {
     CGameDialogs& dialogs = *Game->BasicDialogs;
@@ -259,7 +261,7 @@ TEST_F(VideoShooter, AStereoShotLeavesThePlayersStereoViewAsItWas)
     EXPECT_EQ(stereo->GetSplitRatio(), stereo->Split);
 }
 
-// Ghosts, for example, make other cars for a video.
+// Ghosts, for example, use other cars in a video, so blocks must know of the shot before it begins.
 TEST_F(VideoShooter, BlocksKnowFromTheBeginningThatTheyAreShot)
 {
     struct CWatching : CGameCtnMediaBlockTime {

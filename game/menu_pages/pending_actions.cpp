@@ -106,7 +106,7 @@ static EMenuResult GetResult(CGameCtnMenusDrovaSphere& menus, const SGamePending
         if (!subject.Map || subject.Map->Kind == EMapKind::InProgress) return None;
         SetCustomOfficialRecordServers(app, action);
         menus.SelectedChallengeInfo = subject.Map;
-        menus.CurrentPage = EMenuPage::Main; // on other pages, the map might be edited
+        menus.CurrentPage = EMenuPage::Main; // the page decides whether the map is played or edited
         return PlayMap;
     case EAction::PlayReplay:
         app.PendingReplayInfo = subject.Replay;

@@ -19,8 +19,8 @@ class CInputBindingsConfig;
 class CScriptTraitsPersistent;
 struct SGamePlayerMapScore;
 
-// What a player owns: account, friends, settings and scores. Most of it lies in chunks, which also go online one by
-// one. Those of a title are in use while the title is bound.
+// All that belongs to a player: account, friends, settings and scores. Most of it lies in chunks, which can be uploaded
+// one by one. Chunks with the data of a title are only in use after BindTitle was called for this title.
 class CGamePlayerProfile : public CMwNod {
     MW_CLASS(CGamePlayerProfile, CMwNod)
 

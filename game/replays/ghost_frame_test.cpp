@@ -190,7 +190,7 @@ TEST_F(GhostsOfPlayers, BeginAnewWithoutAWay)
     }
 }
 
-// Where a recording stood still, a sample counts again, but nothing happens twice.
+// When a recording stands still, it repeats its last sample, but not the events in it.
 TEST_F(GhostsOfPlayers, TellEachEventOnce)
 {
     Convert(MakeRecording());

@@ -217,7 +217,7 @@ TEST_F(GameTransfers, WhoTakesNothingCostsNobodyElse)
     EXPECT_GT(meanwhile, 50'000);
 }
 
-// Otherwise the player would be sent away before the files for the map arrive.
+// Files that the map needs are sent first. Otherwise, players would be sent away before these files arrive.
 TEST_F(GameTransfers, WhatTheMapNeedsGoesBeforeSkins)
 {
     const std::string skin(4'000'000, 'x'), sign = "sign";

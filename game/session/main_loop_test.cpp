@@ -418,7 +418,7 @@ TEST(GameMainLoop, WhoHasStoodStillHimselfAsksAgain)
     EXPECT_TRUE(game.StepUntil([&] { return game.Guest->LocalPlayer->State == kNetPlaying; })) << game.Log.Text;
 }
 
-// Datagrams may get through later.
+// A player whose datagrams are lost plays by TCP alone. Datagrams are used as soon as they get through.
 TEST(GameMainLoop, WhoseDatagramsAreLostPlaysAllTheSame)
 {
     CTestMenuContext context;

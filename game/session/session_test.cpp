@@ -211,7 +211,7 @@ TEST_F(GameSession, WhoGivesUpJoiningKnowsWhy)
     EXPECT_EQ(ToUtf8(ada->ErrorText), "");
 }
 
-// This includes players who are still joining.
+// The host also sends away players who are still joining.
 TEST_F(GameSession, AllAreSentAway)
 {
     CMachine &ada = Join("ada"), &bob = Add("bob");

@@ -129,7 +129,8 @@ TEST(LightMapAtlas, BetterQualitiesSearchLonger)
     }
 }
 
-// Each wants 15.2 x 15.2 texels. The last comes first and gets 14 x 14; what it loses goes to the next.
+// Each block wants 15.2 x 15.2 texels. The last block is placed first, and gets 14 x 14. What it loses goes to the next
+// block.
 TEST(LightMapAtlas, LostTexelsAreCarriedOver)
 {
     SScene scene;

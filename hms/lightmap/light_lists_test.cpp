@@ -39,7 +39,8 @@ TEST(LightLists, AStrongerLightTakesTheWeakestOnesPlace)
     lists.AddLights(*Strengths(1, 1, { 50u << 24 | 200 << 16 | 150 << 8 | 100 }), 10, 4);
     lists.AddLights(*Strengths(1, 1, { 120 << 16 }), 20, 4);
     EXPECT_EQ(Decode(lists.Build(), 0, 0), (SLights{ 10, 11, 12, 20 }));
-    lists.AddLights(*Strengths(1, 1, { 100 << 16 }), 30, 4); // no stronger than the last one
+    // this light is no stronger than the weakest one in the list
+    lists.AddLights(*Strengths(1, 1, { 100 << 16 }), 30, 4);
     EXPECT_EQ(Decode(lists.Build(), 0, 0), (SLights{ 10, 11, 12, 20 }));
     lists.AddLights(*Strengths(1, 1, { 110 << 16 }), 40, 1);
     EXPECT_EQ(Decode(lists.Build(), 0, 0), (SLights{ 10, 11, 20, 40 }));

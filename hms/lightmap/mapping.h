@@ -21,7 +21,7 @@ struct SHmsLightMapMapping {
     using SPosition = std::array<u16, 3>; // in steps along the box
     struct SEntry {
         SPosition Position{};
-        float Area = 0; // only where it has to tell neighbours apart
+        float Area = 0; // 0, unless another entry has the same position
         std::array<u16, 2> RectPosition{}, RectSize{};
     };
 

@@ -338,7 +338,8 @@ std::vector<const S3dsObject*> FindObjects(const std::vector<S3dsNode>& nodes, c
     return shown;
 }
 
-// Makes the tree of a node. `places` holds those of the parent before, and those of the node after it.
+// Makes the tree of a node. At the call, `places` has the places of the parent node. Afterwards it has those of this
+// node.
 CMwNodRef<CPlugModelTree> MakeTree(const S3dsNode& node, const S3dsObject* object, bool isImportMaterials,
                                    S3dsPlaces& places)
 {

@@ -25,7 +25,8 @@ namespace {
 
 constexpr u8 kMark = 0x80, kCompressed = 1, kSplit = 2, kLast = 4;
 constexpr u32 kMaxHeader = 8, kMaxPartHeader = 11, kMaxWhole = 1392, kPartSize = 1389, kMaxParts = 255;
-constexpr u32 kPlainHeader = 0x00010000; // begins each packet of format 1; plus 1 if the packet is compressed
+// the first bytes of each packet of format 1; plus 1 if the packet is compressed
+constexpr u32 kPlainHeader = 0x00010000;
 
 // Returns a checksum, which finds damage. It does not protect against forgery, because the key is no secret.
 u32 ComputeCheck(std::span<const u8> packet)

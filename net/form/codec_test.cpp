@@ -29,7 +29,8 @@ CMwNodRef<CNetNod> Decode(FNetPacket packet, SNetNumbering& numbering, bool isFr
     return CNetForm::DecodePacket(packet, kConfig, &numbering, isFromTcp);
 }
 
-// Messages with their packets. The bytes must never change, because older and newer peers use the same.
+// Messages with their packets. The bytes must never change, because older and newer peers send and expect the same
+// ones.
 struct SSample {
     const char* Name;
     CMwNodRef<CNetNod> Form;
@@ -170,7 +171,7 @@ TEST(NetCodec, CompressedMessagesKeepTheirBytes)
     EXPECT_EQ(static_cast<CNetFormConnectionAdmin&>(*read).Payload, form.Payload);
 }
 
-// A few packed bytes may stand for very many.
+// A few packed bytes may unpack to a great many.
 TEST(NetCodec, NothingIsUnpackedThatNoPeerWouldPack)
 {
     CNetFormConnectionAdmin form(ENetAdmin::ValueAndPayload);
@@ -178,8 +179,8 @@ TEST(NetCodec, NothingIsUnpackedThatNoPeerWouldPack)
     SNetNumbering sender(2048), receiver(2048);
     FNetPacket packet = Build(form, sender).at(0);
     const FNetPacket fromStranger = packet;
-    packet.erase(packet.begin() + 2, packet.begin() + 6); // without the check
-    packet[1] = 0;                                        // a query for sessions
+    packet.erase(packet.begin() + 2, packet.begin() + 6); // removes the checksum
+    packet[1] = 0;                                        // the number of CNetFormQuerrySessions
     EXPECT_FALSE(Decode(packet, receiver));
     EXPECT_EQ(receiver.UnpackedBytes, 0u);
     EXPECT_FALSE(CNetForm::DecodePacket(packet = fromStranger, kConfig, nullptr, false));
@@ -219,8 +220,8 @@ TEST(NetNumbers, RepeatsAndStragglersAreRefused)
     }
 }
 
-// Compares with a plain list of the latest numbers while they go three times from 0 to 65535, with losses, repeats and
-// disorder.
+// Compares the accepted numbers with a plain list of the latest ones, while they run three times from 0 to 65535, with
+// losses, repeats and disorder.
 TEST(NetNumbers, EachIsAcceptedOnceAllTheWayRound)
 {
     constexpr u32 kWindow = 64, kCount = 3 * 65536;
@@ -229,7 +230,7 @@ TEST(NetNumbers, EachIsAcceptedOnceAllTheWayRound)
     std::vector<bool> hasCome(kCount + 64);
     u32 next = 0;
     for (u32 i = 0; i < kCount; ++i) {
-        const u32 sent = i + random() % 40; // some of these never come
+        const u32 sent = i + random() % 40; // some of these numbers never come
         if (sent % 65536 == 65535) continue;
         EXPECT_EQ(numbers.Accepts(u16(sent)), !hasCome[sent]) << sent;
         if (hasCome[sent]) continue;

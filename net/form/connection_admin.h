@@ -13,10 +13,10 @@ struct CNetRequestData {
 struct CNetAnswerData {
     virtual ~CNetAnswerData() = default;
 
-    u8 Kind = 0; // the same as in the request
+    u8 Kind = 0; // the same as that of the request
     bool Accepted = false;
     CFastString Message;
-    u32 Token = 0xFFFFFFFF; // the server recognizes the client's datagrams by it; 0xFFFFFFFF if there is none
+    u32 Token = 0xFFFFFFFF; // the server recognizes the client's datagrams by this number; 0xFFFFFFFF if there is none
 };
 struct CNetConnectChallengeData {
     virtual ~CNetConnectChallengeData() = default;
@@ -39,7 +39,7 @@ struct SNetHandshake {
 enum class ENetAdmin : u32 {
     Request,
     Answer,
-    UdpTest, // a datagram of the greatest length
+    UdpTest, // a datagram of the greatest length, which shows whether such datagrams pass
     UdpTestReply,
     UdpResult,
     ValueAndPayload,

@@ -9,8 +9,8 @@ void SNetFormCursor::Refuse(const char* what) const
     throw CClassicBufferException{ 0, WidenLatin1(CFastString("Message refused: ") + what) };
 }
 
-// Refuses the message if fewer than `size` bytes are left. Checked here, because the archive would report the error to
-// the log, where peers must not write.
+// Refuses the message if fewer than `size` bytes are left. The archive would find this, too, but it would write to the
+// log, which peers must not be able to fill.
 void SNetFormCursor::Need(u64 size) const
 {
     if (!IsWriting) Check(size <= Archive.Buffer->GetSize() - Archive.Buffer->GetPosition(), "it breaks off");
@@ -128,7 +128,7 @@ void SNetFormCursor::DoAddress(SSockAddr* address)
 static bool MayTake(const CFastString& name)
 {
     constexpr size_t kEach = 100;
-    static size_t s_Room = 4 << 20; // bytes
+    static size_t s_Room = 4 << 20; // bytes that new names may still take
     if (FindKnownId(name).IsAssigned()) return true;
     const size_t size = name.size() + kEach;
     if (size > s_Room) return false;

@@ -14,21 +14,22 @@ struct SNetFormType {
     bool IsSigned;         // has a checksum, so that damage is noticed
     bool IsSequenced;      // has a number, so that repeated and late messages are noticed
     bool IsSplittable;     // may be split into several datagrams
-    bool IsPacked = false; // some of its messages may be packed; if false, packed ones are refused
+    bool IsPacked = false; // whether some of its messages may be packed; otherwise packed ones are refused
 };
 extern const std::span<const SNetFormType> kNetFormTypes; // the types that sessions themselves need
 
 // The settings of a session. Both ends must use the same format and message types.
 struct SNetSessionConfig {
     bool UseUdp = true;
-    // Whether timed messages serve to compare the clocks: those that go as datagrams, and those that go by TCP.
+    // Whether timed messages compare the clocks of server and client: those that go as datagrams, and those that go by
+    // TCP.
     bool StampUdpTimedForms = true, StampTcpTimedForms = true;
     bool AcceptConnections = true;
     bool TcpNoDelay = true;
     u16 TcpPort = 0, UdpPort = 0, P2PPort = 3450; // the ports of a server
     u16 ClientTcpPort = 0, ClientUdpPort = 0;
     SSockAddr BindAddress;
-    u16 SequenceWindow = 2048; // 0: no number is refused
+    u16 SequenceWindow = 2048; // messages with older numbers than this are refused; 0: none is
     u32 MaxPacketSize = 0x200000;
     u32 Format = 3; // format 1 has class ids, but no numbers, parts and checksums
     std::span<const SNetFormType> FormTypes = kNetFormTypes;
@@ -37,7 +38,8 @@ struct SNetSessionConfig {
 // What all sessions of the program share.
 struct SNetSettings {
     u32 HandshakeTimeout = 15000, DisconnectGraceTime = 5000; // ms
-    // The most connections that are not admitted yet, or are about to end: in all, and from one address.
+    // The greatest number of connections that are not admitted yet, or are about to end: of all peers, and from one
+    // address.
     u32 MaxPending = 256, MaxPendingOfAddress = 64;
     u32 MaxUdpPacketsPerPoll = 128;
     int ListenBacklog = 100;
@@ -45,6 +47,6 @@ struct SNetSettings {
     float SendGainInitial = 0.2f, SendGainStep = 0.02f, SendGainMax = 0.8f;
     u32 SendGainPeriod = 1000;      // ms
     u32 MinSendBudget = 200;        // bytes
-    u32 MaxUnsentBytes = 0x4000000; // a connection to a peer that does not read is closed when more waits
+    u32 MaxUnsentBytes = 0x4000000; // if more bytes wait for a peer that does not read, its connection is closed
 };
 inline SNetSettings NetSettings;

@@ -10,7 +10,7 @@ class CNetFormQuerrySessions : public CNetNod {
     bool IsReliable() const override { return false; }
 
     CFastString GameID, GameVersion;
-    u32 QueryTime = 0; // real time of the client that asks; the answers bring it back
+    u32 QueryTime = 0; // real time of the client that asks; the answers return it
     CFastString Reserved[2];
 };
 

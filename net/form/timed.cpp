@@ -16,7 +16,7 @@ void CNetFormTimed::ArchiveFields(SNetFormCursor& fields)
     fields.DoNat32(&PeerReceiveTime);
     u16 holdTime = u16(PeerSendTime - PeerReceiveTime);
     fields.DoNat16(&holdTime);
-    // The 0.01 makes sure that a rate that was read is written back unchanged.
+    // Adds 0.01, so that a rate that was read is written back unchanged.
     u16 rate = u16(std::clamp(ClockRate * 65535 / 2 + 0.01f, 0.0f, 65535.0f));
     fields.DoNat16(&rate);
     fields.DoNat32(&OriginValue);

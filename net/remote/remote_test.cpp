@@ -412,7 +412,8 @@ TEST_F(Remote, MethodsMayEndTheServer)
     EXPECT_FALSE(RpcIsInitialized());
 }
 
-// Tools may send such messages before they have logged in.
+// Messages with many character references, such as "&#127937;", are read quickly, because tools may send them before
+// they have logged in.
 TEST(RpcText, ManyNumbersOfLettersAreReadAtOnce)
 {
     CFastString message;

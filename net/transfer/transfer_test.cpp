@@ -488,7 +488,7 @@ TEST_F(FileTransfer, APeersAddressServesOnce)
     EXPECT_EQ(player.CountCached(".loc"), 0u);
 }
 
-// This also holds in a private network, where a player may have several addresses.
+// Messages from strangers change nothing, not even in a private network, where a player may have several addresses.
 TEST_F(FileTransfer, StrangersChangeNothing)
 {
     SPlayer &owner = AddPlayer(), &player = AddPlayer(),
@@ -1256,7 +1256,8 @@ TEST_F(FileTransfer, TheSessionBringsPeersTogether)
     EXPECT_TRUE(peer->ConnectionFrom);
 }
 
-// Otherwise the way through the session would never be tried.
+// An attempt to connect also counts if its download was cancelled meanwhile. Otherwise, files would never be sent
+// through the session.
 TEST_F(FileTransfer, AnAttemptThatNobodyWaitsForCountsToo)
 {
     SPlayer& player = AddPlayer();

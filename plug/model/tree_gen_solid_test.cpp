@@ -248,7 +248,8 @@ TEST_F(TreeGenSolid, SolidsWithinSolidsDoNotMultiplyWithoutEnd)
         for (u32 level = 0; level < levels; ++level) {
             const CMwNodRef<CPlugSolid> pair = new CPlugSolid;
             pair->SetTree(new CPlugTree);
-            const CMwNodRef<CPlugModel> model = new CPlugModel; // shows both where models take part
+            // shows both children, for trees that are made by models
+            const CMwNodRef<CPlugModel> model = new CPlugModel;
             model->ModelTree = new CPlugModelTree;
             model->ModelTree->ChildGens.assign(2, { generator.Get(), {}, {} });
             if (withModels) pair->GetTree()->SetGenerator(model.Get(), false);

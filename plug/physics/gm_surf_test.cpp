@@ -140,7 +140,7 @@ TEST(GmSurfMesh, ReadsEveryVersion)
     }
     const std::string damaged[] = {
         newest + "02 00 0900" + node + "00000000", // a box that holds nothing, not even itself
-        newest + "02 00 0900" + node + "04000000", // and one that holds more than there is
+        newest + "02 00 0900" + node + "04000000", // a box that holds more than there is
         newest + "02 00 0900" + node + "03000000", // the second triangle
         "07000000 06000000 " + vertices + triangle + "02 00 0900" + node + "01000000",
         "07000000 05000000 00000000 " + triangle + "02 00 0900" + node + "01000000", // corners without vertices

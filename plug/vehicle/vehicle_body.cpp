@@ -13,9 +13,10 @@ using enum EPlugVertexUsage;
 using CEntries = std::span<const SPlugVehicleGeomEntry>;
 
 constexpr const char* kQualityNames[kVehicleQualityCount] = { "Low", "Medium", "High" };
-constexpr size_t kMaxVertices = 65535, kMaxEntries = 256; // as many as an index, and a byte of a vertex, can number
-constexpr size_t kMaxIndices = 6 * kMaxVertices;          // a closed mesh without seams has no more
-constexpr float kMinPartHalfSize = 0.001f;                // a flat part would turn without resistance
+// an index can name so many vertices, and a byte so many entries
+constexpr size_t kMaxVertices = 65535, kMaxEntries = 256;
+constexpr size_t kMaxIndices = 6 * kMaxVertices; // a closed mesh without seams has no more
+constexpr float kMinPartHalfSize = 0.001f;       // a flat part would turn without resistance
 
 struct SPartVertex {
     GmVec3 Pos, Normal;

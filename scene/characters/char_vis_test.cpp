@@ -102,7 +102,8 @@ TEST(CharVis, ScenesShareALookButNotItsSkin)
     EXPECT_EQ(CSceneGlobalMgrAnim::Get().GetSkelBindings().size(), bindingCount);
 }
 
-// This happens when an author gives a seat clips of its own while testing the map.
+// A character can get new clips while it is shown, for example when an author gives a seat clips of its own during a
+// test of the map.
 TEST(CharVis, LearnNewClipsWhileTheyAreThere)
 {
     const CMwNodRef<CPlugCharVisModel> model = MakeCharVisModel();

@@ -42,7 +42,7 @@ private:
     CMwNodLink<CSceneMgrSolidVis> m_Manager;
     const CMwNodRef<CPlugSolid> m_Model;
     CHmsItem& m_Item;
-    // Each with its place on the item.
+    // The sounds and emitters of the solid, each with its place on the item.
     std::vector<std::pair<CMwNodRef<CSceneSoundSource>, GmIso4>> m_Sources;
     std::vector<std::pair<std::shared_ptr<struct SMotionEmission>, GmIso4>> m_Emitters;
     u32 m_Place, m_PlaceInDynamic;

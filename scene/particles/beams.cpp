@@ -156,7 +156,7 @@ void SSceneBeamGroup::DrawRings(const SPlaced& beam)
     } profile[] = { { inner, -half, -1, 0 }, { middle, -half, 0, -1 }, { outer, -half, 1, 0 }, { outer, 0, 1, 0 },
                     { outer, half, 1, 0 },   { middle, half, 0, 1 },   { inner, half, -1, 0 }, { inner, 0, -1, 0 } };
     const float reach = model.BeamWithCylinders_DistLOD;
-    // This is no number if the camera is too far away.
+    // This is NaN if the camera is too far away, and then no part of the beam is smooth.
     const float smoothHalf = std::sqrt(reach * reach - beam.CameraDistance * beam.CameraDistance);
     const float fineCount = float(model.BeamWithCylinders_NbSubDiv);
     CVertices vertices;

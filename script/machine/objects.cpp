@@ -364,7 +364,8 @@ void CScriptExecutionContext::CheckListCount(const SScriptOperation& op)
     m_Frame[op.To + 1].Integer = m_Frame[op.B].Integer - 1;
 }
 
-// Counts the lists of running loops anew after a pause, because what has changed meanwhile was not done by these loops.
+// Stores the present length of each list that a running loop goes through. Only changes within the loop are errors, and
+// this list may have changed during a pause of the script.
 void CScriptExecutionContext::CountListsAgain()
 try {
     for (size_t i = 0; i < m_Calls.size(); ++i) {

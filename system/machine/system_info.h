@@ -7,7 +7,7 @@
 
 // Describes the machine, for reports and for the servers.
 struct SSystemInfo {
-    u32 OsVersionCode = 0; // versions of another system; the servers know 0 as none of them
+    u32 OsVersionCode = 0; // the versions of another operating system have codes; servers take 0 for none of them
     u32 OsKind = 15;
     CFastString OsName;
     u32 TotalPhysicalMiB = 0;

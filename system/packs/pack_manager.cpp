@@ -319,8 +319,8 @@ static CSystemPackDesc* FindSame(const CSystemPackManager& packs, const SSha256&
     return packs.FindPackDescByChecksum(checksum, name);
 }
 
-// Returns the same content if its file is here, or else what its address has now. Another content of that name is only
-// returned if nothing tells it apart from the wanted one.
+// Returns the content with this checksum if its file is here, or else the content that its address or its name leads to
+// now. Returns null if that is known to be another content.
 static CSystemPackDesc* FindReferred(const CSystemPackManager& packs, const SSha256& checksum, std::u16string_view name,
                                      const CFastString& url)
 {

@@ -119,7 +119,8 @@ TEST_F(Sharing, NamesOfOthersReachSignsAlone)
     }
 }
 
-// Otherwise the author of the first map that a player opens could replace this sign on all other maps.
+// The address of a file that came with a checksum in a map is forgotten when the map is gone. Otherwise, the author of
+// the first map that a player opens could replace this sign on all other maps.
 TEST_F(Sharing, AnAddressThatCameWithAChecksumIsForgottenWithTheMap)
 {
     const SSha256 checksum = ComputeSha256("sign");

@@ -44,7 +44,8 @@ CMwNodRef<CGameCtnChallenge> LoadAnew(CSystemFid& file)
     const CMwNodRef<CMwNod> inUse = file.GetNod(CSystemFidParameters::GetCurrent());
     while (CMwNod* former = file.GetNod(CSystemFidParameters::GetCurrent())) former->Fid->UnlinkNod();
     const auto map = LoadNodRefFromFid<CGameCtnChallenge>(file);
-    if (!map && inUse) file.AttachNod(*inUse); // so that the older state can still be saved there
+    // gives the file its older map back, so that this one can still be saved there
+    if (!map && inUse) file.AttachNod(*inUse);
     return map;
 }
 

@@ -33,7 +33,7 @@ struct MapLoadScreen : ControlScene {
         App->Game.Profile = Profile.Get();
         App->Viewport = &Viewport;
     }
-    // What the player sees, until it ends.
+    // Shows the loading screen, and returns what the player has seen on it.
     std::string Show(CGameCtnLoadProgress::ETips tips, const char* suffix = "")
     {
         std::string seen;

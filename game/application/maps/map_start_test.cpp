@@ -73,12 +73,12 @@ struct MapStart : testing::Test, SStagedEnvironment {
         const CMwNodRef<CScene3d> scene = Decoration->DecoSize->Scene.GetOrLoad();
         const CHmsZone& zone = *scene->GetDefaultZone();
         std::vector<size_t> traces = {
-            // in the scene and its zone
+            // objects in the scene and its zone
             scene->Mobils.size(), scene->Cameras.size(), scene->Sounds.size(), scene->Lights.size(), zone.Sounds.size(),
             zone.CorpusCats.size(), size_t(bool(zone.GetVertexPacker())), size_t(scene->GetRefCount()),
-            // before the player
+            // objects that the player sees or hears
             Port->HmsListeners.size(), Viewport.GetLayerSet().Cameras.size(), size_t(bool(Viewport.HmsAmbientOcc)),
-            // and in the game.
+            // references and objects that the game holds
             size_t(Map->GetRefCount()), size_t(Decoration->GetRefCount()), size_t(App->GetRefCount()),
             size_t(bool(App->GameScene || App->GameCamera || App->GetChallenge())),
             size_t(bool(CGameCtnDecoration::GetCurrent())), size_t(CSystemFidParameters::GetCurrent().IsDefault())

@@ -73,7 +73,7 @@ TEST_F(SaveChallengeTest, NeedsNoFolderOfReplays)
     EXPECT_FALSE(Read("B").empty());
 }
 
-// With the keyboard, too: Enter saves the map again in its own file, but replaces no other file.
+// The Enter key saves the map again in its own file, but never replaces another file.
 TEST_F(SaveChallengeTest, BeginsOnTheUsualAnswer)
 {
     Files.Disk.Write("user/Maps/B.Map.Kvz", "other");

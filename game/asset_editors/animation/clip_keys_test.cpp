@@ -21,7 +21,7 @@ TEST(ClipKeys, MoveUpToTheirNeighbours)
         clip.ClearKeys(layer);
         for (u32 channel = 0; channel < 5; ++channel)
             for (const float time : { 1.f, 2.f }) clip.AddChannelKey(layer, channel, time, {});
-        clip.Effectors.List[3].Target.PosZ->AddKey(1.5f, 0); // one curve has a key more
+        clip.Effectors.List[3].Target.PosZ->AddKey(1.5f, 0); // this curve has one key more
         clip.Joints.List[3].Target.PosZ->AddKey(1.5f, 0);
         const auto curves = clip.GetCurves(layer);
         const struct {
@@ -42,7 +42,8 @@ TEST(ClipKeys, MirroringSwapsLeftAndRight)
     clip.AddPoseKeys(*edited.Skel, Layer::JointLayer, 0, edited.MakePose(1));
     std::vector<u32> mask(edited.Skel->GetJointCount());
     mask[edited.Joint(kStdLeftArm)] = 1;
-    clip.AddPoseKeys(*edited.Skel, Layer::JointLayer, 0.7f, edited.MakePose(2), mask); // a key of one joint alone
+    // a key that holds only one joint
+    clip.AddPoseKeys(*edited.Skel, Layer::JointLayer, 0.7f, edited.MakePose(2), mask);
     AddEffectorKeys(clip, *edited.Skel, 0.3f, edited.MakePose(3, 0.1f));
     clip.AddRootMotionKey(0.2f, { GmQuat().SetRotY(0.5f), { 1, 0, 2 } });
     clip.JointWeights[edited.Joint(kStdLeftHand)] = 0;
@@ -108,7 +109,7 @@ TEST(ClipKeys, EffectorsKeepTheDifference)
     pose.Globals[hand].Trans += GmVec3{ -0.05f, 0.05f, 0.02f };
     pose.Iks[hand].IkOn = 1;
     pose.UpdateGlobalsWithIk(*edited.Skel);
-    for (u32 again = 0; again < 2; ++again) { // the second time replaces the key of the first
+    for (u32 again = 0; again < 2; ++again) { // the second run replaces the key of the first one
         AddEffectorKeys(clip, *edited.Skel, 0.5f, pose);
         const SPlugAnimPose sampled = edited.Sample(0.5f);
         for (const u16 joint : { u16(0), hand })

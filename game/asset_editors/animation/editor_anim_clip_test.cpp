@@ -33,7 +33,7 @@ struct SClipEditor : SEditedClip {
     {
         host.UndoStack = Undo;
         Editor->Setup(host, screen, character, *File, clip);
-        Editor->State.Options.JointLimits = false; // poses stay as they are
+        Editor->State.Options.JointLimits = false; // otherwise poses could be changed to fit the limits
         Frame();
     }
     void Frame(float period = 0.1f) { Editor->Update(0, period); }
@@ -46,7 +46,7 @@ struct SClipEditor : SEditedClip {
     }
 
     const CMwNodRef<CGameEditorAnimClip> Editor = new CGameEditorAnimClip;
-    u32 StateCount = 0; // how many undo states were written
+    u32 StateCount = 0; // the number of undo states that were written
     const std::shared_ptr<SUndoStack> Undo = std::make_shared<SUndoStack>([this](CClassicArchive& archive) {
         StateCount += archive.IsWriting;
         Editor->ArchiveState(archive);
@@ -85,7 +85,7 @@ struct SPosingStage : SClipEditor {
         User.Hold(button, isPressed);
         Send(button, isPressed);
     }
-    void Point(const GmVec3& place) // in the scene
+    void Point(const GmVec3& place) // moves the pointer to a place in the scene
     {
         const GmMat4 projection = SGameEditViewContext{ .Camera = Camera.Get() }.GetViewProjectionMatrix();
         const GmVec3 seen = GmVec3().SetProjected(place, projection);
@@ -380,7 +380,7 @@ TEST(ClipEditor, TheSceneShowsThePose)
 TEST(ClipEditor, HandlesFollowThePointer)
 {
     const GmIso4 place{ GmMat3().SetRotYQuarterTurns(1), { 2, 0, 1 } };
-    const GmVec3 way{ 0.3f, 0.2f, 0 }; // across the view
+    const GmVec3 way{ 0.3f, 0.2f, 0 }; // a motion across the view
     const auto drag = [&](SPosingStage& stage, const GmVec3& from, SInputName button) {
         stage.Frame();
         const GmVec3 start = GmVec3(from).MultIso4(place);

@@ -32,7 +32,7 @@ namespace {
 
 using Layer = SPlugAnimEditionClip::ELayer;
 
-// In a game with one character, over a map of 8 x 16 x 8 cells. The test is its user.
+// An editor in a game with one character, over a map of 8 x 16 x 8 cells. The test is its user.
 struct AnimEditor : testing::Test, SGameProgram {
     AnimEditor()
     {
@@ -46,7 +46,7 @@ struct AnimEditor : testing::Test, SGameProgram {
                                               "FrameAskYesNo: Label LabelMessage, Button ButtonYes, Button ButtonNo\n"
                                               "FrameDialogSaveAs: Label LabelMessage, Button ButtonSave, "
                                               "Button ButtonCancel, Entry EntryFileName, ListCard ListCardFiles");
-        Frames(20); // until the window's focus counts
+        Frames(20); // the game takes inputs only some frames after its window has got the focus
     }
     ~AnimEditor() override
     {
@@ -98,7 +98,7 @@ struct AnimEditor : testing::Test, SGameProgram {
         Editor->UninitEditor();
         Editor = {};
     }
-    bool Frame() // false: the editor was left
+    bool Frame() // returns false if the user has left the editor
     {
         const bool isRunning = Run.Resume();
         SGameProgram::Frame();
@@ -325,7 +325,7 @@ TEST_F(AnimEditor, ItemsAreSavedWithTheirSpots)
     EXPECT_EQ(model.AnimFile->SkelPoses.size(), 1u);
     EXPECT_EQ(model.AnimFile->EditionClips[0].GetKeyTimes(Layer::JointLayer).size(), 1u);
 
-    // A full disk leaves the file as it was.
+    // If the disk is full, the file stays as it was.
     {
         const CFullDisk full(100);
         Do("ObjectInfoSaveAs");
@@ -346,7 +346,7 @@ TEST_F(AnimEditor, ItemsAreSavedWithTheirSpots)
     EXPECT_NE(GetDisk().Read("user/Blocks/Bench.ObjectInfo.Kvz"), bytes);
 }
 
-// The game holds the item, because a map shows it. It must not see changes that were not saved.
+// The game has loaded the item, because a map shows it. Changes that were not saved must not appear there.
 TEST_F(AnimEditor, WhatWasNotSavedIsSeenByNobody)
 {
     StartMap();
@@ -527,7 +527,7 @@ TEST_F(AnimEditor, SavedAnimationsAreOpenedAgain)
     const size_t count = save(u"Sit");
     EXPECT_GT(count, 0u);
     EXPECT_EQ(countKeys(), 0u);
-    Open(); // another time
+    Open(); // begins another visit to the editor
     Do("AnimOpen");
     Answer("ButtonSave", u"Sit.Anim.Kvz");
     Frame();
@@ -553,7 +553,7 @@ TEST_F(AnimEditor, ClipsOfAFileStayWithinReach)
     Do("AnimSaveAs");
     Answer("ButtonSave", u"Sit");
     for (u32 i = 0; i < 2; ++i) {
-        if (i == 1) Open(); // another time
+        if (i == 1) Open(); // begins another visit to the editor
         Do("AnimOpen");
         Answer("ButtonSave", u"Sit.Anim.Kvz");
         Frame();

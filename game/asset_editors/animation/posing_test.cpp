@@ -98,7 +98,8 @@ TEST(Posing, WhatRunsIntoAWallStaysWhereItWentLast)
     EXPECT_TRUE(posing.HoldsLimbs);
 }
 
-// By the rule of the left hand, a drag to the side turns it about its first axis, and a drag up about its second one.
+// By the rule of the left hand, dragging the hand to the side turns it about its first axis, and dragging it up turns
+// it about its second axis.
 TEST(Posing, JointsTurnWithThePointer)
 {
     const SPlugSkelBoneRule hand{ {}, 2, 0, 1, 2, 0 }, spine{ {}, 2, 0, 1, 2, 1 };

@@ -230,6 +230,6 @@ TEST_F(BlockSolidEditor, ItsScreenShowsModeAndCounts)
     EXPECT_FALSE(Editor->EditorModel->HelpersShown);
     Close();
     Screen->Mobils[0]->Id = CMwId("Other");
-    Open(); // without any control
+    Open(); // the menu file may lack all controls of the editor
     EXPECT_TRUE(Editor->EditorModel->HelpersShown);
 }

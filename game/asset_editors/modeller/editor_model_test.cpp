@@ -290,7 +290,7 @@ TEST(Modeller, ATwentyNinthUndoStillWorks)
 
 namespace {
 
-// A simple undo, with copies of the mesh in plain lists, to compare with.
+// A simple undo that keeps whole copies of the mesh. The test compares the editor's undo with it.
 class CPlainHistory {
 public:
     using CState = std::unique_ptr<CCrystalState>;
@@ -388,7 +388,7 @@ TEST(Modeller, UndoAgreesWithAPlainListOfCopies)
                     expected = toolStart.get();
                 }
             } else if (isDrawing() && !wasDrawing) {
-                edgeStart = std::move(before); // the first vertex is no step of its own
+                edgeStart = std::move(before); // the first vertex of an edge is no undo step of its own
             } else if (!wasTool) {
                 if (edgeStart && (!isDrawing() || !before->IsMeshOf(stage.Mesh()))) before = std::move(edgeStart);
                 if (!before->IsMeshOf(stage.Mesh())) {
@@ -412,7 +412,7 @@ TEST(Modeller, CommandsRunWhenTheyMay)
 {
     EXPECT_STREQ(GetCommandName(114), "SplitEdge_Cancel");
     EXPECT_EQ(Model::ClassInfo.FindMember("GameEditorTexCoords")->Id(), 0x030E40D9u);
-    // The operation that must go on for each range of commands. All other commands need that none goes on.
+    // Some commands need a certain operation to be under way. All others need that none is.
     const auto isIn = [](u32 index, std::initializer_list<std::pair<u32, u32>> ranges) {
         return std::ranges::any_of(ranges,
                                    [&](const auto& range) { return range.first <= index && index <= range.second; });
@@ -573,7 +573,7 @@ TEST(Modeller, IceStaysIceHoweverOftenItIsEdited)
     for (int visit = 0; visit < 3; ++visit) {
         SModellerStage stage({}, solid.Get());
         stage.Model->SaveToSolid();
-        std::map<u32, u32> triangleCounts; // of each surface
+        std::map<u32, u32> triangleCounts; // the number of triangles of each surface
         for (const CPlugTree* tree : solid->GetTree()->GetHierarchy())
             if (tree->Visual) triangleCounts[tree->Material->Flags.SurfaceId] += tree->Visual->GetIndexCount() / 3;
         EXPECT_EQ(triangleCounts, (std::map<u32, u32>{ { 0, 6 }, { 3, 6 } }));

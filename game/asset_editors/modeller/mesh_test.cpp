@@ -13,7 +13,7 @@ TEST(MeshErrors, AreFound)
     CheckMeshErrors(mesh);
     for (const SCrystalFace* face : mesh.Faces) EXPECT_EQ(face->Errors, 0u);
 
-    CCrystalVertex* const lone = mesh.AddVertex({ 0.5f, 0, 0 }); // in the middle of an edge
+    CCrystalVertex* const lone = mesh.AddVertex({ 0.5f, 0, 0 }); // a vertex of no face, in the middle of an edge
     CCrystalVertex* const twin = mesh.AddVertex({ 1.0005f, 1.0005f, 1.0005f });
     CCrystalVertex* const near = mesh.AddVertex({ 0, 1.01f, 1 });
     mesh.AddTriangle(mesh.Vertices.GetById(2), mesh.Vertices.GetById(3), mesh.AddVertex({ 0, 3, 0 }));
@@ -76,7 +76,7 @@ TEST(MeshSelection, GrowsOverWholeObjects)
 {
     CCrystal mesh;
     BuildGrid(mesh, 200, 200);
-    BuildCube(mesh); // touches nothing
+    BuildCube(mesh); // this cube touches no other element
     const auto grown = GrowFaces(mesh, *mesh.Faces.GetById(17), EMeshGrowth::Object);
     EXPECT_EQ(grown.size(), 40000u);
     EXPECT_EQ(GrowFaces(mesh, *mesh.Faces.GetById(17), EMeshGrowth::Planar).size(), 40000u);
@@ -101,7 +101,7 @@ TEST(MeshSelection, FindsPlacesForFlatFaces)
     }
 
     CCrystal mesh;
-    BuildGrid(mesh, 2, 2); // nine vertices, and no room beside the faces
+    BuildGrid(mesh, 2, 2); // the mesh has nine vertices, and no space around its faces
     CCrystalEdge& middle = *EdgeBetween(mesh, 1, 4);
     EXPECT_TRUE(FindFlatLoops(middle).empty());
     for (SCrystalFace* face : mesh.Faces) mesh.DeleteFace(face);

@@ -45,7 +45,8 @@ struct Painter : testing::Test, SPaintedCar {
     {
         Device.Surfaces.clear();
         if (!Painted->Start(*Menus, *Page, *Car, skin)) return false;
-        const auto copiesTexture = [this](const auto& surface) { // the car's texture is no surface
+        // the car's texture is not one of the device's surfaces
+        const auto copiesTexture = [this](const auto& surface) {
             const auto* const render = dynamic_cast<const CPlugBitmapRenderSolid*>(surface.first->Render.Nod());
             return render && render->Bitmap && !Device.Surfaces.contains(render->Bitmap.Get());
         };
@@ -89,7 +90,8 @@ struct Painter : testing::Test, SPaintedCar {
         WriteMember(*Menus, "DialogChooseSkin_SaveAsDds", isDds);
         SGameMenus::Press(Menus->Dialogs, "ButtonOk");
         Frames(2);
-        SGameMenus::Press(Game->BasicDialogs->Dialogs, "ButtonYes"); // if asked, overwrites another skin
+        // agrees to overwrite another skin, if the painter asks
+        SGameMenus::Press(Game->BasicDialogs->Dialogs, "ButtonYes");
         Frames(2);
     }
     std::string ListFiles() const // the files in the skin
@@ -104,8 +106,9 @@ struct Painter : testing::Test, SPaintedCar {
         return LoadNodRefFromFid<CPlugFileImg>(
             *CPlugSkinSource(Painted->GetSkin()).FindFile(name, ClassIdOf<CPlugFileImg>));
     }
-    const CPaintingViewport::CPicture& GetPicture() const { return Device.Surfaces.at(Target); } // the picture so far
-    const CPaintingViewport::CPicture& GetShown() const                                          // what the car shows
+    // Returns the picture as it is painted so far.
+    const CPaintingViewport::CPicture& GetPicture() const { return Device.Surfaces.at(Target); }
+    const CPaintingViewport::CPicture& GetShown() const // the picture that the car shows
     {
         return std::ranges::find_if(Device.Surfaces,
                                     [this](const auto& surface) {
@@ -161,7 +164,7 @@ TEST_F(Painter, EachStrokeIsOneStep)
     const auto first = GetPicture();
     EXPECT_EQ(first[0], 0xFFFF0000);
 
-    // Fill mode: a colour that the player keeps, then the shininess, dragged.
+    // Fills the car with a colour that the player has stored, and then drags the shininess.
     Call("OnButtonCustomColor1Clicked");
     EXPECT_EQ(GetPicture()[0], 0xA6FFFFFF);
     const auto white = GetPicture();
@@ -320,7 +323,8 @@ TEST_F(Painter, EachClickAddsALayer)
     EXPECT_NE(GetPicture(), first);
 }
 
-// Random steps of all kinds against a list of pictures, where the device has room for one, two or three undos.
+// Takes random steps of all kinds, and compares the picture with a list of the former ones. The device has room for
+// one, two or three undo steps.
 TEST_F(Painter, UndoesWhateverWasDone)
 {
     for (const char* name :
@@ -344,7 +348,7 @@ TEST_F(Painter, UndoesWhateverWasDone)
                 WriteMember(*Painted, kModes[kind], true);
                 const auto part = [&] { return float(random() % 256) / 255; };
                 WriteMember(*Painted, "PaintColor", GmColor{ part(), part(), part() });
-                if (kind != 0) PickImage(0); // which already adds a layer
+                if (kind != 0) PickImage(0); // picking an image already adds a layer
                 if (kind != 1) Press("_MouseButLeft"), Frames(1), Press("_MouseButLeft", false);
                 pictures.resize(++now);
                 pictures.push_back(GetPicture());
@@ -432,7 +436,7 @@ TEST_F(Painter, SavesTextureAndIconIntoTheSkin)
     Call("Undo");
     EXPECT_TRUE(Painted->IsModified());
 
-    // The device gets the programs that spread the colours at the edges.
+    // The device is given the programs that spread the colours at the edges.
     for (const auto& [size, sum] : { std::pair(115u, 0xEA4BD590u), { 118, 0xEB5ECDF3 }, { 126, 0x488D1EC8 } })
         EXPECT_TRUE(std::ranges::any_of(Device.Programs, [&](const std::string& program) {
             return program.size() == size && ComputeCrc32({ reinterpret_cast<const u8*>(program.data()), size }) == sum;
@@ -461,7 +465,7 @@ TEST_F(Painter, SavesASkinUnderAnotherName)
     EXPECT_EQ(Disk.Read("user/Skins/Vehicles/Car/Red.zip"), former) << "that is the other one";
 }
 
-// After "Save" and "Save as" both skins have the same bytes.
+// "Save" and "Save as" write the same bytes.
 TEST_F(Painter, SavingAsAnotherSkinAsksFirst)
 {
     const auto getBlue = [&] { return Disk.Read("user/Skins/Vehicles/Car/Blue.zip"); };
@@ -499,7 +503,7 @@ TEST_F(Painter, SavingAsAnotherSkinAsksFirst)
     EXPECT_FALSE(getBlue() == blue);
     EXPECT_EQ(Painted->GetSkin()->Name, u"Skins\\Vehicles\\Car\\Blue.zip");
 
-    // Offers a name that can be saved, whatever name the list of skins shows.
+    // The painter proposes a name that can be saved, however the list of skins shows the skin.
     for (const auto& [file, name] : { std::pair("Team/Gold.zip", "Gold"), { "Racer-1.2.zip", "Racer-1.2" } }) {
         SetUpResources();
         ASSERT_TRUE(Open(WriteSkin(file, Skin(0xFFFF0000)))) << file;

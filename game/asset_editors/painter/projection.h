@@ -20,7 +20,8 @@ struct SPaintImage {
     u32 Width = 1, Height = 1; // in pixels
 };
 
-GmMat4 GetBrushProjection(const GmFrustum& view, const GmIso4& modelToCamera); // for a square as high as the view
+// projects a square that is as high as the view
+GmMat4 GetBrushProjection(const GmFrustum& view, const GmIso4& modelToCamera);
 
 // Returns the axes of a sticker on the surface: x and y are those of the image, and z points into the model.
 GmMat3 GetStickerAxes(const GmVec3& normal);

@@ -17,7 +17,8 @@ class CCardDecks : public CGameMenusPart {
     // Called with the cards of each deck that was edited.
     using FStore = std::function<void(const CFastString& deck, std::vector<SGameCtnIdentifier> cards)>;
     CGameCtnMenus::CAnswer DialogSelectCardEventsDeck_Open(FStore store);
-    CGameCtnMenus::CAnswer DialogEditCardEventsDeck_Open(const SGameCtnDeck& deck, FStore store); // only this deck
+    // opens only this deck, not the list of decks
+    CGameCtnMenus::CAnswer DialogEditCardEventsDeck_Open(const SGameCtnDeck& deck, FStore store);
 
 private:
     void DialogSelectCardEventsDeck_OnDeckSelected();

@@ -97,7 +97,7 @@ TEST_F(CardDecks, AllThatAreEditedAreStored)
             for (const SGameCtnIdentifier& card : cards) stored += ' ' + card.Id.GetText();
             stored += '\n';
         });
-    Press(Menus->Dialogs, "ButtonEdit"); // none is selected yet
+    Press(Menus->Dialogs, "ButtonEdit"); // no deck is selected yet
     EXPECT_EQ(GetShown(Menus->Dialogs), "FrameDialogSelectCardEventsDeck");
     for (const u32 deck : { 1u, 0u }) {
         Pick("FrameDecks", deck);

@@ -73,7 +73,7 @@ TEST_F(ChooseSkin, ACancelBringsTheFirstOneBack)
         Answer(dialog, "ButtonRemoveSkin", "ButtonNo");
         WriteMember(*Menus, "DialogChooseSkin_SelectIndex", CGameCtnArticle::kNoSkin);
         dialog.Resume();
-        Answer(dialog, "ButtonRemoveSkin", "ButtonOk"); // it cannot be deleted
+        Answer(dialog, "ButtonRemoveSkin", "ButtonOk"); // the default skin cannot be deleted
         EXPECT_EQ(Car->SkinPackDescs.size(), 3u);
         if (removesOther) {
             WriteMember(*Menus, "DialogChooseSkin_SelectIndex", 0u);

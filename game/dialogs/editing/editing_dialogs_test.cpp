@@ -128,7 +128,7 @@ TEST_F(EditorDialogs, ABlockMayHaveAPropertyOfItsOwn)
     dialog.DialogEditBlockSpecialProperty_Show(*block);
     EXPECT_TRUE(Find(Menus->Dialogs, "EntryTurboVal")->GetIsVisible());
     EXPECT_FALSE(Find(Menus->Dialogs, "EntrySpeedUpCoef")->GetIsVisible());
-    block = {}; // it is removed while the player thinks
+    block = {}; // the block is removed while the dialog is open
     Menus->RunAction("DialogEditBlockSpecialProperty_OnOk");
     EXPECT_EQ(GetShown(Menus->Dialogs), "");
 }

@@ -107,11 +107,11 @@ TEST_F(MapBrowser, ShowsWhatIsLookedFor)
     EXPECT_EQ(Member<u32>(*Menus, "MenuChooseChallenge_ChallengesCount"), 6u);
     Filter(u"cupB");
     EXPECT_EQ(Shown(), u"Old\\ Cup$f00B ");
-    Filter(u"UID_CUP$F00C"); // by its id
+    Filter(u"UID_CUP$F00C"); // searches for the map's id
     EXPECT_EQ(Shown(), u"Old\\ Cup$f00C ");
     Filter(u"");
     Press(Menus->Menus, "ButtonUp");
-    Press(Menus->Menus, "ButtonUp"); // there is nothing above
+    Press(Menus->Menus, "ButtonUp"); // the list already shows the highest folder
     EXPECT_EQ(Member<CFastStringInt>(*Menus, "HierarchyPath"), u"");
     WriteMember(*Menus, "MenuChooseChallenge_Flatten", true);
     EXPECT_EQ(Member<u32>(*Menus, "MenuChooseChallenge_ChallengesCount"), 30u);

@@ -50,7 +50,7 @@ TEST_F(MenuBackground, PicturesTakeTurns)
     const CMwNodRef<CPlugBitmap> bitmap = new CPlugBitmap;
     static_cast<CControlLabel*>(FindControlByName(Menus->FindPage("FrameTemplate"), "QuadBg"))->Bitmap = bitmap;
     for (const char* name : { "Dawn.tga", "Noon.tga", "Dusk.bik" })
-        AddPicture(name, 1); // "Dusk.bik" is a film, which cannot be shown
+        AddPicture(name, 1); // "Dusk.bik" is a film, so the menus cannot show it
     Background.SetFolder(&GetFolder());
     CMwNodRef<CPlugFileImg> former;
     for (int i = 0; i < 10; ++i) {
@@ -60,7 +60,7 @@ TEST_F(MenuBackground, PicturesTakeTurns)
         former = bitmap->Image;
         Background.SetEnabled(false);
     }
-    // Each call that hides the background needs one that shows it again. A call too many changes nothing.
+    // Each call that hides the background needs a call that shows it again. One call too many changes nothing.
     Background.SetEnabled(true);
     for (const bool isHidden : { false, true, true, false }) Background.PushHidden(isHidden);
     former = bitmap->Image;
@@ -93,7 +93,7 @@ TEST_F(MenuBackground, AMapPlaysItsIntroUntilAnotherOneStarts)
     for (int i = 0; i < 2; ++i) {
         Menus->ShowPageFrame(Menus->FindPage("FrameMain"));
         ASSERT_EQ(Game->GetChallenge(), behind);
-        Menus->CurrentPage = i == 0 ? EMenuPage::Profile : EMenuPage::PlayerPage; // another page than before
+        Menus->CurrentPage = i == 0 ? EMenuPage::Profile : EMenuPage::PlayerPage; // the player has gone to another page
         Menus->ShowPageFrame(Menus->FindPage("FrameMain"));
         Frames(20);
         Background.Update();

@@ -37,7 +37,8 @@ struct ChoosePack : testing::Test, SGameMenus {
         Files = FindNamed<CControlListCard>(dialogs->FindFrame(CMwId("FrameDialogSaveAs")), "ListCardFiles");
         Files->CardsModels.emplace_back(row.Get());
     }
-    // Chooses the file that is offered behind all folders, and gives these answers. Keeps the last text that was shown.
+    // Imports the file that is listed after all folders, and gives `answers` to the questions. Keeps the last text that
+    // a dialog has shown.
     template <class T> std::optional<T> Import(CMwRoutineOf<std::optional<T>> import, std::vector<const char*> answers)
     {
         std::optional<T> result;

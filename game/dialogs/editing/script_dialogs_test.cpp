@@ -16,7 +16,7 @@
 
 namespace {
 
-// A script that includes two others; one of them is of the time before UTF-8.
+// A script that includes two others. One of these was saved before scripts were in UTF-8.
 struct ScriptDialogs : testing::Test, SGameMenus {
     ScriptDialogs()
     {

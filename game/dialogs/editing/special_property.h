@@ -22,7 +22,7 @@ private:
     void DialogEditBlockSpecialProperty_Bind(CMwNod& property, bool isReadOnly);
     CGameMenuFrame* FindFrame() const;
 
-    CMwNodRef<CMwNod> DialogEditBlockSpecialProperty_Property; // the copy
+    CMwNodRef<CMwNod> DialogEditBlockSpecialProperty_Property; // the copy of the property that the controls show
     CMwNodRef<CMwNod> m_Default;
     CMwNodLink<CGameCtnBlock> m_Block;
     bool m_IsCustom = false;

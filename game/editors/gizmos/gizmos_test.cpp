@@ -58,7 +58,7 @@ struct CEditorStage : CMwNod {
     SCameraUserStage User;
     const CMwNodRef<CSceneCamera> Camera = new CSceneCamera;
     CMwNodRef<CGameControlEdit> Gizmos;
-    std::string Phases; // begin, update, end, cancel
+    std::string Phases; // one letter for each call: begin, update, end, cancel
     GmVec3 Change;
     bool DropsGizmos = false;
 };
@@ -158,7 +158,7 @@ TEST(Gizmos, AMoveEndsWhereItWasLeft)
     stage.Point({ 0.5f, 0 });
     stage.Press("_MouseButLeft");
     stage.Point({ 0.25f, 0.5f });
-    move.SetLocation({ {}, { 9, 9, 0 } }); // waits until the drag is over
+    move.SetLocation({ {}, { 9, 9, 0 } }); // this place counts only after the drag
     stage.Point({ 0.25f, 1.5f });          // outside the view
     stage.Release("_MouseButLeft");
     EXPECT_EQ(stage.TakePhases(), "bue");
@@ -214,7 +214,7 @@ TEST(Gizmos, ClicksAndRectanglesSelect)
         stage.Press("_1");
         GmSurfSphere sphere;
         sphere.Radius = 0.05f;
-        for (u32 i = 0; i < 4; ++i) // from left to right
+        for (u32 i = 0; i < 4; ++i) // four points from left to right
             selection.Selectables.push_back(
                 { { &sphere, { {}, { -0.6f + 0.4f * float(i), 0, is2D ? 0.f : 1.f } } }, i });
         const auto expect = [&](std::initializer_list<u32> ids, const char* what) {

@@ -183,7 +183,7 @@ TEST_F(Evenings, TheAccountIsWhatHeHasLastSaid)
 {
     struct {
         std::string Name = "Ann", EMail = "ann@home", News = "1", Password, Date = "20200101000000";
-        int Changes = 9; // of the name that are left
+        int Changes = 9; // how many times the name can still be changed
     } online;
     const auto take = [&] { // also takes changes whose answer was lost
         for (const CStandInMasterServer::SAsked& asked : Server.TakeAsked()) {

@@ -500,7 +500,7 @@ TEST_F(MapEditing, TheSimpleEditorGoesOnFromMapsOfTheTitle)
     }
 }
 
-// Without such a map, the user of the simple editor could place nothing.
+// The simple editor needs a map of the title to begin with. Without one, its user could place nothing.
 TEST_F(MapEditing, ATitleWithoutSuchMapsHasNoSimpleEditor)
 {
     Edit({}, { EMenuResult::MakeMap });

@@ -1869,7 +1869,8 @@ void JoinPlayers(u16 port, const SPlayer::FProfile& profile, int host, bool isLa
         game.Accept();
     }
     game.VoteForOasis();
-    EXPECT_TRUE(game.Hears("Good night")) << game.GetState(); // until then, all players are counted
+    // a guest says this after counting the players, so the host stays until then
+    EXPECT_TRUE(game.Hears("Good night")) << game.GetState();
     game.QuitServer();
 }
 
@@ -2338,7 +2339,8 @@ TEST(Company, PassesOverAMapThatCannotBeShown)
     }
 }
 
-// The server would go from map to map without anything to play, and without a way out.
+// A server with a mode that does not compile does not start. It would go from map to map with nothing to play, and
+// nobody could leave it.
 TEST(Company, IsNotLetIntoABrokenMode)
 {
     SCompany game(u"Ann", ChoosePort(), new CRuledCore);

@@ -466,7 +466,8 @@ TEST_F(PackEditor, AsksBeforeTheChosenFilesAreGivenUp)
     EXPECT_FALSE(Editing.Resume()) << "there is nothing to lose";
 }
 
-// Otherwise an empty title would replace the published one.
+// An author who begins a title again on another computer is asked first, because the empty title would replace the
+// published one.
 TEST_F(PackEditor, AsksBeforeATitleBeginsAnewOnAnotherComputer)
 {
     Server.Answers["GetCreditedPackages"] = "<c><p><i><i>7</i><t>Foo@ada</t><n>Foo</n></i></p></c>";

@@ -202,7 +202,7 @@ void UnloadTitle(CGameDrovaSphere& app, bool scansMedia)
     if (const auto pack = std::exchange(app.NewPackOfTitle, {})) app.MountPack(*pack);
 }
 
-// Loading and unloading, with the master server and the scores.
+// Loading and unloading a title. The master server and the scores are told of both.
 
 // Shows a message while a title comes or goes, but not over a message that other code shows. At the start that is the
 // message for the content.

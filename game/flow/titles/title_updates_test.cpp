@@ -130,7 +130,7 @@ TEST_F(TitleUpdates, OneThatIsCancelledAtTheStartEndsThemAll)
     EXPECT_EQ(questions, 1);
 }
 
-// On a server, nobody could choose the title again.
+// A server goes on if an update fails, because nobody is there to choose the title again.
 TEST_F(TitleUpdates, ThatFailDoNotEndServers)
 {
     std::filesystem::remove(Disk.Host / "user/Packs/Гонки.Title.Pack.Kvz");

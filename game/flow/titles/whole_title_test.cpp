@@ -1061,7 +1061,7 @@ TEST_F(WholeTitle, PacksTheLightOfItsMaps)
     CMwRoutine run;
     bool isReported = false;
     for (u32 waits = 0; !isReported && waits < 200; ++waits) {
-        run = {}; // ends the run after each wait before the report
+        run = {}; // ends the routine at another of its waits in each pass, until it comes to the report
         ASSERT_FALSE(Game->BasicDialogs->IsDialogShown() || Game->BasicDialogs->IsHideLocked) << waits;
         ASSERT_FALSE(Game->LoadedDrovaTitle || Game->GetChallenge() || Game->GameScene) << waits;
         ASSERT_FALSE(Game->Sounds->SlotThreeOverride) << waits;
@@ -1166,7 +1166,7 @@ TEST_F(WholeTitle, MapsFollowTheFilesOfTheirAuthor)
     EXPECT_EQ(songOf(load(u"Own")), &song);
     EXPECT_EQ(songOf(load(u"Other")), &former);
 
-    // The same holds for songs in a pack, whoever plays the map, alone or with others.
+    // Songs in packs are found in the same way, whoever plays the map, alone or with others.
     struct {
         const CFastString Author;
         const char16_t* const Folder;

@@ -53,7 +53,7 @@ private:
     std::unique_ptr<CNetHttpClient> m_Client;
     CMwNodRef<CNetHttpResult> m_Download;
     CMwNodRef<CGameScriptHandlerDrovaSphere> m_PageHandler;
-    CScript* m_Script = nullptr; // both belong to the script engine
+    CScript* m_Script = nullptr; // the script engine owns the script and its context
     CScriptExecutionContext* m_Context = nullptr;
 
     s32 Now = -1; // in ms; -1 while the script does not run

@@ -241,7 +241,7 @@ void ArchiveFormerMapDecals(CGameCtnChallenge& map, CClassicArchive& archive, bo
     struct SDecal {
         u32 Model = 0;
         CMwId Id;
-        OldReals<15> Location; // and size
+        OldReals<15> Location; // the location and the size
     };
     CFastBuffer<CFastStringInt> models;
     CFastBuffer<SDecal> decals;

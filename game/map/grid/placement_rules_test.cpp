@@ -17,7 +17,7 @@ struct PlacementRules : testing::Test, SMapEnvironment {
     }
     CMapGrid& Grid() const { return *Map->Grid; }
 
-    // The ground that each column of a model needs.
+    // Sets the ground that each column of the model needs.
     void StandOn(CGameCtnBlockInfo& model, std::initializer_list<const char*> zones) const
     {
         auto& terrains = model.VariantBaseGround->AutoTerrains;
@@ -30,7 +30,7 @@ struct PlacementRules : testing::Test, SMapEnvironment {
         Ground.Collection->PrepareBlockInfo(&model);
     }
 
-    // "yes", or the reason, or "no" for none.
+    // Returns "yes" if `rule` allows the block. Otherwise returns the reason that it gives, or "no" if it gives none.
     template <class F>
     static CFastString Ask(const CGameCtnBlockInfoVariant& variant, const GmNat3& cell, u32 dir, const CMapGrid& grid,
                            F rule)
@@ -86,7 +86,7 @@ TEST_F(PlacementRules, BlocksStandWhereTheyBelong)
     EXPECT_TRUE(CPlacementRules(Grid(), { *Tower->VariantBaseAir, { 6, 5, 3 }, kNorth }).IsVariantBoxInMap());
 }
 
-// Where the ground has to be replaced, all of it is replaced in the same way.
+// If the ground below a block has to be replaced, all its columns are replaced in the same way.
 TEST_F(PlacementRules, GroundIsReplacedAsAWhole)
 {
     const auto cabin = AddModel<CGameCtnBlockInfoClassic>("Cabin");
@@ -140,7 +140,7 @@ TEST_F(PlacementRules, BlocksReplaceOthers)
                 << u32(mode) << dir;
     }
     unit.ReplacementDir = EMultiDir::All;
-    house->Flags.MobilIndex = 60; // a piece that the gate has not
+    house->Flags.MobilIndex = 60; // the gate has no object with this index
     EXPECT_EQ(Replace(*gate, { 3, 2, 3 }), kWrongVariant);
     house->Flags.MobilIndex = 0;
     unit.Offset.y = 1; // no longer on the ground
@@ -157,7 +157,7 @@ TEST_F(PlacementRules, RoadsGiveWay)
     EXPECT_EQ(Replace(*gate, { 3, 2, 3 }, kNorth, true), "You cannot replace pre-placed blocks.");
     road->Flags.Editable = true;
     EXPECT_EQ(Replace(*gate, { 3, 2, 3 }, kNorth, true), "yes");
-    Grid().CreateBlock(*House, { .Coord = { 3, 2, 2 }, .IsGround = true }); // its clip leads to the road
+    Grid().CreateBlock(*House, { .Coord = { 3, 2, 2 }, .IsGround = true }); // the clip of this house leads to the road
     EXPECT_EQ(Replace(*gate, { 3, 2, 3 }), "no");
     gate->VariantBaseGround->BlockUnitInfos[0]->SetClip(kSouth, Clip);
     EXPECT_EQ(Replace(*gate, { 3, 2, 3 }), "yes");
@@ -201,7 +201,7 @@ TEST_F(PlacementRules, ClipsMeetTheirKind)
     EXPECT_EQ(Connect(ground, { 6, 2, 6 }), "no");
 }
 
-// The level above the ground may belong to it, too.
+// The model of the ground may also cover the level above it. No clip may end there.
 TEST_F(PlacementRules, ClipsDoNotEndWithinTerrain)
 {
     const CMwNodRef<CGameCtnBlockInfo> grass = Ground.Collection->DefaultZone->GetBlockInfo();

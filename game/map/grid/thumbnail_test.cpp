@@ -16,7 +16,7 @@ TEST(MapThumbnail, LooksDownOnTheMap)
     EXPECT_TRUE(map->Grid->IsDefaultThumbnailCamera(camera));
     EXPECT_EQ(map->Grid->GetThumbnailCameraOnBlocks().Position, camera.Position) << "there are none";
 
-    // Its middle is at the border of two cells, and of two levels.
+    // The middle of the tower is at the border of two cells, and of two levels.
     map->Grid->CreateBlock(*environment.Tower, { .Coord = { 0, 4, 0 } });
     const SGameCtnThumbnailCamera close = map->Grid->GetThumbnailCameraOnBlocks();
     EXPECT_NEAR(Distance(close.Position, { 32 - 128, 32 + 181.019f, 16 - 128 }), 0, 1e-3f);

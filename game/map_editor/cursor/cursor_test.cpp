@@ -58,7 +58,7 @@ TEST_F(MapCursor, HidesAndShowsItsParts)
     parts = Cursor->GetVisibleParts();
     Cursor->Hide(), Cursor->Hide();
     Cursor->SetTarget({});
-    Cursor->SetUnitBox(); // as the editor goes on to do
+    Cursor->SetUnitBox(); // the editor calls this, too
     EXPECT_EQ(Cursor->GetVisibleParts(), CGameCtnCursor::PartFlags());
     Cursor->Show();
     EXPECT_EQ(Cursor->GetVisibleParts(), parts);

@@ -14,7 +14,7 @@
 
 namespace {
 
-// An editor whose cursor goes wherever an event leads it.
+// An editor whose cursor moves to each place that an event names.
 class CFollowingEditor : public CPlacingEditor {
 public:
     void HandleEditEvent(SGameCtnEditEvent& event) override

@@ -64,7 +64,7 @@ struct DecalsEditor : testing::Test, SDecalsStage {
     const CMwNodRef<CGameCtnEditorDecals> Editor = new CGameCtnEditorDecals;
 };
 
-bool AreSame(const SBitmapDecal& a, const SBitmapDecal& b) // to the last bit
+bool AreSame(const SBitmapDecal& a, const SBitmapDecal& b) // compares them to the last bit
 {
     return AreAlike(a, b) && a.Size == b.Size && a.Opacity == b.Opacity && a.LightMapUv == b.LightMapUv;
 }
@@ -85,7 +85,7 @@ struct EditedBitmap : DecalsEditor {
                 SDecalPlacement placement{
                     { Arrow, CMwId("Left"), { 0.1f, 0.1f, 0.1f } }, any(random), any(random), {}
                 };
-                if (i == 3) placement.Id = CMwId("Lost"); // its picture is not there any more
+                if (i == 3) placement.Id = CMwId("Lost"); // the picture of this decal is gone
                 set.push_back(placement);
             }
     }
@@ -158,7 +158,7 @@ TEST_F(DecalsEditor, WhatIsModifiedIsKnownAfterOthersGo)
     std::vector<SBitmapDecal> decals;
     for (int i = 0; i < 9; ++i) decals.push_back(NewDecal({ float(i % 3 == 2 ? 0 : 10 + i), 0, 0 }));
     decals[8].Location.Transl.x = 30;
-    decals.insert(decals.begin() + 7, NewDecal({ 0, 0, 0 })); // 2, 5 and 7 lie in the middle
+    decals.insert(decals.begin() + 7, NewDecal({ 0, 0, 0 })); // the decals 2, 5 and 7 lie in the middle
     Set->SetBitmapDecals(decals);
     Press(SInputKey("O"));
     ClickAt(decals[6].Location.Transl);
@@ -190,7 +190,8 @@ TEST_F(DecalsEditor, EditsTouchTheirDecalAlone)
 
     const CMwNodRef<CGameCtnChallenge> neighbour = new CGameCtnChallenge;
     neighbour->DecalsData = Archive({ NewDecal({ 12, 0, 12 }), NewDecal({ 13, 0, 12 }) });
-    std::map<std::pair<float, float>, std::vector<SBitmapDecal>> known; // what a place has ever looked like
+    // for each place, all states that it has ever had
+    std::map<std::pair<float, float>, std::vector<SBitmapDecal>> known;
     const auto isKnown = [&](const SBitmapDecal& decal) {
         const auto& seen = known[{ decal.Location.Transl.x, decal.Location.Transl.z }];
         return std::ranges::any_of(seen, [&](const SBitmapDecal& each) { return AreSame(each, decal); });
@@ -308,13 +309,13 @@ TEST_F(DecalsEditor, FillsTheWayToTheLastDecal)
         { { 3, 0, 2 }, { 1, 1, 0.5f }, 12 },
         { { 3, 0, 0 }, { 1, 1, 0.5f }, 0 }, // along one axis only
         { { 3, 0, 2 }, { 0, 1, 0.5f }, 0 },
-        { { 3, 0, 2 }, { 0.001f, 1, 0.003f }, 0 }, // two million places
+        { { 3, 0, 2 }, { 0.001f, 1, 0.003f }, 0 }, // so small that two million of them would fit
     };
     for (const auto& [last, size, count] : cases) {
         Set->SetBitmapDecals({ NewDecal(last) });
         LookAt({});
         Frame();
-        Editor->BrushPlace->Decal.Location = NewDecal({}).Location; // to the last bit
+        Editor->BrushPlace->Decal.Location = NewDecal({}).Location; // the same to the last bit
         Editor->BrushPlace->Decal.Size = size;
         Press(SInputKey("K"));
         EXPECT_EQ(Decals().size(), count + 1) << size.x;
@@ -325,7 +326,7 @@ TEST_F(DecalsEditor, MergesOtherMapsOnce)
 {
     const CMwNodRef<CGameCtnChallenge> map = new CGameCtnChallenge;
     SBitmapDecal lost = NewDecal({ 3, 0, 0 });
-    lost.Model = NewModel(); // a model that is in no file
+    lost.Model = NewModel(); // a model that no file holds
     map->DecalsData = Archive({ NewDecal({ 1, 0, 0 }), NewDecal({ 2, 0, 0 }), NewDecal({ 2, 0, 0 }), lost });
     Set->AddBitmapDecal(NewDecal({ 1, 0, 0 }));
     for (int i = 0; i < 2; ++i) Editor->MergeDecals(map.Get());
@@ -361,7 +362,7 @@ TEST_F(DecalsEditor, GoesOnWhenTheMapIsCleared)
     Press(SInputKey("O"));
     ClickAt({});
     EXPECT_EQ(Editor->GetModifyIndex(), 1);
-    Do({}, 300); // the decal is seen now, and would be hidden in the next frame
+    Do({}, 300); // the decal can be seen now, and the next frame would hide it
     Set->ClearBitmapDecals();
     Do({ kClick });
     EXPECT_EQ(Editor->GetModifyIndex(), -1);

@@ -93,13 +93,14 @@ TEST_F(EditorInterface, ButtonsDoWhatTheirKeysDo)
         const std::string byKey = getState();
         Show(controls);
         Editor->TakeLog();
-        SetControlReadOnly(Find(button), false); // it was, because there is nothing to undo
+        // the editor had disabled the button, because there was nothing to undo
+        SetControlReadOnly(Find(button), false);
         Find(button)->OnAction();
         EXPECT_EQ(getState(), byKey);
     }
 }
 
-// Otherwise a click between two buttons would place a block on the map.
+// If the background let clicks through, a click between two buttons would place a block on the map.
 TEST_F(EditorInterface, ItsBackgroundCatchesThePointer)
 {
     Show("Frame FrameBackground { Quad QuadBg }");
@@ -186,7 +187,7 @@ TEST_F(EditorInterface, ArticlesStandInTheirDirectories)
     ASSERT_TRUE(Edit->CurrentBlockInfo);
     EXPECT_EQ(Edit->CurrentBlockInfo->Ident.Id, CMwId("Many"));
 
-    Edit->SetPlaceMode(EPlaceMode::BlockProperty); // the blocks are still there to be chosen
+    Edit->SetPlaceMode(EPlaceMode::BlockProperty); // in this mode the inventory still offers blocks
     EXPECT_FALSE(Edit->CurrentBlockInfo);
     GetInventory().SelectIcon(0);
     EXPECT_EQ(Edit->GetModes().Place, EPlaceMode::Block);
@@ -203,7 +204,7 @@ TEST_F(EditorInterface, TheLastChoiceStays)
     CGameCtnBlockInfo* const house = Environment.House.Get();
     ASSERT_TRUE(Place(*house, { 5, 2, 5 }));
     SGameStage stage;
-    CRecordingViewport viewport; // has drawn the house under the mouse
+    CRecordingViewport viewport; // a viewport that has drawn the house under the mouse
     App->Viewport = &viewport;
     viewport.Picker->Result.Corpus = stage.Mobil->Item->GetCorpora()[0];
     viewport.Picker->Result.PickPosZ = Grid().CoordToWorld({ 5, 2, 5 });
@@ -248,7 +249,7 @@ TEST_F(EditorInterface, PuzzlesHaveWhatIsLeftOfTheirStock)
     EXPECT_TRUE(IsShown("ButtonInventoryBlocks"));
     EXPECT_FALSE(IsShown("ButtonInventoryTerraform"));
     EXPECT_FALSE(GetInventory().ChangeStock(counted.Get(), true));
-    counted->NbAvailableCurrent = 2; // three are built
+    counted->NbAvailableCurrent = 2; // three of these blocks are on the map
     Edit->Suspend();
     Edit->Resume();
     EXPECT_EQ(counted->NbAvailableCurrent, 2u);
@@ -267,7 +268,8 @@ TEST_F(EditorInterface, ChosenArticlesArePlaced)
     Edit->GetScreen()->StepBack();
     EXPECT_FALSE(IsShown("FrameInventoryArticlesSubDir1"));
     EXPECT_FALSE(Edit->CurrentBlockInfo);
-    for (int i = 0; i < 3; ++i) GetInventory().SelectIcon(0); // directory, directory, article
+    // the first icon is a directory, then another one, then an article
+    for (int i = 0; i < 3; ++i) GetInventory().SelectIcon(0);
     ASSERT_TRUE(Edit->CurrentBlockInfo);
     EXPECT_EQ(Edit->CurrentBlockInfo->Ident.Id, CMwId("Bend"));
 }

@@ -118,7 +118,7 @@ TEST_F(PlacedParts, ItemsStandWhereTheyWereShown)
     CGameCtnBlock* const high = Place(*Environment.House, { 9, 8, 9 });
     ASSERT_TRUE(house && high);
     EXPECT_EQ(PlaceAnchoredObject(*Edit, *flag, { .Coord = { 4, 2, 4 } }), nullptr);
-    const GmNat3 cells[] = { { 4, 2, 4 }, { 9, 8, 10 } }; // the second one is a clip piece
+    const GmNat3 cells[] = { { 4, 2, 4 }, { 9, 8, 10 } }; // the second cell has a clip piece
     ASSERT_TRUE(Grid().GetBlockAt(cells[1]) && Grid().GetBlockAt(cells[1])->IsClip());
     std::vector<GmVec3> points;
     for (const GmNat3& cell : cells) {
@@ -176,7 +176,7 @@ TEST_F(PlacedParts, LinkedItemsHangOnBlocks)
     };
     CGameCtnAnchoredObject* const free = add(CGameCtnAnchoredObject::kNoCell, add({ 4, 2, 4 }, nullptr));
     add({ 8, 2, 8 }, free);
-    add(CGameCtnAnchoredObject::kNoCell, nullptr); // an item that is linked to none of them
+    add(CGameCtnAnchoredObject::kNoCell, nullptr); // an item that is linked to none of these blocks
     Edit->RemoveBlock(*houses[0], true);
     EXPECT_EQ(Map->AnchoredObjects.size(), 3u);
     Edit->RemoveBlock(*houses[1], true);
@@ -295,7 +295,7 @@ TEST_F(PlacedParts, LanesMeetAndPart)
     EXPECT_EQ(DescribeLanes(), "0 32 | 64 96 | ");
     EXPECT_EQ(Graph().FlowDescriptors[1]->Speed, 7);
     Graph().AddSpline(Lane({ 112, 336 }).Get(), new CPlugTrafficFlowDescriptor);
-    for (const u32 x : { 5, 6, 7, 8 }) { // none of its points lies there
+    for (const u32 x : { 5, 6, 7, 8 }) { // no point of the lanes lies in these cells
         house = Place(*Environment.House, { x, 2, 0 });
         ASSERT_TRUE(house);
         Edit->RemoveBlock(*house, true);

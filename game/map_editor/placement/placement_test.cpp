@@ -11,7 +11,7 @@
 namespace {
 
 struct Placement : testing::Test, SPlacementStage {
-    // Each cell has the block that the list says, and no two blocks share one.
+    // Each cell has the block that the map's list names for it, and no two blocks share a cell.
     void CheckCells() const
     {
         std::map<u64, const CGameCtnBlock*> blocks;
@@ -188,7 +188,8 @@ TEST_F(Placement, PillarsHoldUpWhatIsInTheAir)
     EXPECT_TRUE(Grid().GetBlockAt({ 4, 2, 4 })->IsTerrain());
 }
 
-// A house in the way of a pillar becomes one that lets it pass, and the old one again when the pillar goes.
+// A house in the way of a pillar becomes a block that lets the pillar pass. It becomes the house again when the pillar
+// goes.
 TEST_F(Placement, PillarsPassThroughBlocksMadeForThem)
 {
     const auto [bridge, post, shed] = AddBridge();
@@ -265,7 +266,7 @@ TEST_F(Placement, RectanglesTakeTheClipsOfWhatTheyReplace)
     EXPECT_FALSE(Grid().GetBlockAt(beside)->IsClip());
 }
 
-// The pillars go with the rectangle, even if they are not rectangle pieces themselves.
+// When a rectangle of blocks is removed, its pillars go, too, even if they are not rectangle pieces themselves.
 TEST_F(Placement, RectanglesTakeTheirPillarsAlong)
 {
     const auto square = AddModel<CGameCtnBlockInfoRectAsym>("Square");
@@ -273,7 +274,7 @@ TEST_F(Placement, RectanglesTakeTheirPillarsAlong)
     post->IsPillar = true;
     square->VariantBaseAir->BlockUnitInfos[0]->PillarBlockInfo = AsBlockInfo(post.Nod());
     const size_t count = Map->Blocks.size();
-    for (const u32 level : { 5, 3 }) { // a piece, a pillar
+    for (const u32 level : { 5, 3 }) { // the level of a piece, then that of a pillar
         ASSERT_TRUE(PlaceBlockRect(*Edit, *square, { 5, 5, 5 }, { 6, 5, 6 }));
         EXPECT_EQ(Map->Blocks.size(), count + 16);
         EXPECT_TRUE(Edit->RemoveBlock(*Grid().GetBlockAt({ 5, level, 5 }), true));

@@ -19,7 +19,7 @@ struct EditedTerrain : testing::Test, SPlacementStage {
     {
         return Environment.Ground.Collection->FindZone(CMwId(zone))->GetBlockInfo().Get();
     }
-    // Piece and direction of each column, z first; "top" for flat ground.
+    // Lists the piece and the direction of each column, z first. Flat ground is "top".
     std::string Describe(const GmNat3& min, const GmNat3& max) const
     {
         std::string text;
@@ -31,7 +31,7 @@ struct EditedTerrain : testing::Test, SPlacementStage {
             }
         return text;
     }
-    // Columns agree in all points that they share, and each shows its block.
+    // Checks that neighbouring columns agree in all points that they share, and that each column shows its block.
     void CheckGround() const
     {
         const CGameCtnCollection& collection = *Environment.Ground.Collection;

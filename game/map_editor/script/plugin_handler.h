@@ -100,7 +100,7 @@ private:
 
     CMwNodLink<CGameCtnEditorCommon> m_Editor;
     CMwNodRef<CPlugFileTextScript> m_Source;
-    CScript* m_Script = nullptr; // the script engine owns both
+    CScript* m_Script = nullptr; // the script engine owns the script and its context
     CScriptExecutionContext* m_Context = nullptr;
     s32 Now = 0; // ms
     std::shared_ptr<CPluginLists> m_Lists;

@@ -202,7 +202,7 @@ CMapEditorPlugins::FScript CMapEditorPlugins::ReadAgain(const FScript& script)
     if (read)
         std::ranges::replace(m_Scripts, script, read);
     else
-        file->AttachNod(*script); // the file is gone
+        file->AttachNod(*script); // the file is gone, so the loaded script stays
     return read ? read : script;
 }
 

@@ -685,7 +685,7 @@ TEST_F(EditorPlugins, WhatTheMapsTypeHasValidatedStaysSoUntilItChanges)
     EXPECT_TRUE(validate());
     Edit->OnMapModified();
     EXPECT_TRUE(validate());
-    Edit->Plugins->StartMapType(); // as when the map is opened again
+    Edit->Plugins->StartMapType(); // happens when the map is opened again
     EXPECT_EQ(Edit->EditorMapType->ValidationStatus, CGameCtnEditorMapTypeScriptHandler::EValidation::Validated);
     Map->ChallengeParameters->MapType = u"Race";
     Frame();
@@ -703,13 +703,13 @@ TEST_F(EditorPlugins, AMapStaysValidatedWhileItsTypeLooksAtItAgain)
                                      "CGameCtnEditorPluginScriptEvent::Type::StartValidation) Goals = 3; } }");
     Map->ChallengeParameters->MapType = u"Hunt";
     Frame();
-    Map->ChallengeParameters->IsValidatedForScriptModes = true; // as the map's file says
+    Map->ChallengeParameters->IsValidatedForScriptModes = true; // the map's file says that the map is validated
     Edit->Plugins->StartMapType();
     Map->IsModified = false;
     Frames(3);
     EXPECT_TRUE(Map->IsValidated());
     EXPECT_FALSE(Map->IsModified) << "its user has only opened it";
-    // Undo has taken a change back, and the validation has come back with it.
+    // After an undo, the map is again as it was when it was validated.
     Edit->EditorMapType->OnMapModified();
     Frames(2);
     EXPECT_TRUE(Map->IsValidated());
@@ -747,7 +747,8 @@ TEST_F(EditorPlugins, TakeTheirMarksAlong)
     EXPECT_EQ(Edit->CustomSelectionCoords.size(), 1u);
     Toggle(u"Marks");
     EXPECT_TRUE(Edit->CustomSelectionCoords.empty());
-    for (const bool isShown : { false, true }) { // a plug-in that hides the marks of others
+    // the first call starts a plug-in that hides the marks of others, the second one ends it
+    for (const bool isShown : { false, true }) {
         Toggle(u"Hides");
         Frames(2);
         EXPECT_EQ(Edit->ShowsCustomSelection, isShown);
@@ -777,7 +778,7 @@ TEST_F(EditorPlugins, TheGoalsOfTheMapsTypeAreNotLostUnasked)
                                      type + "::ValidationStatus::NotValidable; } } }");
     Map->ChallengeParameters->MapType = u"Hunt";
     Frame();
-    Map->ChallengeParameters->IsValidatedForScriptModes = true; // as the map's file says
+    Map->ChallengeParameters->IsValidatedForScriptModes = true; // the map's file says that the map is validated
     Edit->Plugins->StartMapType();
     Map->IsModified = false;
     Frames(3);
@@ -815,7 +816,7 @@ TEST_F(EditorPlugins, EachAnchorHasItsOwnId)
     EXPECT_EQ(ids.size(), 4u);
 }
 
-// A script that asks again and again does not take the question away from the user who answers it.
+// A script that asks again in each frame does not close the question that the user is reading.
 TEST_F(EditorPlugins, SaveTheMapOnlyWhereTheUserAllows)
 {
     Write("Asks", EachFrame(R"(SaveMap("Sub/Mine", "Cup");)"));

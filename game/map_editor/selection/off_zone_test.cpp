@@ -45,7 +45,7 @@ TEST(OffZone, FollowsAnyChange)
     }
 }
 
-// Maps may divide their cells in another way.
+// Each map decides into how many steps its cells are divided for drawing the space outside of its play zone.
 TEST(OffZone, IsDrawnInStepsThatFit)
 {
     SMapEditorStage stage;

@@ -50,7 +50,7 @@ TEST_F(MapSelection, GrowsFromItsSides)
     Select({ 6, 8, 5 }, { 7, 8, 8 });
     EXPECT_EQ(Count(), 12u);
     EXPECT_EQ(TakeMessage(*App->BasicDialogs), "");
-    Select({ 8, 9, 8 }, { 9, 9, 9 }); // only touches a corner of the selection
+    Select({ 8, 9, 8 }, { 9, 9, 9 }); // this box shares only a corner with the selection
     EXPECT_EQ(Count(), 12u);
     EXPECT_EQ(TakeMessage(*App->BasicDialogs), "You need to select blocks bound to your current selection.");
     Take({ 0, 8, 0 }, { 15, 8, 7 });
@@ -105,7 +105,7 @@ TEST_F(MapSelection, CopiesWhatItHas)
     EXPECT_EQ(copy->Blocks.size(), 2u);
     ASSERT_EQ(copy->Items.size(), 1u);
 
-    // In its former place, the copy changes nothing. Elsewhere, it looks the same.
+    // A copy that is placed where it came from changes nothing. At any other place, it looks the same as the original.
     for (const u32 x : { 4u, 10u }) {
         SCOPED_TRACE(x);
         const SBlockPlacementCheck check = CanPlaceMacroblock(*Edit, *copy, { x, 2, 4 }, kNorth);
@@ -125,7 +125,7 @@ TEST_F(MapSelection, CopiesWhatItHas)
     EXPECT_EQ(Edit->GetModes().Edit, EEditMode::SelectionAdd);
 }
 
-// Such a copy can also be placed by users who have the rules on.
+// Blocks that share a cell are copied together. The copy can also be placed by users who do not mix blocks.
 TEST_F(MapSelection, BlocksThatShareACellAreCopiedTogether)
 {
     const auto gate = AddModel<CGameCtnBlockInfoClassic>("Gate"), wall = AddModel<CGameCtnBlockInfoClassic>("Wall");
@@ -204,7 +204,7 @@ TEST_F(MapSelection, TakesHillsAlong)
         }
 }
 
-// These include items that stand on another item, or on the grass.
+// The items of the whole map include those that stand on another item, or on the grass.
 TEST_F(MapSelection, AllHasItsItems)
 {
     Edit->SetPlaceMode(EPlaceMode::CopyPaste);

@@ -194,7 +194,7 @@ static void ReplaceClips(CMwNodRef<CGameCtnMediaClipGroup>& group, const std::ve
         if (!group) group = new CGameCtnMediaClipGroup;
         group->Triggers[group->AddClip(clip.Clip.Get())] = clip.Trigger;
     });
-    if (group && group->Clips.empty() && !from.empty()) group = {}; // no group, as on a map that never had clips
+    if (group && group->Clips.empty() && !from.empty()) group = {}; // a map that never had clips has no group
 }
 
 static void ReplaceWays(const CGameCtnChallenge& map, const SLooseParts& from, const SLooseParts& to)

@@ -164,7 +164,7 @@ TEST_F(MapUndo, BlocksThatShareACellBothComeBack)
     EXPECT_EQ(Describe(), both);
 }
 
-// This also holds for a road that leads nowhere, as macroblocks bring them.
+// Undo brings back each road in its former shape, also a road that leads nowhere, which macroblocks can contain.
 TEST_F(MapUndo, RoadsComeBackInTheirShape)
 {
     const auto roadClip = AddModel<CGameCtnBlockInfoClip>("RoadClip");
@@ -264,7 +264,7 @@ TEST_F(MapUndo, LanesAreThereOnce)
     const CMwNodRef<CGameCtnMacroBlockInfo> yard = new CGameCtnMacroBlockInfo;
     yard->Blocks = { { .Ident = Environment.House->Ident } };
     yard->TrafficPathSplines = { lane(5, 21, 5) };
-    ASSERT_TRUE(PlaceMacroblock(*Edit, *yard, { 8, 8, 8 }, kNorth)); // as plug-ins do, without an undo step
+    ASSERT_TRUE(PlaceMacroblock(*Edit, *yard, { 8, 8, 8 }, kNorth)); // like plug-ins, without an undo step
     ASSERT_EQ(graph.Splines.size(), 3u);
     Edit->UndoRedo(true);
     EXPECT_EQ(graph.Splines.size(), 2u);
@@ -321,7 +321,7 @@ TEST_F(MapUndo, NewSkinsNeedNoNewDrive)
 TEST_F(MapUndo, ACourseKeepsWhatWasReachedOnIt)
 {
     CreateUserFolders();
-    std::vector<CMwId> ids; // of the courses that were saved
+    std::vector<CMwId> ids; // the ids that the map had when it was saved
     const auto save = [&] {
         CMwRoutineOf<bool> task = SaveChallenge(*App, Map, { .Name = u"Cup", .IsSilent = true });
         while (task.Resume()) Frame();
@@ -353,7 +353,7 @@ TEST_F(MapUndo, ACourseKeepsWhatWasReachedOnIt)
     EXPECT_EQ(undo(false), "changed");
     reach(5000);
     ASSERT_TRUE(Place(*Environment.House, { 8, 2, 4 }));
-    Edit->OnMapModified(); // as plug-ins build: the step comes later
+    Edit->OnMapModified(); // like a plug-in, which makes its undo step later
     Edit->AutoSave();
     EXPECT_EQ(undo(), "5000 6000 #1");
     EXPECT_EQ(undo(), "2000 3000 #0");
@@ -379,14 +379,14 @@ TEST_F(MapUndo, ACourseKeepsWhatWasReachedOnIt)
     EXPECT_EQ(ids.size(), 3u);
 
     ASSERT_TRUE(Place(*Environment.House, { 12, 2, 4 }));
-    Edit->OnMapModified(); // without a step: undo takes it along
+    Edit->OnMapModified(); // this change has no step of its own, so the next undo also takes it back
     Map->SetAuthorResult(1000, 0);
     ASSERT_TRUE(Place(*Environment.House, { 12, 2, 8 }));
     Edit->KeepChange();
     EXPECT_EQ(undo(), "9000 10000 #2");
 
     Edit->KeepChange(CGameCtnEditorCommon::EChange::Looks);
-    CGameCtnBlock* const shown = Place(*Environment.House, { 12, 2, 4 }); // a plug-in shows it for a moment
+    CGameCtnBlock* const shown = Place(*Environment.House, { 12, 2, 4 }); // a plug-in shows this block for a moment
     ASSERT_TRUE(shown);
     Edit->OnMapModified();
     Edit->RemoveBlock(*shown, true);
@@ -531,7 +531,7 @@ TEST_F(MapUndo, SweptDecalsComeBack)
 {
     ASSERT_TRUE(Place(*Environment.House, { 4, 2, 4 }));
     Edit->AutoSave();
-    Map->DecalsData.assign(200, 7); // painted since
+    Map->DecalsData.assign(200, 7); // these decals were painted after the step
     Click("SweepBlocksAndSave");
     EXPECT_TRUE(Map->DecalsData.empty());
     Edit->UndoRedo(true);

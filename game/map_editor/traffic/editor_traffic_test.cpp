@@ -79,7 +79,7 @@ TEST_F(EditorTraffic, UndoTakesBackItsOwnPoints)
     EXPECT_EQ(Editor->TakeLog(), "undo,");
 
     Editor->SetPlaceMode(EPlaceMode::Block);
-    Enter(); // lanes that were there before stay
+    Enter(); // the new lanes do not replace those that are there
     Type("SPACE");
     Editor->OnInputEvent(undo);
     EXPECT_EQ(Editor->TakeLog(), "undo,");
@@ -98,7 +98,7 @@ TEST_F(EditorTraffic, AClickOnTheFirstKeyClosesAllLanesOrNone)
         Lanes()[1]->AddPoint(Lanes()[0]->GetPoint(z > 100 ? 2 : 1) + GmVec3{ 7, 0, 0 });
     Draw({ 50 });
     EXPECT_TRUE(Lanes()[0]->IsClosed() && Lanes()[1]->IsClosed());
-    Draw({ 200 }); // closed lanes take no more: new ones begin
+    Draw({ 200 }); // the lanes are closed now, so these points begin new ones
     EXPECT_EQ(Lanes().size(), 4u);
     EXPECT_EQ(Lanes()[2]->GetPointCount(), 1u);
 }
@@ -250,7 +250,7 @@ TEST_F(EditorTraffic, OnlyTheButtonThatEndsItIsSeenBesideThePreview)
     click("ButtonStopTrafficPreview");
     EXPECT_EQ(list(), before);
     Editor->SetPlaceMode(EPlaceMode::Block);
-    click("ButtonStartTrafficPreview"); // the button belongs to no tool now
+    click("ButtonStartTrafficPreview"); // no tool is chosen, so the button does nothing
     EXPECT_EQ(list(), before);
 }
 
@@ -274,7 +274,7 @@ TEST_F(EditorTraffic, ObjectsGetTheirZones)
 {
     const CMwNodRef<CGameCtnObjectInfo> boat = new CGameCtnObjectInfo;
     boat->Ident = SMapEnvironment::Ident(CMwId("Boat"));
-    Editor->OnArticleChosen(); // no object is chosen: a message says so
+    Editor->OnArticleChosen(); // the user has not chosen an object, which a message says
     Editor->SelectTrafficObjectModel(boat.Get());
     Tool->NewTrafficElement();
     EXPECT_TRUE(Map->Traffic.ElemDescs.empty());
@@ -282,7 +282,8 @@ TEST_F(EditorTraffic, ObjectsGetTheirZones)
     boat->TrafficParams->TrafficPathType = CPlugTrafficObjectParams::SquaresZone;
     for (int i = 0; i < 2; ++i) Tool->NewTrafficElement();
     ASSERT_EQ(Map->Traffic.ZoneSquares.size(), 1u) << "an empty one makes room";
-    Map->Traffic.ZoneSquares[0]->Squares = { { 1, 2, 3 }, { 0xFFFFFFFF, 0, 0 }, { 7, 15, 8 } }; // two outside the map
+    // the second and the third square lie outside the map
+    Map->Traffic.ZoneSquares[0]->Squares = { { 1, 2, 3 }, { 0xFFFFFFFF, 0, 0 }, { 7, 15, 8 } };
     Tool->NewTrafficElement();
     ASSERT_EQ(Map->Traffic.ElemDescs.size(), 2u);
     EXPECT_EQ(Tool->GetCurrentZone(), 1u);

@@ -111,7 +111,7 @@ struct MapBuilding : testing::Test, SPlacementStage {
     GmNat3 GetCell() const { return m_Open->GetCursor()->Place.Coord; }
 
     size_t CountSteps() const { return App->UndoStack->GetStateCount(); }
-    std::vector<size_t> TakeSounds() const // by their numbers
+    std::vector<size_t> TakeSounds() const // returns the numbers of the sounds since the last call
     {
         std::vector<size_t> numbers;
         for (const CPlugSound* const sound : std::exchange(Speakers->Played, {}))
@@ -147,7 +147,7 @@ TEST_F(MapBuilding, KeysPlaceAndRemove)
 {
     CGameCtnBlockInfo& house = *Environment.House;
     GetEditor().SelectBlockModel(&house);
-    Press(EMapAction::CursorRight); // makes the state to which undo leads back
+    Press(EMapAction::CursorRight); // begins with a step, so that the first undo has a state to return to
     TakeSounds();
     const size_t steps = CountSteps();
     const GmNat3 cell = GetCell();
@@ -569,7 +569,7 @@ TEST_F(MapBuilding, PuzzlesArePastedFromTheirStock)
     EXPECT_EQ(Count(house), 2u);
     EXPECT_EQ(TakeMessage(*App->BasicDialogs), "") << "the cursor shows it";
 
-    // Blocks of a macroblock may share a cell.
+    // Blocks of a macroblock may share a cell, so all of them are removed here.
     GetEditor().SweepBlocks(true);
     SetStock(*Environment.Tower, 1);
     const CMwNodRef<CGameCtnMacroBlockInfo> mixed = new CGameCtnMacroBlockInfo;

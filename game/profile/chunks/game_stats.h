@@ -11,7 +11,7 @@ struct SGamePlayTimes {
     u32 InEditChallenge = 0;
 
     bool operator==(const SGamePlayTimes&) const = default;
-    u32 GetPlay() const; // all but editing
+    u32 GetPlay() const; // all times of play, without those in editors
     void Add(const SGamePlayTimes& other);
     void Archive(CClassicArchive& archive);
 };

@@ -198,7 +198,8 @@ TEST_F(MapStage, HousesHaveTwoSoundsAtMost)
 {
     const size_t count = Scene->Sounds.size();
     CPlugSolid& solid = *House->VariantBaseGround->GetMobil(0, 0)->GetSolid();
-    for (const size_t emitters : { 0, 1, 2 }) { // of the solid, which come first
+    // the number of sounds in the solid, which come before those of the block model
+    for (const size_t emitters : { 0, 1, 2 }) {
         solid.Sounds.Models = { CMwNodRef<CMwNod>(new CPlugSound) };
         solid.Sounds.ModelIndexs.assign(emitters, 0);
         solid.Sounds.Locations.assign(emitters, {});

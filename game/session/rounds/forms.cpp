@@ -58,7 +58,8 @@ void SendMapOverrides(CGameCtnNetwork& session, u8 player)
         archiveFields(archive, overrides);
         SendGameForm(session, form, player, true);
     };
-    const bool isChange = player == CGameNetForm::kToAll; // then also sent if there are none any more
+    // a change is also sent if no mods or music are forced any more
+    const bool isChange = player == CGameNetForm::kToAll;
     if (isChange || !overrides.Mods.empty()) send(CGameCtnNetForm::ForcedMods, ArchiveForcedMods);
     if (isChange || overrides.Music) send(CGameCtnNetForm::ForcedMusic, ArchiveForcedMusic);
 }

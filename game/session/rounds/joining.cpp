@@ -137,7 +137,7 @@ CMwRoutineOf<std::optional<SGameJoining>> ContactServer(CMwNodRef<CGameCtnNetwor
                           : joining.Role == EGameRole::Spectator ? server->IsPrivateForSpectator()
                                                                  : true;
     if (!isLocked) joining.Password.clear();
-    // On a dedicated server, nobody is there to type one.
+    // On a dedicated server, nobody is there to type a password.
     if (isLocked && joining.Password.empty() && !CurrentGame().IsServer) {
         const std::optional<CFastString> typed = co_await AskJoinPassword();
         if (!typed) co_return std::nullopt; // the player has cancelled

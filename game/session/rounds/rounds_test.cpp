@@ -462,7 +462,8 @@ TEST(NetContent, SkinsReachEverybody)
     PlayerServices = {};
 }
 
-// Otherwise a guest could put any file into the caches of all players.
+// Guests cannot tell the others which file belongs to a decoration. Otherwise, a guest could put any file into the
+// caches of all players.
 TEST(NetContent, NoGuestTellsWhatADecorationIs)
 {
     SPlayer host("host", 2), eve("eve", 3);

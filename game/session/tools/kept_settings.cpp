@@ -179,7 +179,8 @@ FValues CollectSettings(CGameCtnNetwork& session)
 
 constexpr const char* kUnreadable = "It could not be read.";
 
-// Returns why a setting cannot be applied. Empty if nothing is wrong with it: those of other modes wait.
+// Returns why a setting cannot be applied, or an empty text if nothing is wrong with it. Settings of another mode are
+// applied when that mode begins.
 CFastString ApplySetting(CGameCtnNetwork& session, const CFastString& method, const std::vector<u8>& value)
 {
     if (AreModeSettings(method)) {

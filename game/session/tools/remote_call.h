@@ -10,7 +10,7 @@ class CGameNetwork;
 struct SRemoteCallText {
     CFastString Method;
     std::vector<CFastString> Parameters;
-    CFastString Shown;       // the parameters, with the names of maps for their numbers
+    CFastString Shown;       // the parameters as text, in which maps are named and not numbered
     bool NamesNoMap = false; // no map has the number that was given
 };
 std::optional<SRemoteCallText> DescribeRemoteCall(const CGameNetwork& session, const CFastString& request);

@@ -494,7 +494,7 @@ TEST_F(ServerTools, SwitchHornsOffForAll)
     EXPECT_FALSE(player->GetCtnServerInfo().DisableHorns) << "on his own server they sound";
 }
 
-// Libraries write such letters as bytes or as numbers.
+// Tools may send texts with any letters, which their libraries write as bytes or as numbers.
 TEST_F(ServerTools, TakeTextsWithAnyLetters)
 {
     for (const char* name : { "Go \xF0\x9F\x8F\x81!", "Go &#x1F3C1;!", "Go &#127937;!" }) {

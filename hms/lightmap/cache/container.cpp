@@ -45,7 +45,7 @@ CFastStringInt CHmsLightMapContainer::MakeName(const SHmsLightMapCacheKey& key)
                     NameOf(key.IdDecoration) + kind + ".LightMap.zip");
 }
 
-// Whatever the quality, the name is the same.
+// Returns the same name for all qualities.
 CFastStringInt CHmsLightMapContainer::MakeFileName(CHmsLightMapCache& description)
 {
     const EHmsLightMapQuality quality = std::exchange(description.Quality, EHmsLightMapQuality::Default);

@@ -115,7 +115,7 @@ TEST(VisualKinds, VerticesAreTakenOver)
     EXPECT_EQ(to.FindVertexData<GmVec2>(TexCoordUsage(0))[2].x, 1);
 }
 
-// Twice is as it was; vertices that make no triangle stay out of it.
+// Turning the triangles inside out twice brings them back. Vertices after the last whole triangle do not change.
 TEST(VisualKinds, TrianglesTurnInsideOut)
 {
     CPlugVisualTriangles visual;

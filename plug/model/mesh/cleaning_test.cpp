@@ -92,7 +92,8 @@ TEST(MeshCleaning, WeldsLikeAPlainSweep)
             };
             std::vector<GmVec3> points(1500);
             for (GmVec3& point : points) point = { pick(size.x), pick(size.y), pick(size.z) };
-            points.insert(points.end(), { { 900, 0, 0 }, { 900, 9, 0 } }); // each of the others has a triangle to them
+            // each of the other points forms a triangle with these two
+            points.insert(points.end(), { { 900, 0, 0 }, { 900, 9, 0 } });
             const auto mesh = MakePoints(points);
             mesh->AddPolygons(3, u32(points.size()) - 2);
             for (u32 i = 0; i < mesh->GetPolyCount(); ++i)

@@ -247,7 +247,7 @@ TEST(CarPhy, WallsTakePowerForAWhileButNotForLong)
     }
 }
 
-// This also holds for the invisible wall where the play zone ends.
+// Cars can drive up a wall, also up the invisible wall where the play zone ends.
 TEST(CarPhy, NoWallThrowsOffWhoDrivesUp)
 {
     const auto getPlace = [](ESurfaceId wall) {
