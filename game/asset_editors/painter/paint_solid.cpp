@@ -27,7 +27,7 @@ s32 FindPaintedLayer(const CPlugTree& tree, const CPlugBitmap& painted)
 std::optional<GmVec2> FindPaintedUv(CPlugTree& tree, const CPlugBitmap& painted, GmVec3 point, GmVec3 normal)
 {
     const s32 layer = FindPaintedLayer(tree, painted);
-    const auto* const visual = NodAs<CPlugVisual3D>(tree.Visual.Get());
+    auto* const visual = NodAs<CPlugVisual3D>(tree.Visual.Get());
     if (layer < 0 || !visual) return {};
     const GmIso4 location = tree.GetLocationToAncestor();
     point.InverseTransform(location);

@@ -109,7 +109,7 @@ void CMenuBackground::Update()
         const u32 now = MwGetTime(EMwClock::Computer);
         m_Viewer->SetPlaySpeed(GetWarpSpeed(m_PageTime && now > *m_PageTime ? float(now - *m_PageTime) / 1000 : 100));
     }
-    const CPlugFileVideo* const film = AsVideo(m_Intro);
+    const auto* const film = NodAs<CPlugFileVideo>(m_Intro.Get());
     const bool hasIntroEnded = film && !film->IsLooping && film->IsFinished();
     const CMwNodRef<CPlugFileImg>& image = m_Intro && (!m_Loop || !hasIntroEnded) ? m_Intro : m_Loop;
     auto* const picture =

@@ -34,7 +34,8 @@ CMwNodRef<CGameCtnMediaClip> CGameDrovaSphere::GetBackgroundFilm()
 {
     const auto* const replay =
         NodAs<CGameCtnReplayRecord>(LoadedDrovaTitle ? LoadedDrovaTitle->MenuBgReplayFid.GetOrLoadNod() : nullptr);
-    return replay ? replay->Clip : nullptr;
+    if (!replay) return {};
+    return replay->Clip;
 }
 
 // Returns which title is asked for: the player has chosen a server of another title, or a tool or another program wants
