@@ -224,6 +224,5 @@ TEST(Catalog, GivesCollectionsTheirBlocks)
     EXPECT_EQ(grass->ZoneLink.Get(), moon->DefaultZone.Get());
     EXPECT_EQ(moon->PrepareBlockInfo(grass.Get()), 1u);
     moon = {};
-    loaded = {};
     EXPECT_FALSE(grass->VariantBaseGround->HasAutoTerrainZones()) << "the block outlives its environment";
 }
