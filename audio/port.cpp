@@ -106,8 +106,8 @@ CMwNodRef<CAudioSound> CAudioPort::MakeSound(CPlugSound& resource)
     if (is(ClassIdOf<CPlugSoundMulti>)) return new CAudioSoundMulti(resource, *this);
     if (is(ClassIdOf<CPlugSoundMood>)) return new CAudioSoundMood(resource, *this);
     if (is(ClassIdOf<CPlugSoundGauge>)) return new CAudioSoundGauge(resource, *this);
-    if (is(ClassIdOf<CPlugMusic>) && !static_cast<CPlugMusic&>(resource).AdditionalTracks.empty())
-        return new CAudioMusic(static_cast<CPlugMusic&>(resource), *this);
+    if (auto* const music = NodAs<CPlugMusic>(&resource); music && !music->AdditionalTracks.empty())
+        return new CAudioMusic(*music, *this);
     return new CAudioSound(resource, *this);
 }
 
@@ -191,7 +191,7 @@ void CAudioPort::PlayOneShot(CPlugSound* resource, u32 variant, EAudioBalanceGro
     sound->AudioGroupId = audioGroupId;
     sound->Position = position;
     sound->Direction = direction;
-    if (sound->IsKindOf(ClassIdOf<CAudioSoundMulti>)) static_cast<CAudioSoundMulti*>(sound)->Variant = variant;
+    if (auto* const multi = NodAs<CAudioSoundMulti>(sound)) multi->Variant = variant;
     sound->Play();
 }
 

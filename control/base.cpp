@@ -186,8 +186,8 @@ void CControlBase::Draw()
     drawTree->UpdateOwnBBox();
     drawTree->Flags.IsPickable = !IsReadOnly;
     if (Parent && item && IsClipped && !item->GetCorpora().empty())
-        if (CHmsCorpus* corpus = item->GetCorpora()[0]; corpus->IsKindOf(ClassIdOf<CHmsCorpus2d>))
-            static_cast<CHmsCorpus2d*>(corpus)->ClipRectIndex = CControlContainer::GetClipIndexOf(this);
+        if (auto* const corpus = NodAs<CHmsCorpus2d>(item->GetCorpora()[0]))
+            corpus->ClipRectIndex = CControlContainer::GetClipIndexOf(this);
     TellParentOfBox();
     if (EffectState) EffectState->MarkTreesDirty();
 }

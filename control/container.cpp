@@ -155,8 +155,8 @@ CControlBase* CControlContainer::FindControlById(CMwId id, bool recursive)
     if (child != Childs.end()) return child->Get();
     if (!recursive) return nullptr;
     for (const CMwNodRef<CControlBase>& each : Childs)
-        if (each->IsContainer())
-            if (CControlBase* found = static_cast<CControlContainer&>(*each).FindControlById(id)) return found;
+        if (auto* const container = NodAs<CControlContainer>(each.Get()))
+            if (CControlBase* found = container->FindControlById(id)) return found;
     return nullptr;
 }
 
@@ -164,8 +164,8 @@ void CControlContainer::CollectDescendantsOfClass(u32 classId, std::vector<CCont
 {
     for (const CMwNodRef<CControlBase>& child : Childs) {
         if (child->IsKindOf(classId)) found.push_back(child.Get());
-        if (recursive && child->IsContainer())
-            static_cast<const CControlContainer&>(*child).CollectDescendantsOfClass(classId, found);
+        if (const auto* const container = NodAs<CControlContainer>(child.Get()); container && recursive)
+            container->CollectDescendantsOfClass(classId, found);
     }
 }
 
@@ -395,7 +395,8 @@ void CControlContainer::UpdateDirtyLayout()
     const SLayoutPass pass;
     const auto children = Childs;
     for (const CMwNodRef<CControlBase>& child : children)
-        if (child->Parent == this && child->IsContainer()) static_cast<CControlContainer&>(*child).UpdateDirtyLayout();
+        if (auto* const container = NodAs<CControlContainer>(child.Get()); container && container->Parent == this)
+            container->UpdateDirtyLayout();
     Draw();
 }
 
@@ -503,7 +504,8 @@ void CControlContainer::CollectReferencedNods(std::vector<CMwNod*>& nods) const
     CControlBase::CollectReferencedNods(nods);
     for (const CMwNodRef<CControlBase>& child : Childs) child->CollectReferencedNods(nods);
     const auto isCopied = [this](const CMwNod* nod) {
-        return nod->IsKindOf(ClassIdOf<CControlBase>) && static_cast<const CControlBase*>(nod)->IsAttachedTo(*this);
+        const auto* const control = NodAs<CControlBase>(nod);
+        return control && control->IsAttachedTo(*this);
     };
     nods.erase(std::remove_if(nods.begin() + first, nods.end(), isCopied), nods.end());
 }
@@ -512,8 +514,8 @@ void CControlContainer::RelayoutLeaves()
 {
     const auto children = Childs;
     for (const CMwNodRef<CControlBase>& child : children)
-        if (child->IsContainer())
-            static_cast<CControlContainer&>(*child).RelayoutLeaves();
+        if (auto* const container = NodAs<CControlContainer>(child.Get()))
+            container->RelayoutLeaves();
         else
             child->Relayout();
 }
@@ -528,9 +530,8 @@ static CHmsZoneOverlay* FindOverlay(const CControlBase& control)
 
 u32 CControlContainer::GetClipIndexOf(CControlBase* control)
 {
-    CControlContainer* container = !control                 ? nullptr
-                                   : control->IsContainer() ? static_cast<CControlContainer*>(control)
-                                                            : control->Parent;
+    auto* container = NodAs<CControlContainer>(control);
+    if (control && !container) container = control->Parent;
     for (; container && !container->ClipChildren; container = container->Parent) container->ReleaseClipRect();
     if (!container) return kNoPlace;
     CHmsZoneOverlay* const overlay = FindOverlay(*container);
@@ -563,12 +564,12 @@ void CControlContainer::UpdateClipRect()
 void CControlContainer::UpdateClipRectsBelow()
 {
     for (const CMwNodRef<CControlBase>& child : Childs) {
-        if (!child->IsContainer()) continue;
-        auto& container = static_cast<CControlContainer&>(*child);
-        if (container.ClipChildren && container.IsClipped)
-            container.UpdateClipRect();
+        auto* const container = NodAs<CControlContainer>(child.Get());
+        if (!container) continue;
+        if (container->ClipChildren && container->IsClipped)
+            container->UpdateClipRect();
         else
-            container.UpdateClipRectsBelow();
+            container->UpdateClipRectsBelow();
     }
 }
 

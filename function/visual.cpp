@@ -150,8 +150,8 @@ CFuncVisualBlendShapeSequence::CFuncVisualBlendShapeSequence() : Keys(new CFuncK
 
 void CFuncVisualBlendShapeSequence::Apply(float x, CPlugVisual& visual, CFuncStateRef&)
 {
-    if (!visual.IsKindOf(CPlugVisual3D::ClassInfo.ClassId)) return;
-    CPlugBlendShapes* shapes = static_cast<CPlugVisual3D&>(visual).GetBlendShapes();
+    auto* const mesh = NodAs<CPlugVisual3D>(&visual);
+    CPlugBlendShapes* const shapes = mesh ? mesh->GetBlendShapes() : nullptr;
     if (!shapes) return;
     const std::vector<float> values = Keys->Evaluate(Keys->GetKeyCount() ? x * Keys->Track.GetLastTime() : 0);
     CFastArray<float> blend(shapes->BlendVals.size());

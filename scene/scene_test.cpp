@@ -174,8 +174,8 @@ TEST(Scenes, MayEndInAnyOrder)
         std::vector<CMwNodRef<CMwNod>> held = SetAScene(viewport);
         std::ranges::shuffle(held, random);
         while (!held.empty()) {
-            if (held.back()->IsKindOf(ClassIdOf<CSceneObject>) && random() % 2)
-                static_cast<CSceneObject&>(*held.back()).RemoveFromScene();
+            if (auto* const object = NodAs<CSceneObject>(held.back().Get()); object && random() % 2)
+                object->RemoveFromScene();
             held.pop_back();
             core->Frame();
         }

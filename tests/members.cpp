@@ -125,12 +125,12 @@ private:
         });
         if (found == AllClasses().end() || member.Slot.Target == ClassIdOf<CSystemFid>) return nullptr;
         CMwNod* const nod = Nods.emplace_back((*found)->Factory()).Get();
-        if (nod->IsKindOf(ClassIdOf<CFuncKeysReal>))
-            static_cast<CFuncKeysReal&>(*nod).InsertKey({ 1, NextReal(member) });
+        if (auto* const keys = NodAs<CFuncKeysReal>(nod))
+            keys->InsertKey({ 1, NextReal(member) });
         else if (nod->GetIdPtr())
             nod->SetIdName(member.Name);
-        if (nod->IsKindOf(ClassIdOf<CPlugBitmap>)) // some members drop a bitmap without sprites
-            (static_cast<CPlugBitmap&>(*nod).Atlas = new CPlugBitmapAtlas)->Sprites.resize(1);
+        if (auto* const bitmap = NodAs<CPlugBitmap>(nod)) // some members drop a bitmap without sprites
+            (bitmap->Atlas = new CPlugBitmapAtlas)->Sprites.resize(1);
         return nod;
     }
 

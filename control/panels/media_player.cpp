@@ -85,8 +85,8 @@ void CControlMediaPlayer::SetMedia(CMwNod& media)
     CreateButtons();
     StopAndRewind();
     DestroySound();
-    MediaVideo.SetNod(media.IsKindOf(ClassIdOf<CPlugFileVideo>) ? &media : nullptr);
-    MediaAudio.SetNod(media.IsKindOf(ClassIdOf<CPlugFileSnd>) ? &media : nullptr);
+    MediaVideo = NodAs<CPlugFileVideo>(&media);
+    MediaAudio = NodAs<CPlugFileSnd>(&media);
     if (MediaVideo) ShowVideo();
     CreateSound();
     m_Button->IsReadOnly = false;

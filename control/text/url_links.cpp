@@ -22,19 +22,18 @@ MW_CLASS_TABLE(CControlUrlLinks) = {
 
 static CControlText* GetText(const SUrlLink& link)
 {
-    const bool isText = link.Tree && link.Owner && link.Owner->IsKindOf(ClassIdOf<CControlText>);
-    return isText ? static_cast<CControlText*>(link.Owner.Get()) : nullptr;
+    return link.Tree ? NodAs<CControlText>(link.Owner.Get()) : nullptr;
 }
 
 // The links of texts.
 
 void CControlUrlLinks::GenerateText(CControlBase& control, CPlugTree& text)
 {
-    CPlugTreeGenerator* const generator = text.GetGenerator();
-    if (!generator || !generator->IsKindOf(ClassIdOf<CPlugTreeGenText>)) return text.Generate(true);
+    auto* const generator = NodAs<CPlugTreeGenText>(text.GetGenerator());
+    if (!generator) return text.Generate(true);
     m_Links.Begin(&control);
     m_Links.RemoveLinksOf(&text);
-    static_cast<CPlugTreeGenText*>(generator)->GenerateWithLinks(text, &m_Links);
+    generator->GenerateWithLinks(text, &m_Links);
     m_Links.End();
     text.UpdateBBox();
 }

@@ -202,8 +202,7 @@ static bool MoveBorder(CPlugVisual2D& visual, float ratio)
 void CControlUiRange::Animate(CPlugTree& tree)
 {
     CPlugVisual* const visual = tree.Visual.Get();
-    if (visual && visual->IsKindOf(ClassIdOf<CPlugVisual2D>) && MoveBorder(static_cast<CPlugVisual2D&>(*visual), Ratio))
-        return;
+    if (auto* const border = NodAs<CPlugVisual2D>(visual); border && MoveBorder(*border, Ratio)) return;
     CFuncStateRef none;
     if (tree.FuncTree) tree.FuncTree->Apply(Ratio, tree, none);
     if (visual && visual->FuncVisual) visual->FuncVisual->Apply(Ratio, *visual, none);

@@ -93,8 +93,9 @@ void CGameControlGridCard::PopNodsToDisplay(u32 count, bool update)
 
 void CGameControlGridCard::SetLocalData(CMwNod* nod)
 {
-    if (!BaseLocalData || !BaseLocalData->IsKindOf(ClassIdOf<CGameControlCard>)) return;
-    static_cast<CGameControlCard&>(*BaseLocalData).SetDisplayedNod(nod);
+    auto* const card = NodAs<CGameControlCard>(BaseLocalData.Get());
+    if (!card) return;
+    card->SetDisplayedNod(nod);
     HaveLocalData = nod;
     UpdateLocalData();
 }
@@ -250,8 +251,8 @@ bool CGameControlGridCard::SetPageSize(u32 rows, u32 columns)
 CMwNodRef<CGameControlCard> CGameControlGridCard::MakeCard(CGameControlDataType& type)
 {
     const CMwNodRef<CControlBase> made = CardManager ? CardManager->CreateCardFromDataType(type) : nullptr;
-    if (!made || !made->IsKindOf(ClassIdOf<CGameControlCard>)) return nullptr;
-    const CMwNodRef<CGameControlCard> card = static_cast<CGameControlCard*>(made.Get());
+    const CMwNodRef<CGameControlCard> card = NodAs<CGameControlCard>(made.Get());
+    if (!card) return nullptr;
     card->IsNotArchived = true;
     card->SetSelectionCallback({ *this, &CGameControlGridCard::OnCardSelected });
     card->SetFocusGainedCommand({ *this, &CGameControlGridCard::OnCardFocusGained });

@@ -357,8 +357,8 @@ EMwParamResult CGameDrovalinkPage::GetClassChildren(const CFastString& className
             }
             m_LooksLeft -= looks;
             if (child->HasClass(className)) GetClassChildren_Result.push_back(child);
-            if (isRecursive && child->IsKindOf(ClassIdOf<CGameDrovalinkFrame>))
-                frames.push_back(static_cast<const CGameDrovalinkFrame*>(child.Get()));
+            if (const auto* const frame = NodAs<CGameDrovalinkFrame>(child.Get()); frame && isRecursive)
+                frames.push_back(frame);
         }
     return kParamDone;
 }
@@ -366,11 +366,11 @@ EMwParamResult CGameDrovalinkPage::GetClassChildren(const CFastString& className
 // Scripts refer to an element by its place, which no other element ever gets.
 bool CGameDrovalinkPage::FindChildPath(const CMwNod& target, SMwMemberPath* path)
 {
-    if (!target.IsKindOf(ClassIdOf<CGameDrovalinkControl>)) return CMwNod::FindChildPath(target, path);
-    const auto& element = static_cast<const CGameDrovalinkControl&>(target);
-    if (element.GetPage() != this) return false;
+    const auto* const element = NodAs<CGameDrovalinkControl>(&target);
+    if (!element) return CMwNod::FindChildPath(target, path);
+    if (element->GetPage() != this) return false;
     path->Push(*ClassInfo.FindMember("Elements"));
-    path->PushIndex(element.GetPageIndex());
+    path->PushIndex(element->GetPageIndex());
     return true;
 }
 

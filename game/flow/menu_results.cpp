@@ -250,9 +250,8 @@ static FNext JoinBuddy(CGameCtnApp& app)
     const CFastString login = app.Menus->SelectedName;
     CMwNodRef<CGameBuddy> player = TakeClickedMember(*app.Menus);
     if (auto* const account = GetOwnAccount(); account && !player) player = account->FindBuddy(login);
-    const CMwNodRef<CMwNod> server = player ? player->Server.Get() : nullptr;
-    if (!server || !server->IsKindOf(ClassIdOf<CGameCtnNetServerInfo>)) co_return EMenuNext::MainMenu;
-    const CMwNodRef<CGameCtnNetServerInfo> host = static_cast<CGameCtnNetServerInfo*>(server.Get());
+    const CMwNodRef<CGameCtnNetServerInfo> host = NodAs<CGameCtnNetServerInfo>(player ? player->Server.Get() : nullptr);
+    if (!host) co_return EMenuNext::MainMenu;
     const CFastStringInt question =
         FormatArgs(Translated(u"Are you sure you want to join your buddy on the server $<%1$>?"), { host->ServerName });
     if (co_await AskYesNo(app.BasicDialogs, { .Message = question }))

@@ -68,8 +68,8 @@ void CGamePlaygroundUIConfigMgr::ResetAll()
 
 CGameNetPlayerInfo& GetAnsweringRecord(CGameNetPlayerInfo& player)
 {
-    if (!player.IsKindOf(ClassIdOf<CGamePlayerInfo>)) return player;
-    CGamePlayerInfo* const related = static_cast<CGamePlayerInfo&>(player).RelatedRecord.Get();
+    const auto* const info = NodAs<CGamePlayerInfo>(&player);
+    CGamePlayerInfo* const related = info ? info->RelatedRecord.Get() : nullptr;
     return related ? *related : player;
 }
 
@@ -137,10 +137,10 @@ EMwParamResult CGamePlaygroundUIConfigMgr::GetUI(CGamePlaygroundUIConfig*& ui, C
 {
     if (!player) return Refuse("Player is null");
     const CGamePlayerInfo* record = nullptr;
-    if (player->IsKindOf(ClassIdOf<CGamePlayerInfo>))
-        record = static_cast<const CGamePlayerInfo*>(player);
-    else if (player->IsKindOf(ClassIdOf<CGamePlayer>))
-        record = static_cast<const CGamePlayer*>(player)->GetUser();
+    if (const auto* const info = NodAs<CGamePlayerInfo>(player))
+        record = info;
+    else if (const auto* const inMatch = NodAs<CGamePlayer>(player))
+        record = inMatch->GetUser();
     else
         return Refuse("Parameter is not a CGamePlayer.");
     ui = record ? FindUI(record->GetPlayerId()) : nullptr;
@@ -232,8 +232,8 @@ bool CGamePlaygroundUIConfigMgr::Send(CGamePlaygroundUIConfig& ui, CGameUIMessag
 // Returns which part of the match the player has seen. The player's own program tells it.
 static EUISequence GetSeenSequence(const CGameNetPlayerInfo* player)
 {
-    const bool tells = player && player->IsKindOf(ClassIdOf<CGamePlayerInfo>);
-    return tells ? EUISequence(static_cast<const CGamePlayerInfo*>(player)->PlaygroundAux) : EUISequence();
+    const auto* const info = NodAs<CGamePlayerInfo>(player);
+    return info ? EUISequence(info->PlaygroundAux) : EUISequence();
 }
 
 // A part of the match is presented until the player has seen it, or for a while. Nobody waits for players who have come

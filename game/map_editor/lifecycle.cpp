@@ -266,8 +266,8 @@ void CGameCtnEditorCommon::UpdateCamera(const SEditorHelperDrawContext& context)
     if (Modes.Place == EPlaceMode::Decals && DecalCamera) control = DecalCamera.Get();
     if (FreeCameraControl) control = FreeCameraControl.Get(); // the camera of a dialog or of the particle editor
     if (!control) return;
-    if (GameCamera && control->IsKindOf(ClassIdOf<CGameControlCameraFree>))
-        static_cast<CGameControlCameraFree*>(control)->SeeThrough(GameCamera->SceneCamera->GetHmsCamera());
+    if (auto* const free = NodAs<CGameControlCameraFree>(control); free && GameCamera)
+        free->SeeThrough(GameCamera->SceneCamera->GetHmsCamera());
     control->Update(context.TimeMs, context.Period);
     ShowCamera(*control);
 }

@@ -68,8 +68,9 @@ void CGameCtnZizuzUzeveda::ButImportClip_OnOk()
     const CMwNodRef<CGameDialogs> dialogs = GetDialogs(*this);
     if (!CanEdit() || !ZizuzUzevedaContext->CanImport || !dialogs) return;
     const CMwNodRef<CMwNod> nod = LoadClipFile(dialogs->GetPath(), dialogs->GetChosenName());
-    if (!nod || !nod->IsKindOf(ClassIdOf<CGameCtnMediaClip>)) return ShowMessage(u"Could not import clip");
-    const auto tracks = CopyTracksOfFile(static_cast<CGameCtnMediaClip&>(*nod), GetClipPlace(*this), GetMap());
+    auto* const clip = NodAs<CGameCtnMediaClip>(nod.Get());
+    if (!clip) return ShowMessage(u"Could not import clip");
+    const auto tracks = CopyTracksOfFile(*clip, GetClipPlace(*this), GetMap());
     TakeGhostsOf(tracks);
     for (const auto& track : tracks) // blocks must fit the tracks that were there, not each other
         std::erase_if(track->Blocks, [&](const auto& block) { return !CanInsertBlockKind(-1, block->GetClassId()); });

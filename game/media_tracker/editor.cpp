@@ -424,8 +424,8 @@ void CGameCtnZizuzUzeveda::InsertNewBlock(s32 trackIndex, u32 kind)
     if (!EditedClip || u32(trackIndex) >= EditedClip->Tracks.size()) return;
     CGameCtnMediaTrack& track = *EditedClip->Tracks[u32(trackIndex)];
     const CMwNodRef<CMwNod> nod = CreateNodByClassId(kind);
-    if (!nod || !nod->IsKindOf(ClassIdOf<CGameCtnMediaBlock>)) return;
-    const CMwNodRef<CGameCtnMediaBlock> block = static_cast<CGameCtnMediaBlock*>(nod.Get());
+    const CMwNodRef<CGameCtnMediaBlock> block = NodAs<CGameCtnMediaBlock>(nod.Get());
+    if (!block) return;
     block->OnCreate();
     Cameras->GiveFreeView(*block);
     const float time = GetTime();

@@ -97,8 +97,8 @@ float Return(float progress) { return progress < 0.5f ? 2 * progress : 2 - 2 * p
 
 bool CGameMenuColorEffect::AcceptsControl(const CControlBase& control) const
 {
-    const bool showsIcon = control.IsKindOf(ClassIdOf<CControlButton>) &&
-                           static_cast<const CControlButton&>(control).DisplayType == EControlDisplayType::Icon;
+    const auto* const button = NodAs<CControlButton>(&control);
+    const bool showsIcon = button && button->DisplayType == EControlDisplayType::Icon;
     return !showsIcon && IsVisualControl(control);
 }
 

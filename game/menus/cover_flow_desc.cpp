@@ -54,8 +54,8 @@ CGameCoverFlowDesc::CGameCoverFlowDesc() : Style(new CGameDrovalink3dStyle) {}
 
 void CGameCoverFlowDesc::SetScene(CMwNod* scene)
 {
-    const bool isFile = scene && scene->IsKindOf(ClassIdOf<CSystemFid>);
-    SceneFid = isFile ? static_cast<CSystemFid*>(scene) : scene && scene->Fid ? &scene->Fid->GetMaster() : nullptr;
+    auto* const file = NodAs<CSystemFid>(scene);
+    SceneFid = file ? file : scene && scene->Fid ? &scene->Fid->GetMaster() : nullptr;
 }
 
 void CGameCoverFlowDesc::ArchiveScene(CClassicArchive& archive)

@@ -436,9 +436,8 @@ void CGameMenu::ArchiveFrames(CClassicArchive& archive)
     for (CMwNodRef<CGameMenuFrame>& frame : frames) {
         CMwNodRef<CSceneMobil> mobil = frame.Get();
         DoMobilPtr(archive, &mobil, false);
-        if (mobil && !mobil->IsKindOf(ClassIdOf<CGameMenuFrame>))
-            archive.ThrowCorrupted("A menu holds an object that is not a menu frame");
-        frame = static_cast<CGameMenuFrame*>(mobil.Get());
+        frame = NodAs<CGameMenuFrame>(mobil.Get());
+        if (mobil && !frame) archive.ThrowCorrupted("A menu holds an object that is not a menu frame");
     }
     u32 mainFrame = FindIndex(Frames, MainFrame);
     DoFields(archive, mainFrame, Music);
@@ -467,13 +466,12 @@ void CGameMenu::ReadOldFrames(CClassicArchive& archive, bool belongToMenu)
 void CGameMenu::ReadOldStyles(CClassicArchive& archive)
 {
     const auto styles = ReadField<CMwNodRef<CMwNod>>(archive);
-    if (styles && styles->IsKindOf(ClassIdOf<CControlStyleSheet>)) {
-        StyleSheet = static_cast<CControlStyleSheet*>(styles.Get());
+    if (auto* const sheet = NodAs<CControlStyleSheet>(styles.Get())) {
+        StyleSheet = sheet;
         return;
     }
     StyleSheet = new CControlStyleSheet;
-    if (styles && styles->IsKindOf(ClassIdOf<CMwRefBuffer>))
-        StyleSheet->SetBuffer(static_cast<CMwRefBuffer*>(styles.Get()));
+    if (auto* const list = NodAs<CMwRefBuffer>(styles.Get())) StyleSheet->SetBuffer(list);
 }
 
 void CGameMenu::ReadOldPlaces(CClassicArchive& archive)

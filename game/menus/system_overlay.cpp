@@ -86,8 +86,7 @@ void CGameSystemOverlay::Init(SGameOverlayHost& host)
         if (CHmsViewport* viewport = host.GetViewport()) viewport->AddOverlayZone(zone, 11);
         const auto root = std::ranges::find(Overlay->Mobils, CMwId("FrameSystemOverlay"),
                                             [](const CMwNodRef<CSceneMobil>& mobil) { return mobil->Id; });
-        const bool isFrame = root != Overlay->Mobils.end() && (*root)->IsKindOf(ClassIdOf<CControlContainer>);
-        m_Root = isFrame ? static_cast<CControlContainer*>(root->Get()) : nullptr;
+        m_Root = root != Overlay->Mobils.end() ? NodAs<CControlContainer>(root->Get()) : nullptr;
         Overlay->SetVisible(true);
     }
     ToolBarIsActive = DrovaBarIsActive = false;
@@ -357,9 +356,8 @@ void CGameSystemOverlay::SetTavokLiveSubPage(const SPageAddress& address)
 
 CControlContainer* CGameSystemOverlay::FindBulletinFrame() const
 {
-    CSceneMobil* const root = BulletinScene ? BulletinScene->GetInterfaceRoot() : nullptr;
-    const bool isControl = root && root->IsKindOf(ClassIdOf<CControlBase>);
-    return FindNamed<CControlContainer>(isControl ? static_cast<CControlBase*>(root) : nullptr, "FrameBulletinBoard");
+    auto* const root = NodAs<CControlBase>(BulletinScene ? BulletinScene->GetInterfaceRoot() : nullptr);
+    return FindNamed<CControlContainer>(root, "FrameBulletinBoard");
 }
 
 void CGameSystemOverlay::InitBulletinBoard()

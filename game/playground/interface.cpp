@@ -87,10 +87,10 @@ void CGamePlaygroundInterface::Attach(CGameCtnApp& app)
     const bool isOnline = app.Network && app.Network->IsInNetworkGame;
     CScene2d* const scene = isOnline && resources.RaceNetInterfaceFid ? resources.RaceNetInterfaceFid.GetOrLoad()
                                                                       : resources.RaceInterfaceFid.GetOrLoad();
-    CSceneMobil* const root = scene ? scene->GetInterfaceRoot() : nullptr;
-    if (!root || !root->IsKindOf(ClassIdOf<CControlContainer>)) return;
+    auto* const root = NodAs<CControlContainer>(scene ? scene->GetInterfaceRoot() : nullptr);
+    if (!root) return;
     m_Scene = scene;
-    InterfaceRoot = static_cast<CControlContainer*>(root);
+    InterfaceRoot = root;
     app.Viewport->AddOverlayZone(*m_Scene->GetZone(), kPriority);
     m_Messages = FindNamed<CGamePlaygroundControlMessages>(InterfaceRoot.Get(), "FrameMessages");
     RefreshControl(m_Messages.Get());
@@ -460,10 +460,9 @@ void CGamePlaygroundInterface::ShowNotice(const SGameUINotice& notice)
     if (app->AudioPort && sound < NoticeSounds.size())
         app->AudioPort->PlayOneShotVariant(NoticeSounds[sound].Get(), variant, EAudioBalanceGroup::GameUI,
                                            CAudioSound::kNoGroup);
-    const bool isWhole = player && player->IsKindOf(ClassIdOf<CGamePlayerInfo>);
     // Doubles a bar at the beginning, else the label would take a name between bars for a remark on its translation.
     const CFastStringInt text = (notice.Text.starts_with(u'|') ? u"||" : u"") + notice.Text;
-    ShowMessage(text, isWhole ? static_cast<CGamePlayerInfo*>(player) : nullptr, u32(notice.AvatarVariant));
+    ShowMessage(text, NodAs<CGamePlayerInfo>(player), u32(notice.AvatarVariant));
 }
 
 void CGamePlaygroundInterface::OnPlayerSelected(CGamePlayerInfo& player)

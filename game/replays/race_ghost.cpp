@@ -285,7 +285,6 @@ void CGameCtnGhost::RemoveFromScene()
 void CGameCtnGhost::SetLightTrailColor(const GmColor& color)
 {
     Driver.LightTrailColor = color;
-    CSceneMobil* const mobil = SceneGhost ? SceneGhost->SceneMobil.Get() : nullptr;
-    if (mobil && mobil->IsKindOf(ClassIdOf<CSceneVehicle>))
-        static_cast<CSceneVehicle*>(mobil)->VisParams.TrailColour = color;
+    auto* const vehicle = NodAs<CSceneVehicle>(SceneGhost ? SceneGhost->SceneMobil.Get() : nullptr);
+    if (vehicle) vehicle->VisParams.TrailColour = color;
 }

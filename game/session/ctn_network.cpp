@@ -258,12 +258,10 @@ void CGameCtnNetwork::OnDisconnected(const CFastString& reason)
 bool CGameCtnNetwork::OnGameFormReceived(CGameNetForm& form)
 {
     const bool isTaken = CGameNetwork::OnGameFormReceived(form);
-    if (form.IsKindOf(ClassIdOf<CGameNetFormCallVote>))
-        TakeQuestionOrAnswer(*this, static_cast<CGameNetFormCallVote&>(form));
-    if (form.IsKindOf(ClassIdOf<CGameCtnNetForm>)) TakeCtnForm(*this, static_cast<CGameCtnNetForm&>(form));
-    if (form.IsKindOf(ClassIdOf<CGameNetFormPlayground>))
-        if (const auto& told = static_cast<const CGameNetFormPlayground&>(form); told.Kind == told.LadderResults)
-            TakeLadderResults(*this, told);
+    if (auto* const vote = NodAs<CGameNetFormCallVote>(&form)) TakeQuestionOrAnswer(*this, *vote);
+    if (auto* const ctn = NodAs<CGameCtnNetForm>(&form)) TakeCtnForm(*this, *ctn);
+    if (const auto* const told = NodAs<CGameNetFormPlayground>(&form); told && told->Kind == told->LadderResults)
+        TakeLadderResults(*this, *told);
     return isTaken;
 }
 
@@ -275,12 +273,12 @@ bool CGameCtnNetwork::AcceptFormFromPeer(const CGameNetForm& form) const
 bool CGameCtnNetwork::ShouldRelayForm(const CGameNetForm& form) const
 {
     using enum CGameCtnNetForm::EKind;
-    if (!form.IsKindOf(ClassIdOf<CGameCtnNetForm>)) return true;
+    const auto* const told = NodAs<CGameCtnNetForm>(&form);
+    if (!told) return true;
     const auto relayed = {
         MapFile, ValidationSeed, MapResources, DecorationChecksum, ForcedMods, ForcedMusic, Vehicles
     };
-    return IsServer && !IsHosting &&
-           std::ranges::find(relayed, static_cast<const CGameCtnNetForm&>(form).Kind) != relayed.end();
+    return IsServer && !IsHosting && std::ranges::find(relayed, told->Kind) != relayed.end();
 }
 
 void CGameCtnNetwork::Tick()

@@ -288,10 +288,9 @@ void CGameNetServer::OnDisconnected(SNetServerConnection& client, const CFastStr
 void CGameNetServer::HandleForm(CNetNod& form, SNetServerConnection& client)
 {
     const bool isUp = client.Connection->GetStateClass() == CNetConnection::IsUp;
-    if (isUp && form.IsKindOf(ClassIdOf<CNetFormConnectionAdmin>)) {
-        const auto& admin = static_cast<const CNetFormConnectionAdmin&>(form);
-        if (admin.Type == ENetAdmin::Value) return AnswerInfoRequest(admin.Value, client);
-    }
+    if (const auto* const admin = NodAs<CNetFormConnectionAdmin>(&form);
+        isUp && admin && admin->Type == ENetAdmin::Value)
+        return AnswerInfoRequest(admin->Value, client);
     // A program that tells its player's friends "I am online" disconnects at once, so this message may arrive after the
     // end.
     const bool isGreeting =

@@ -56,7 +56,7 @@ CMotionManagerMeteo::CMotionManagerMeteo() : m_TideBlendByHour(MakeTideBlend())
 
 void CMotionManagerMeteo::AddManaged(CMotionManaged& motion)
 {
-    if (motion.IsKindOf(ClassIdOf<CMotionWindBlocker>)) m_Blockers.push_back(static_cast<CMotionWindBlocker*>(&motion));
+    if (auto* const blocker = NodAs<CMotionWindBlocker>(&motion)) m_Blockers.push_back(blocker);
 }
 
 void CMotionManagerMeteo::RemoveManaged(CMotionManaged& motion) { std::erase(m_Blockers, &motion); }

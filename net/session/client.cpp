@@ -171,13 +171,12 @@ void CNetClient::TakeForm(CNetNod& form, CNetConnection& connection, ENetChannel
 {
     const bool isTcp = channel == ENetChannel::Tcp;
     const bool isStamped = isTcp ? Config.StampTcpTimedForms : Config.StampUdpTimedForms;
-    if (isStamped && &connection == m_Main.Get() && form.IsKindOf(ClassIdOf<CNetFormTimed>))
-        TimeSync.AddSample(static_cast<const CNetFormTimed&>(form), isTcp, CNetServer::IsAnyServing(connection.Tcp));
-    if (form.IsKindOf(ClassIdOf<CNetFormPing>)) static_cast<CNetFormPing&>(form).ViaTcp = isTcp;
-    if (form.IsKindOf(ClassIdOf<CNetFormConnectionAdmin>)) {
-        const ENetAdmin type = static_cast<const CNetFormConnectionAdmin&>(form).Type;
-        if (type != ENetAdmin::ValueAndPayload && type != ENetAdmin::Value) return OnForm(form, connection);
-    }
+    if (const auto* const timed = NodAs<CNetFormTimed>(&form); timed && isStamped && &connection == m_Main.Get())
+        TimeSync.AddSample(*timed, isTcp, CNetServer::IsAnyServing(connection.Tcp));
+    if (auto* const ping = NodAs<CNetFormPing>(&form)) ping->ViaTcp = isTcp;
+    if (const auto* const admin = NodAs<CNetFormConnectionAdmin>(&form))
+        if (admin->Type != ENetAdmin::ValueAndPayload && admin->Type != ENetAdmin::Value)
+            return OnForm(form, connection);
     m_Queue.push_back({ &form, &connection, connection.CountQueued() });
 }
 
@@ -185,13 +184,12 @@ bool CNetClient::Send(CNetNod& form, CNetConnection* connection)
 {
     if (!connection) connection = m_Main.Get();
     if (!connection || !connection->IsUsable()) return false;
-    if (form.IsKindOf(ClassIdOf<CNetFormTimed>) &&
-        (form.IsReliable() ? Config.StampTcpTimedForms : Config.StampUdpTimedForms)) {
-        auto& timed = static_cast<CNetFormTimed&>(form);
-        timed.OriginTime = m_Core.ScaledTimer.ValueNow();
-        timed.OriginValue = GetNow();
-        timed.PeerReceiveTime = timed.PeerSendTime = 0;
-        timed.ClockRate = 0;
+    if (auto* const timed = NodAs<CNetFormTimed>(&form);
+        timed && (form.IsReliable() ? Config.StampTcpTimedForms : Config.StampUdpTimedForms)) {
+        timed->OriginTime = m_Core.ScaledTimer.ValueNow();
+        timed->OriginValue = GetNow();
+        timed->PeerReceiveTime = timed->PeerSendTime = 0;
+        timed->ClockRate = 0;
     }
     try {
         return connection->Send(form);

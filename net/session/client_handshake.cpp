@@ -83,14 +83,13 @@ void CNetClient::OnConnected(CNetConnection& connection)
 
 void CNetClient::OnForm(CNetNod& form, CNetConnection& connection)
 {
-    if (form.IsKindOf(ClassIdOf<CNetFormPing>)) {
-        const auto& ping = static_cast<const CNetFormPing&>(form);
-        CNetFormPing answer(true, ping.ViaTcp);
-        if (!ping.IsAnswer) Send(answer, &connection);
-    } else if (form.IsKindOf(ClassIdOf<CNetFormConnectionAdmin>))
-        HandleAdmin(static_cast<const CNetFormConnectionAdmin&>(form), connection);
-    else if (form.IsKindOf(ClassIdOf<CNetFormRpcCall>) && &connection == m_Main.Get())
-        HandleRemoteAnswer(static_cast<const CNetFormRpcCall&>(form));
+    if (const auto* const ping = NodAs<CNetFormPing>(&form)) {
+        CNetFormPing answer(true, ping->ViaTcp);
+        if (!ping->IsAnswer) Send(answer, &connection);
+    } else if (const auto* const admin = NodAs<CNetFormConnectionAdmin>(&form))
+        HandleAdmin(*admin, connection);
+    else if (const auto* const call = NodAs<CNetFormRpcCall>(&form); call && &connection == m_Main.Get())
+        HandleRemoteAnswer(*call);
 }
 
 void CNetClient::HandleAdmin(const CNetFormConnectionAdmin& form, CNetConnection& connection)
@@ -115,8 +114,8 @@ void CNetClient::HandleRemoteAnswer(const CNetFormRpcCall& call)
 
 void CNetClient::OnUnconnectedForm(CNetNod& form, const SSockAddr& sender)
 {
-    if (!form.IsKindOf(ClassIdOf<CNetFormEnumSessions>)) return;
-    const auto& answer = static_cast<const CNetFormEnumSessions&>(form);
-    answer.Info->RemoteTcp = answer.Info->RemoteUdp = sender;
-    OnSessionFound(*answer.Info, GetNow() - answer.QueryTime);
+    const auto* const answer = NodAs<CNetFormEnumSessions>(&form);
+    if (!answer) return;
+    answer->Info->RemoteTcp = answer->Info->RemoteUdp = sender;
+    OnSessionFound(*answer->Info, GetNow() - answer->QueryTime);
 }

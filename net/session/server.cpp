@@ -234,14 +234,14 @@ void CNetServer::TakeForm(const SNetServerConnectionRef& client, CNetNod& form, 
     // Datagrams can overtake the end of the handshake, which goes by TCP. They are ignored until then.
     const bool isEarly = !isTcp && client->Connection->GetStateClass() == CNetConnection::SettingUp;
     if (isEarly && !form.IsKindOf(ClassIdOf<CNetFormConnectionAdmin>)) return;
-    if (form.IsKindOf(ClassIdOf<CNetFormTimed>) && (isTcp ? Config.StampTcpTimedForms : Config.StampUdpTimedForms)) {
-        const auto& timed = static_cast<const CNetFormTimed&>(form);
-        client->OriginTime = timed.OriginTime;
-        client->OriginValue = timed.OriginValue;
+    if (const auto* const timed = NodAs<CNetFormTimed>(&form);
+        timed && (isTcp ? Config.StampTcpTimedForms : Config.StampUdpTimedForms)) {
+        client->OriginTime = timed->OriginTime;
+        client->OriginValue = timed->OriginValue;
         client->ReceiveNetTime = ToNetTime(m_Core.ScaledTimer.ValueNow());
         client->ReceiveClock = GetNow();
     }
-    if (form.IsKindOf(ClassIdOf<CNetFormPing>)) static_cast<CNetFormPing&>(form).ViaTcp = isTcp;
+    if (auto* const ping = NodAs<CNetFormPing>(&form)) ping->ViaTcp = isTcp;
     if (form.IsHandledAtOnce()) return HandleFormAtOnce(form, *client);
     m_Queue.push_back({ &form, client, client->Connection->CountQueued() });
 }
@@ -267,8 +267,7 @@ bool CNetServer::SendForm(SNetServerConnection& client, CNetNod& form, FNetSent 
 {
     CNetConnection& connection = *client.Connection;
     if (!connection.IsUsable()) return false;
-    if (form.IsKindOf(ClassIdOf<CNetFormTimed>) && !StampTimedForm(static_cast<CNetFormTimed&>(form), client))
-        return false;
+    if (auto* const timed = NodAs<CNetFormTimed>(&form); timed && !StampTimedForm(*timed, client)) return false;
     try {
         return connection.Send(form, std::move(onSent));
     } catch (const CNetSystemError& error) {

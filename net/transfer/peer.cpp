@@ -110,8 +110,7 @@ template <class T, CNetPeerUser::EWay Way> const CFastBuffer<T*>& CNetIPSource::
     static CFastBuffer<T*> s_Users;
     s_Users.clear();
     for (CNetPeerUser* user : m_Users)
-        if (user->GetWay() == Way && user->GetNod().IsKindOf(ClassIdOf<T>))
-            s_Users.push_back(static_cast<T*>(&user->GetNod()));
+        if (T* const nod = NodAs<T>(&user->GetNod()); nod && user->GetWay() == Way) s_Users.push_back(nod);
     return s_Users;
 }
 

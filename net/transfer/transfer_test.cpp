@@ -38,9 +38,9 @@ public:
 protected:
     bool Take(CNetNod& form, CNetConnection& connection)
     {
-        if (!form.IsKindOf(ClassIdOf<CNetFileTransferForm>)) return false;
-        auto& message = static_cast<CNetFileTransferForm&>(form);
-        if (!Filter || Filter(message)) Transfer.OnFormReceived(message, connection);
+        auto* const message = NodAs<CNetFileTransferForm>(&form);
+        if (!message) return false;
+        if (!Filter || Filter(*message)) Transfer.OnFormReceived(*message, connection);
         return true;
     }
 };

@@ -26,8 +26,8 @@ void DoFaceMaterial(CClassicArchive& archive, SCrystalFace& face)
     archive.DoNodRef(&nod);
     if (!nod || nod->IsKindOf(ClassIdOf<CPlugMaterial>))
         face.Material.SetNod(nod.Get());
-    else if (nod->IsKindOf(ClassIdOf<CPlugShader>))
-        face.Material = new CPlugMaterial(static_cast<CPlugShader*>(nod.Get()));
+    else if (auto* const shader = NodAs<CPlugShader>(nod.Get()))
+        face.Material = new CPlugMaterial(shader);
     else
         archive.ThrowCorrupted("The material of a face is an object of another class");
 }

@@ -105,9 +105,9 @@ TEST(TreeVisualPlane, DrawsLinesOverARectangle)
     EXPECT_EQ(CPlugTreeVisualPlane::GetLineCount(5, 0, 0), 0u);
     EXPECT_TRUE(LoadFile<CPlugTree>(SaveFile(*tree)));
 
-    const CMwNodRef<CMwNod> grider = CreateNodByClassId(0x09007000);
-    ASSERT_TRUE(grider && grider->IsKindOf(ClassIdOf<CPlugTree>));
-    const CPlugTree& drawn = *static_cast<const CPlugTree&>(*grider).GetChilds()[1];
+    const CMwNodRef<CPlugTree> grider = NodAs<CPlugTree>(CreateNodByClassId(0x09007000));
+    ASSERT_TRUE(grider);
+    const CPlugTree& drawn = *grider->GetChilds()[1];
     EXPECT_TRUE(drawn.Shader->GetVertexRequirements() & VertexFormatBit(EPlugVertexUsage::Color0));
 }
 

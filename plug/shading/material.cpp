@@ -249,8 +249,9 @@ void CPlugMaterial::ApplyToTree(CPlugTree& tree)
 void CPlugMaterial::AbsorbFlags()
 {
     const auto absorb = [this](const CMwNodRef<CPlugMaterialFx>& fx) {
-        if (!fx || !fx->IsKindOf(ClassIdOf<CPlugMaterialFxFlags>)) return false;
-        const SFlags& flags = static_cast<CPlugMaterialFxFlags&>(*fx).FxFlags;
+        const auto* const setter = NodAs<CPlugMaterialFxFlags>(fx.Get());
+        if (!setter) return false;
+        const SFlags& flags = setter->FxFlags;
         Flags.SurfaceId = flags.SurfaceId;
         Flags.Unnamed = flags.Unnamed;
         Flags.IsVisible = flags.IsVisible;
@@ -260,8 +261,7 @@ void CPlugMaterial::AbsorbFlags()
         return true;
     };
     if (absorb(MaterialFx)) MaterialFx = {};
-    if (MaterialFx && MaterialFx->IsKindOf(ClassIdOf<CPlugMaterialFxs>))
-        std::erase_if(static_cast<CPlugMaterialFxs&>(*MaterialFx).MaterialFxs, absorb);
+    if (auto* const list = NodAs<CPlugMaterialFxs>(MaterialFx.Get())) std::erase_if(list->MaterialFxs, absorb);
 }
 
 void CPlugMaterial::SetBaseMaterial(CPlugMaterial* base)

@@ -13,8 +13,7 @@ static void ReadOldList(CClassicArchive& archive, CFastBuffer<CMwNodRef<CPlugFil
     CMwNodRef<CMwRefBuffer> old;
     archive.DoNodRef(&old);
     for (u32 i = 0; old && i < old->GetCount(); ++i)
-        if (CMwNod* nod = old->GetAt(i); nod && nod->IsKindOf(ClassIdOf<CPlugFileSnd>))
-            files->emplace_back(static_cast<CPlugFileSnd*>(nod));
+        if (auto* const file = NodAs<CPlugFileSnd>(old->GetAt(i))) files->emplace_back(file);
 }
 
 // clang-format off

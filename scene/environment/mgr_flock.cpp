@@ -129,9 +129,7 @@ void CSceneMgrFlock::AddEmitter(CMotionEmitterFlock& motion)
     if (FlockModel && motion.FlockModel && motion.FlockModel != FlockModel) return;
     SSceneFlockEmitter emitter;
     SetParams(emitter, motion);
-    SMotionOwner* const owner = motion.GetSceneObject();
-    if (owner && owner->GetNod().IsKindOf(ClassIdOf<CSceneObject>))
-        emitter.Owner = static_cast<CSceneObject*>(&owner->GetNod());
+    if (SMotionOwner* const owner = motion.GetSceneObject()) emitter.Owner = NodAs<CSceneObject>(&owner->GetNod());
     m_Motions.emplace_back(&motion, &NewEmitter(std::move(emitter), motion.FlockModel.Get()));
 }
 
@@ -159,7 +157,7 @@ void CSceneMgrFlock::LoadBird()
 
 static CMwNodRef<CSceneMobil> MakeBird(CMwNod& model)
 {
-    if (model.IsKindOf(ClassIdOf<CSceneMobil>)) return static_cast<CSceneMobil&>(model).Duplicate();
+    if (auto* const bird = NodAs<CSceneMobil>(&model)) return bird->Duplicate();
     const CMwNodRef<CSceneMobil> mobil = new CSceneMobil;
     mobil->SetSolid(CPlugSolid::CreateFromModel(&model).Get());
     return mobil;

@@ -38,7 +38,7 @@ struct Leaves : testing::Test {
     CSceneMobilLeaves* FindMobil() const
     {
         for (const auto& mobil : Scene->Mobils)
-            if (mobil->IsKindOf(ClassIdOf<CSceneMobilLeaves>)) return static_cast<CSceneMobilLeaves*>(mobil.Get());
+            if (auto* const leaves = NodAs<CSceneMobilLeaves>(mobil.Get())) return leaves;
         return nullptr;
     }
     std::span<const SPlugVisual3DVertex> Draw(u32 frames = 1)

@@ -159,10 +159,8 @@ void CSceneMobilSnow::Init(ESceneSnowKind kind, CPlugBitmap* bitmap, u32 count)
 
 CPlugVisualSprite* CSceneMobilSnow::GetSprites() const
 {
-    CPlugVisual* const visual = GetTree() ? GetTree()->Visual.Get() : nullptr;
-    const bool isWhole =
-        visual && visual->IsKindOf(ClassIdOf<CPlugVisualSprite>) && visual->GetRecordCount() == m_Particles.size();
-    return isWhole ? static_cast<CPlugVisualSprite*>(visual) : nullptr;
+    auto* const visual = GetTree() ? NodAs<CPlugVisualSprite>(GetTree()->Visual.Get()) : nullptr;
+    return visual && visual->GetRecordCount() == m_Particles.size() ? visual : nullptr;
 }
 
 // Returns the axis along which the drops are drawn. It leans against the movement of the camera, so that the streaks

@@ -507,8 +507,8 @@ TEST(Modeller, LargeMeshesHaveAllTheirMarks)
     size_t lineCount = 0;
     for (const auto& mobil : stage.Scene->Mobils)
         for (const CPlugTree* tree : mobil->GetTree()->GetHierarchy())
-            if (tree->Visual && tree->Visual->IsKindOf(ClassIdOf<CPlugVisualIndexedLines>))
-                lineCount += static_cast<CPlugVisualIndexedLines&>(*tree->Visual).GetIndexArray().size() / 2;
+            if (auto* const lines = NodAs<CPlugVisualIndexedLines>(tree->Visual.Get()))
+                lineCount += lines->GetIndexArray().size() / 2;
     EXPECT_GT(lineCount, edgeCount);
 }
 

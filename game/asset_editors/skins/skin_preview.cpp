@@ -264,9 +264,9 @@ void CSkinPreview::DrawHelpers(const SSceneHelperDrawSet& set) const
     const GmIso4 place = m_Scene.GetVehicle()->GetLocation();
     for (const auto& [lines, alpha] : { std::pair(set.Lines1, 1.f), { set.Lines0, 0.2f } }) {
         for (const CPlugSolid2Model::SLight& light : model.Lights) {
-            GxLight* const shines = light.Light ? light.Light->GetLight() : nullptr;
-            if (!shines || !shines->IsKindOf(ClassIdOf<GxLightFrustum>)) continue;
-            const GmFrustum& view = static_cast<GxLightFrustum*>(shines)->View;
+            const auto* const shines = NodAs<GxLightFrustum>(light.Light ? light.Light->GetLight() : nullptr);
+            if (!shines) continue;
+            const GmFrustum& view = shines->View;
             const GmVec4 color = view.IsOrtho ? GmVec4{ 1, 0.5f, 1, alpha } : GmVec4{ 1, 0, 0.5f, alpha };
             lines->AddFrustum(view, GmIso4(light.Location).MultLeft(place), color);
         }

@@ -58,8 +58,8 @@ CGameControlGridCard* CSkinDialog::FindGrid() const
 
 static CFastString GetSkinCard(CMwNod* nod)
 {
-    const bool isRow = nod && nod->IsKindOf(ClassIdOf<CControlListItem>);
-    return !isRow ? "Empty" : static_cast<CControlListItem*>(nod)->Nod1 ? "SkinWithIcon" : "SkinWithoutIcon";
+    const auto* const row = NodAs<CControlListItem>(nod);
+    return !row ? "Empty" : row->Nod1 ? "SkinWithIcon" : "SkinWithoutIcon";
 }
 
 void CSkinDialog::FillGrid(bool addsDefault)

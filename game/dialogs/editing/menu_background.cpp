@@ -55,12 +55,6 @@ std::vector<CMenuBackground::SPair> CMenuBackground::PairFiles(CSystemFids& fold
     return list;
 }
 
-static CPlugFileVideo* AsVideo(const CMwNodRef<CPlugFileImg>& image)
-{
-    const bool isVideo = image && image->IsKindOf(ClassIdOf<CPlugFileVideo>);
-    return isVideo ? static_cast<CPlugFileVideo*>(image.Get()) : nullptr;
-}
-
 void CMenuBackground::Start()
 {
     m_IsRunning = true;
@@ -82,9 +76,9 @@ void CMenuBackground::Start()
         if (pair->Loop) m_Loop = LoadNodRefFromFid<CPlugFileImg>(*pair->Loop);
         pairs.erase(pair);
     }
-    if (CPlugFileVideo* const intro = AsVideo(m_Intro))
+    if (auto* const intro = NodAs<CPlugFileVideo>(m_Intro.Get()))
         intro->IsLooping = Menus.App && Menus.App->MenuBackground_MustLoopIntro;
-    if (CPlugFileVideo* const loop = AsVideo(m_Loop)) loop->IsLooping = true;
+    if (auto* const loop = NodAs<CPlugFileVideo>(m_Loop.Get())) loop->IsLooping = true;
 }
 
 // The map is the current one while it is shown, so that any other map that starts takes its place.
@@ -116,7 +110,7 @@ void CMenuBackground::Update()
         const u32 now = MwGetTime(EMwClock::Computer);
         m_Viewer->SetPlaySpeed(GetWarpSpeed(m_PageTime && now > *m_PageTime ? float(now - *m_PageTime) / 1000 : 100));
     }
-    const CPlugFileVideo* const film = AsVideo(m_Intro);
+    const auto* const film = NodAs<CPlugFileVideo>(m_Intro.Get());
     const bool hasIntroEnded = film && !film->IsLooping && film->IsFinished();
     const CMwNodRef<CPlugFileImg>& image = m_Intro && (!m_Loop || !hasIntroEnded) ? m_Intro : m_Loop;
     auto* const picture =

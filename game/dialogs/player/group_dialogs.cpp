@@ -304,14 +304,15 @@ struct SMemberCards : CMwNod {
     // them.
     void OnCardCreated(CControlBase* card)
     {
-        if (!card || !card->IsKindOf(ClassIdOf<CGameControlCardBuddy>)) return;
+        auto* const buddy = NodAs<CGameControlCardBuddy>(card);
+        if (!buddy) return;
         const bool isOnline = CurrentGame().IsConnectedToMasterServer;
         const auto remove = [card](const char* name) {
             if (CControlBase* button = FindControlByName(card, name)) button->GetParent()->RemoveControl(*button);
         };
         remove("ButtonRemove");
         if (!isOnline) return remove("ButtonSendMessage");
-        static_cast<CGameControlCardBuddy*>(card)->SendMessageCallback = { *this, &SMemberCards::WriteToPlayer };
+        buddy->SendMessageCallback = { *this, &SMemberCards::WriteToPlayer };
     }
     void WriteToPlayer(CGameBuddy* player)
     {

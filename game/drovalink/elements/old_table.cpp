@@ -29,8 +29,7 @@ static CMwNodRef<CControlGrid> NewGrid()
 // depth.
 static void ClampDepth(CControlContainer& container, float base, float min, float max)
 {
-    auto* const frame =
-        container.IsKindOf(ClassIdOf<CControlFrame>) ? static_cast<CControlFrame*>(&container) : nullptr;
+    auto* const frame = NodAs<CControlFrame>(&container);
     for (u32 i = 0; i < container.GetChilds().size(); ++i) {
         GmIso4 place = frame ? frame->GetChildPlace(i) : GmIso4();
         const float depth = std::clamp(place.Transl.z + base, min, max);
@@ -171,13 +170,12 @@ void CGameDrovalinkOldTable::LayOut(CControlBase& control, const TiXmlElement& n
         return;
     }
     control.Box = {};
-    if (control.IsKindOf(ClassIdOf<CControlText>)) {
-        auto& text = static_cast<CControlText&>(control);
+    if (auto* const text = NodAs<CControlText>(&control)) {
         const bool hasColumn = alignment.Horizontal != EAlignHorizontal::None;
-        text.AlignHorizontal = hasColumn ? alignment.Horizontal : EAlignHorizontal::Left;
-        text.AlignVertical = EAlignVertical::Top;
-        text.MaxLine = size.x > 0 ? 0 : -1;
-        text.ClipLength = size.x > 0 ? size.x : -1;
+        text->AlignHorizontal = hasColumn ? alignment.Horizontal : EAlignHorizontal::Left;
+        text->AlignVertical = EAlignVertical::Top;
+        text->MaxLine = size.x > 0 ? 0 : -1;
+        text->ClipLength = size.x > 0 ? size.x : -1;
     }
     if (size.x > 0 && size.y > 0) control.SetSize(size); // otherwise the control takes the size that its content needs
 }

@@ -227,14 +227,12 @@ struct TwoTitles : MenuEvening {
     // Describes what is seen of a control.
     static void Describe(CControlBase& control, std::string& seen)
     {
-        const bool isEmpty = control.IsKindOf(ClassIdOf<CGameControlCard>) &&
-                             !static_cast<const CGameControlCard&>(control).GetDisplayedNod();
-        if (!control.GetIsVisible() || isEmpty) return;
+        const auto* const card = NodAs<CGameControlCard>(&control);
+        if (!control.GetIsVisible() || (card && !card->GetDisplayedNod())) return;
         seen += control.GetIdName();
         if (control.IsSelected) seen += '*';
         if (control.IsReadOnly) seen += '-';
-        if (control.IsKindOf(ClassIdOf<CControlText>))
-            seen += '=' + ToUtf8(static_cast<const CControlText&>(control).GetText());
+        if (const auto* const text = NodAs<CControlText>(&control)) seen += '=' + ToUtf8(text->GetText());
         seen += '\n';
         if (!control.IsContainer()) return;
         for (const auto& child : static_cast<CControlContainer&>(control).GetChilds()) Describe(*child, seen);

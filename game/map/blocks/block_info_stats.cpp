@@ -21,9 +21,9 @@ SDetail CountVertices(const CPlugTree& tree)
         detail.Near += below.Near;
         detail.Far += below.Far;
     }
-    const bool hasLevels = tree.IsKindOf(ClassIdOf<CPlugTreeVisualMip>);
-    if (!hasLevels || static_cast<const CPlugTreeVisualMip&>(tree).GetLevels().empty()) return detail;
-    const auto& levels = static_cast<const CPlugTreeVisualMip&>(tree).GetLevels();
+    const auto* const mip = NodAs<CPlugTreeVisualMip>(&tree);
+    if (!mip || mip->GetLevels().empty()) return detail;
+    const auto& levels = mip->GetLevels();
     detail.Near += CountVertices(*levels.front()).Near;
     detail.Far += CountVertices(*levels.back()).Far;
     return detail;

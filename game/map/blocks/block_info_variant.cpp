@@ -15,10 +15,11 @@
 // Returns a mobil as it is, and a new mobil for a solid. Null for anything else.
 static CMwNodRef<CSceneMobil> ToMobil(CMwNod* nod)
 {
-    if (nod && nod->IsKindOf(ClassIdOf<CSceneMobil>)) return static_cast<CSceneMobil*>(nod);
-    if (!nod || !nod->IsKindOf(ClassIdOf<CPlugSolid>)) return {};
+    if (auto* const given = NodAs<CSceneMobil>(nod)) return given;
+    auto* const solid = NodAs<CPlugSolid>(nod);
+    if (!solid) return {};
     const CMwNodRef<CSceneMobil> mobil = new CSceneMobil;
-    mobil->SetSolid(static_cast<CPlugSolid*>(nod));
+    mobil->SetSolid(solid);
     return mobil;
 }
 

@@ -38,9 +38,9 @@ void CGameCtnChallenge::FindDecoration(CGameCtnChapter& chapter, const SGameCtnM
 bool CGameCtnChallenge::BindCollection(CGameCtnChapter& chapter, const SGameCtnMapOverrides& overrides)
 {
     if (!Collection || !Decoration) { // otherwise an editor has chosen them
-        const CMwNodRef<CMwNod> collection = chapter.LoadCollection();
-        if (!collection || !collection->IsKindOf(ClassIdOf<CGameCtnCollection>)) return false;
-        Collection = static_cast<CGameCtnCollection*>(collection.Get());
+        const CMwNodRef<CGameCtnCollection> collection = NodAs<CGameCtnCollection>(chapter.LoadCollection().Get());
+        if (!collection) return false;
+        Collection = collection;
         FindDecoration(chapter, overrides);
     }
     const CGameCtnDecorationSize* const size = Decoration ? Decoration->DecoSize.Get() : nullptr;

@@ -244,8 +244,8 @@ void CBlockEditor::Warn() const
 
 bool CBlockEditor::ToggleClip(const GmNat3& cell, u32 dir)
 {
-    const CMwNodRef<CGameCtnBlockInfo> model = m_Editor.CurrentBlockInfo;
-    if (!model || !model->IsKindOf(ClassIdOf<CGameCtnBlockInfoClip>)) return false;
+    const CMwNodRef<CGameCtnBlockInfoClip> model = NodAs<CGameCtnBlockInfoClip>(m_Editor.CurrentBlockInfo.Get());
+    if (!model) return false;
     const CMapGrid& grid = GetGrid(m_Editor);
     const GmNat3 beside = MoveBySide(cell, dir);
     const CGameCtnBlock* const there = grid.GetBlockAt(cell);
@@ -259,7 +259,7 @@ bool CBlockEditor::ToggleClip(const GmNat3& cell, u32 dir)
 
     const u32 side = OppositeSide(dir);
     RemovePreviewBlock(m_Editor);
-    unit->SetClip(side, unit->GetClip(side) ? nullptr : static_cast<CGameCtnBlockInfoClip*>(model.Get()));
+    unit->SetClip(side, unit->GetClip(side) ? nullptr : model.Get());
     PlaceAgain();
     return true;
 }
@@ -365,8 +365,8 @@ CBlockEditor::FModels CBlockEditor::ListClips() const
     const auto& zones = m_Editor.Challenge->Collection->ZoneList;
     std::erase_if(clips, [&](const auto& clip) {
         return clip->GetKind() != EBlockKind::Clip || std::ranges::any_of(zones, [&](const auto& zone) {
-                   return zone->IsKindOf(ClassIdOf<CGameCtnZoneFlat>) &&
-                          static_cast<const CGameCtnZoneFlat&>(*zone).BlockInfoClip.Nod() == clip.Nod();
+                   const auto* const flat = NodAs<CGameCtnZoneFlat>(zone.Get());
+                   return flat && flat->BlockInfoClip.Nod() == clip.Nod();
                });
     });
     std::ranges::sort(clips, {}, [](const auto& clip) { return clip->Ident.Id.GetText(); });

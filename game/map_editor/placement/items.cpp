@@ -83,9 +83,9 @@ CSpots ListSpots(const CGameCtnChallenge& map)
 {
     CSpots spots;
     for (const auto& item : map.AnchoredObjects) {
-        const CMwNod* const model = item->ObjectInfo ? item->ObjectInfo->PhyModel.Get() : nullptr;
-        if (!model || !model->IsKindOf(ClassIdOf<CPlugMapObjectPhyModel>)) continue;
-        const size_t count = static_cast<const CPlugMapObjectPhyModel*>(model)->AnimPlacements.size();
+        const auto* const model =
+            NodAs<CPlugMapObjectPhyModel>(item->ObjectInfo ? item->ObjectInfo->PhyModel.Get() : nullptr);
+        const size_t count = model ? model->AnimPlacements.size() : 0;
         for (u32 i = 0; i < count; ++i) spots.emplace_back(item.Get(), i);
     }
     return spots;

@@ -262,10 +262,7 @@ CMwNodRef<CGameCtnZoneGenealogy> FindZonePath(const CMapGrid& grid, const GmNat3
 
 CGameCtnZoneFrontier* GetFrontier(const CGameCtnBlockInfo& model)
 {
-    CGameCtnZone* const zone = model.ZoneLink.Get();
-    const bool isFrontier =
-        model.GetKind() == EBlockKind::Frontier && zone && zone->IsKindOf(ClassIdOf<CGameCtnZoneFrontier>);
-    return isFrontier ? static_cast<CGameCtnZoneFrontier*>(zone) : nullptr;
+    return model.GetKind() == EBlockKind::Frontier ? NodAs<CGameCtnZoneFrontier>(model.ZoneLink.Get()) : nullptr;
 }
 
 // Returns null if the column gets whatever fits its neighbours.

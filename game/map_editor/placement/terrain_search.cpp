@@ -111,18 +111,17 @@ private:
         for (const auto& zone : m_Collection.ZoneList) {
             if (zone->IsKindOf(ClassIdOf<CGameCtnZoneFlat>)) {
                 if (zone->ZoneId == last->ChildZoneId) add(nullptr, zone.Get(), 0, kNorth);
-            } else if (zone->IsKindOf(ClassIdOf<CGameCtnZoneFrontier>)) {
-                auto& frontier = static_cast<CGameCtnZoneFrontier&>(*zone);
-                if (frontier.ParentZoneId != last->ChildZoneId) continue;
+            } else if (auto* const frontier = NodAs<CGameCtnZoneFrontier>(zone.Get())) {
+                if (frontier->ParentZoneId != last->ChildZoneId) continue;
                 for (u32 index = 0; index < kFullPattern; ++index) {
-                    if (!HasPiece(frontier, index)) continue;
+                    if (!HasPiece(*frontier, index)) continue;
                     const bool isTwofold = index == 2 || index == 11, isRound = index == 4 || index == 13;
                     for (u32 dir = 0; dir < (isRound ? 1 : isTwofold ? 2 : 4); ++dir)
-                        add(&frontier, &frontier, index, dir);
+                        add(frontier, frontier, index, dir);
                 }
-                add(&frontier, frontier.ChildZone.Get(), 0, kNorth);
-            } else if (zone->IsKindOf(ClassIdOf<CGameCtnZoneTransition>))
-                AddTransitions(static_cast<CGameCtnZoneTransition&>(*zone), *last, add);
+                add(frontier, frontier->ChildZone.Get(), 0, kNorth);
+            } else if (auto* const transition = NodAs<CGameCtnZoneTransition>(zone.Get()))
+                AddTransitions(*transition, *last, add);
         }
         return candidates;
     }

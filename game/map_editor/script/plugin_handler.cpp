@@ -146,8 +146,8 @@ void CGameCtnEditorPluginScriptHandler::Update(FEvents events)
 bool CGameCtnEditorPluginScriptHandler::FindChildPath(const CMwNod& target, SMwMemberPath* path)
 {
     if (!m_Lists) return false;
-    if (target.IsKindOf(ClassIdOf<CGameCtnBlock>))
-        return m_Lists->FindBlockPath(const_cast<CGameCtnBlock&>(static_cast<const CGameCtnBlock&>(target)), path);
+    if (const auto* const block = NodAs<CGameCtnBlock>(&target))
+        return m_Lists->FindBlockPath(const_cast<CGameCtnBlock&>(*block), path);
     return m_Pages->FindLayerPath(target, path) || CMwNod::FindChildPath(target, path);
 }
 

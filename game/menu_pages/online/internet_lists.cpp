@@ -236,16 +236,16 @@ void CInternetLists::MenuInternetLeague_BrowsePlayers() { Browse(kPlayers, "p", 
 
 void CInternetLists::MenuInternetLeague_SetupServerCard(CControlBase* control)
 {
-    if (!control || !control->IsKindOf(ClassIdOf<CGameControlCardCtnNetServerInfo>)) return;
-    auto& card = static_cast<CGameControlCardCtnNetServerInfo&>(*control);
-    card.FavouriteToggleHook = {};
-    card.BuddyToggleHook = {};
+    auto* const card = NodAs<CGameControlCardCtnNetServerInfo>(control);
+    if (!card) return;
+    card->FavouriteToggleHook = {};
+    card->BuddyToggleHook = {};
     if (IsOfferedOnline("Favourites"))
-        card.FavouriteToggleHook = { *this, &CInternetLists::MenuInternetLeague_OnChangeFavouriteState };
+        card->FavouriteToggleHook = { *this, &CInternetLists::MenuInternetLeague_OnChangeFavouriteState };
     if (IsOfferedOnline("Buddies"))
-        card.BuddyToggleHook = { *this, &CInternetLists::MenuInternetLeague_OnChangeBuddyState };
-    card.FocusGainedCallback = { *this, &CInternetLists::MenuInternetLeague_OnServerCardFocused };
-    card.FocusLostCallback = { *this, &CInternetLists::OnServerCardLeft };
+        card->BuddyToggleHook = { *this, &CInternetLists::MenuInternetLeague_OnChangeBuddyState };
+    card->FocusGainedCallback = { *this, &CInternetLists::MenuInternetLeague_OnServerCardFocused };
+    card->FocusLostCallback = { *this, &CInternetLists::OnServerCardLeft };
 }
 
 // Players cannot be their own friends or favourites.

@@ -131,8 +131,9 @@ void CCampaignPage::MenuCampaign_Show(EForm form)
 
 static CFastString NameMapPicture(CMwNod* nod)
 {
-    if (!nod || !nod->IsKindOf(ClassIdOf<CGameCtnChallengeInfo>)) return "ChallengeInfoPictureEmpty";
-    return static_cast<CGameCtnChallengeInfo*>(nod)->Unlocked ? "ChallengeInfoPicture" : "ChallengeInfoPictureLocked";
+    const auto* const map = NodAs<CGameCtnChallengeInfo>(nod);
+    if (!map) return "ChallengeInfoPictureEmpty";
+    return map->Unlocked ? "ChallengeInfoPicture" : "ChallengeInfoPictureLocked";
 }
 
 void CCampaignPage::MenuCampaign_Init()
@@ -186,10 +187,10 @@ void CCampaignPage::ShowGroups()
     for (u32 i = 0; groups && i < groups->GetChilds().size(); ++i) {
         CControlBase* const card = groups->GetChilds()[i].Get();
         SetControlSelected(card, i == m_Group);
-        if (!card->IsKindOf(ClassIdOf<CGameControlCardGeneric>)) continue;
+        auto* const generic = NodAs<CGameControlCardGeneric>(card);
+        if (!generic) continue;
         const CGameCtnChallengeGroup* const group = campaign ? campaign->GetGroup(i) : nullptr;
-        static_cast<CGameControlCardGeneric*>(card)->GetOwnData().Nat1 =
-            group && group->Unlocked ? kFirstPicture + i : kNoPicture;
+        generic->GetOwnData().Nat1 = group && group->Unlocked ? kFirstPicture + i : kNoPicture;
         card->Draw();
     }
 }
@@ -278,13 +279,13 @@ void CCampaignPage::ShapeCards()
         CGameControlCard* const card = grid->GetCard(cell);
         if (!card) continue;
         card->SetReadOnly(!window.IsSeen(cell));
-        if (!card->IsKindOf(ClassIdOf<CGameControlCardCtnChallengeInfo>)) continue;
-        auto& mapCard = static_cast<CGameControlCardCtnChallengeInfo&>(*card);
-        mapCard.ShowInfo = clickCount <= kMostTold;
-        mapCard.RemoveAllowed = isOwn;
-        mapCard.RemoveHook = {};
-        if (isOwn) mapCard.RemoveHook = { *this, &CCampaignPage::OnMapRemoved };
-        Menus.Part<CCardLeagues>().ShowLeagueOnMapCard(mapCard); // the records may have come just now
+        auto* const mapCard = NodAs<CGameControlCardCtnChallengeInfo>(card);
+        if (!mapCard) continue;
+        mapCard->ShowInfo = clickCount <= kMostTold;
+        mapCard->RemoveAllowed = isOwn;
+        mapCard->RemoveHook = {};
+        if (isOwn) mapCard->RemoveHook = { *this, &CCampaignPage::OnMapRemoved };
+        Menus.Part<CCardLeagues>().ShowLeagueOnMapCard(*mapCard); // the records may have come just now
     }
 }
 
@@ -320,17 +321,16 @@ void CCampaignPage::PlacePage(s32 from)
 
 void CCampaignPage::MenuCampaign_OnMapClicked()
 {
-    CMwNod* const picked = GetPicked(FindGrid());
-    if (!picked || !picked->IsKindOf(ClassIdOf<CGameCtnChallengeInfo>)) return;
-    auto& map = static_cast<CGameCtnChallengeInfo&>(*picked);
+    auto* const map = NodAs<CGameCtnChallengeInfo>(GetPicked(FindGrid()));
+    if (!map) return;
     CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
-    if (!map.Unlocked) {
+    if (!map->Unlocked) {
         if (profile) ++profile->GetGameSettings().UnlockClickCount;
         ShapeCards();
-    } else if (m_Marked.Get() == &map)
-        Play(map);
+    } else if (m_Marked.Get() == map)
+        Play(*map);
     else
-        Mark(&map);
+        Mark(map);
 }
 
 void CCampaignPage::Mark(CGameCtnChallengeInfo* map)
@@ -365,9 +365,9 @@ void CCampaignPage::Play(CGameCtnChallengeInfo& map)
 
 void CCampaignPage::OnMapRemoved()
 {
-    CMwNod* const picked = GetPicked(FindGrid());
-    if (!picked || !picked->IsKindOf(ClassIdOf<CGameCtnChallengeInfo>)) return;
-    m_Removed = static_cast<CGameCtnChallengeInfo*>(picked);
+    auto* const picked = NodAs<CGameCtnChallengeInfo>(GetPicked(FindGrid()));
+    if (!picked) return;
+    m_Removed = picked;
     DoAskConsent(*Menus.BasicDialogs,
                  { .Message = Translated(u"Warning, the map will be removed from the campaign.\nContinue?"),
                    .OnYes = { *this, &CCampaignPage::MenuCampaignChallenges_OnChallengeCardRemovedConfirmed } });

@@ -32,8 +32,7 @@ static CFastString NameCampaignCard(const CControlListItem* row) { return row ? 
 // Makes the card show its row, not data of its own.
 static void ShapeCampaignCard(CControlBase* card)
 {
-    if (card && card->IsKindOf(ClassIdOf<CGameControlCardGeneric>))
-        static_cast<CGameControlCardGeneric*>(card)->SetUseOwnData(false);
+    if (auto* const generic = NodAs<CGameControlCardGeneric>(card)) generic->SetUseOwnData(false);
 }
 
 void ShowCampaigns(CGameControlGridCard* grid, const FCampaignRows& rows, const CMwNodCall<>& onSelect)

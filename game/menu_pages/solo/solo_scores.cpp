@@ -295,9 +295,9 @@ static u32 FindRecord(const CGameCtnChallengeInfo& map, std::string_view login)
 
 void CSoloScores::MenuSolo_OnAchievementSelected()
 {
-    const CMwNod* const picked = GetPicked(FindAchievements());
-    if (!picked || !picked->IsKindOf(ClassIdOf<CGameLadderRanking>) || !Menus.App) return;
-    const CFastStringInt& name = static_cast<const CGameLadderRanking*>(picked)->Name;
+    const auto* const picked = NodAs<CGameLadderRanking>(GetPicked(FindAchievements()));
+    if (!picked || !Menus.App) return;
+    const CFastStringInt& name = picked->Name;
     const auto campaigns = Menus.App->Scores->CollectCampaigns();
     const CMwNodRef<CGameCtnChallengeInfo> map = CGameCtnCampaign::FindMapByName(campaigns, name);
     if (!map || !map->Unlocked) return;

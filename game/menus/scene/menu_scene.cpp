@@ -75,10 +75,10 @@ void CGameMenuScene::SetupCamera(const GmRect& rect)
 
     m_Views.clear();
     for (const auto& location : m_Scene->Locations) {
-        if (m_Views.size() == kMaxViews || !location->IsKindOf(ClassIdOf<CSceneLocationCamera>)) continue;
-        const auto& place = static_cast<const CSceneLocationCamera&>(*location);
-        m_Views.push_back({ place.GetCameraDesc(),
-                            { place.FovRectMin.x, place.FovRectMin.y, place.FovRectMax.x, place.FovRectMax.y } });
+        const auto* const place = NodAs<CSceneLocationCamera>(location.Get());
+        if (!place || m_Views.size() == kMaxViews) continue;
+        m_Views.push_back({ place->GetCameraDesc(),
+                            { place->FovRectMin.x, place->FovRectMin.y, place->FovRectMax.x, place->FovRectMax.y } });
     }
     if (m_Views.empty()) {
         SHmsCameraDesc desc = m_Camera->GetCameraDesc(true, true);

@@ -50,13 +50,12 @@ std::optional<FBytes> TakeContent(const CFastString& data, const SProfileChunkIn
 // place.
 void KeepUnsent(CGamePlayerProfile& profile, CGamePlayerProfileChunk& chunk)
 {
-    if (chunk.IsKindOf(ClassIdOf<CGamePlayerProfileChunk_ChallengesStats>))
-        profile.Get<CGamePlayerProfileChunk_GameStats>({}, chunk.GameName)
-            ->TakeUnsent(static_cast<CGamePlayerProfileChunk_ChallengesStats&>(chunk));
-    if (!chunk.IsKindOf(ClassIdOf<CGamePlayerProfileChunk_ChallengesScores>)) return;
+    if (auto* const stats = NodAs<CGamePlayerProfileChunk_ChallengesStats>(&chunk))
+        profile.Get<CGamePlayerProfileChunk_GameStats>({}, chunk.GameName)->TakeUnsent(*stats);
+    const auto* const scores = NodAs<CGamePlayerProfileChunk_ChallengesScores>(&chunk);
+    if (!scores) return;
     std::vector<SGamePlayerMapScore> pending;
-    std::ranges::copy_if(static_cast<CGamePlayerProfileChunk_ChallengesScores&>(chunk).Records,
-                         std::back_inserter(pending), &SGamePlayerMapScore::IsPending);
+    std::ranges::copy_if(scores->Records, std::back_inserter(pending), &SGamePlayerMapScore::IsPending);
     profile.Get<CGamePlayerProfileChunk_GameScores>({}, chunk.GameName)->MergeScoreRecords(pending);
 }
 

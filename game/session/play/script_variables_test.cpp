@@ -18,10 +18,9 @@ struct CRecordingVariables : CGameCtnNetwork {
     {
         const bool isFromHere =
             form.Sender == LocalPlayer->GetPlayerId() || (IsHosting && form.Sender == CGameNetForm::kServer);
-        if (!isFromHere && form.IsKindOf(ClassIdOf<CGameNetFormPlayground>)) {
-            const auto& message = static_cast<CGameNetFormPlayground&>(form);
-            if (message.Kind == CGameNetFormPlayground::ScriptVariables) Forms.push_back(message.Difference.Packed);
-        }
+        const auto* const message = NodAs<CGameNetFormPlayground>(&form);
+        if (!isFromHere && message && message->Kind == CGameNetFormPlayground::ScriptVariables)
+            Forms.push_back(message->Difference.Packed);
         return CGameCtnNetwork::OnGameFormReceived(form);
     }
     std::vector<std::vector<u8>> Forms;

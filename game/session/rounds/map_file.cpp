@@ -40,9 +40,10 @@ SGameMapFile ReadMapFile(std::vector<u8> bytes)
 {
     CClassicBufferMemory buffer(std::move(bytes));
     buffer.IsFromPeer = true;
-    const CMwNodRef<CMwNod> nod = CSystemArchiveNod::LoadNodFromBuffer(buffer);
-    if (!nod || !nod->IsKindOf(ClassIdOf<CGameCtnChallenge>)) return { .Error = u"File corrupted?" };
-    return { .Bytes = std::move(buffer.Bytes), .Map = static_cast<CGameCtnChallenge*>(nod.Get()) };
+    const CMwNodRef<CGameCtnChallenge> map =
+        NodAs<CGameCtnChallenge>(CSystemArchiveNod::LoadNodFromBuffer(buffer).Get());
+    if (!map) return { .Error = u"File corrupted?" };
+    return { .Bytes = std::move(buffer.Bytes), .Map = map };
 }
 
 u32 ComputeMapCheck(std::span<const u8> file, std::string_view uid)

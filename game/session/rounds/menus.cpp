@@ -75,8 +75,7 @@ CMwRoutineOf<FServer> SearchServer(FSession session, SGameServerRequest command)
         if (reader.Request(0)) co_await WaitUntil([&] { return !list->IsRangePending(0, 0); }, kPatience);
         reader.GetItem(0, &found);
     }
-    if (found && found->IsKindOf(ClassIdOf<CGameNetServerInfo>))
-        co_return static_cast<CGameNetServerInfo*>(found.Get());
+    if (auto* const server = NodAs<CGameNetServerInfo>(found.Get())) co_return server;
 
     CFastStringInt text = Translated(isForBest ? u"No server available..." : u"Cannot join server...");
     if (reader.ErrorCode != 0) {

@@ -233,10 +233,10 @@ struct CRecordingSession : CGameCtnNetwork {
     using CGameCtnNetwork::CGameCtnNetwork;
     bool OnGameFormReceived(CGameNetForm& form) override
     {
-        if (!form.IsKindOf(ClassIdOf<CGameNetFormPlayground>)) return false;
-        const auto& message = static_cast<CGameNetFormPlayground&>(form);
-        if (message.Kind == CGameNetFormPlayground::ScriptVariables) return false;
-        Received += std::to_string(message.Kind) + message.Friend.Login + ' ';
+        const auto* const message = NodAs<CGameNetFormPlayground>(&form);
+        if (!message) return false;
+        if (message->Kind == CGameNetFormPlayground::ScriptVariables) return false;
+        Received += std::to_string(message->Kind) + message->Friend.Login + ' ';
         return false;
     }
     CFastString Received;

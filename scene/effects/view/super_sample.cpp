@@ -210,10 +210,9 @@ void CSceneFxSuperSample::MoveInLens(CHmsCamera& camera, GmVec2 offset)
 void CSceneFxSuperSample::CollectDithered()
 {
     for (CPlugShader* shader : Viewport->GetUsedShaders()) {
-        if (!shader->IsKindOf(ClassIdOf<CPlugShaderApply>)) continue;
-        CPlugShaderApply& apply = static_cast<CPlugShaderApply&>(*shader);
-        if (apply.BlendFlags.AlphaCmpPass != CPlugShaderApply::Always)
-            m_Dithered.push_back({ &apply, u8(apply.BlendFlags.AlphaRef) });
+        auto* const apply = NodAs<CPlugShaderApply>(shader);
+        if (apply && apply->BlendFlags.AlphaCmpPass != CPlugShaderApply::Always)
+            m_Dithered.push_back({ apply, u8(apply->BlendFlags.AlphaRef) });
     }
 }
 
