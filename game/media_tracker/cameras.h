@@ -23,7 +23,7 @@ public:
     bool OnInputEvent(const SInputValue& event);
 
     void ChangeSpeed(s32 by);
-    void ForEachKeyControl(void (CGameCtnEdControlCam::*change)()); // only for the controls that are in use
+    void ForEachKeyControl(void (CGameCtnEdControlCam::*change)()); // for the active controls of camera keys
     void ResetAngle(void (CGameCtnEdControlCam::*ofKey)(), float SCameraFreeKey::*ofFreeCamera);
     void GiveFreeView(CGameCtnMediaBlock& block) const; // gives the free camera's view to the keys of a new camera
     bool IsFree() const;

@@ -106,7 +106,7 @@ class CGameCtnZizuzUzeveda : public CGameCtnEditor {
 
     void SetEditionMode(u32 mode);
     void ShowMessage(std::u16string_view text, std::u16string_view argument = {}) const;
-    void Refresh(); // the screen
+    void Refresh(); // updates the editor's screen
     void SetUiVisible(bool isVisible);
     void OnClipRow(u32 row) { SetSelection({ s32(row) }); }
     void OnTrackRow(u32 row) { Select(s32(row)); }

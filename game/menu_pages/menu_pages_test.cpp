@@ -415,7 +415,7 @@ TEST_F(MenuPages, OfferWhatTheTitleHas)
 {
     const CMwNodRef<CGameDrovaTitle> title = new CGameDrovaTitle;
     Game->Game.Title = title.Get();
-    title->SoloPlaylistFid.Fid = new CSystemFidMemory; // which nobody plays
+    title->SoloPlaylistFid.Fid = new CSystemFidMemory; // has no effect, because nothing plays this list
     const CMwNodRef<CGameCtnCampaign> campaign = new CGameCtnCampaign;
     for (const bool hasCampaign : { false, true, false }) {
         Game->OfficialCampaigns.clear();

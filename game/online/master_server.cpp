@@ -55,7 +55,8 @@ CGameMasterServer::CGameMasterServer()
 {
     constexpr u32 kHttps = 443;
     ServerSecurePort = kHttps;
-    Routes[0].Session = "1"; // anybody may hear the first request
+    // Sent in place of the player's session, so the first request may go unencrypted.
+    Routes[0].Session = "1";
     CurrentGame().MasterServer = this;
     CurrentGame().Zones = LeaguesManager.Get();
     SGameSkinRef::s_RecoverSignedChecksum = [](const CFastString& signedChecksum, u8 key, SSha256* checksum) {
@@ -141,8 +142,8 @@ static u32 GetUploadTime(const CGameMasterServerRequest& request)
     return u32(bytes / kBytesPerMs);
 }
 
-// Passwords and the session are sent enciphered, or only to this machine. Routes with a session of their own send
-// neither.
+// Sends a request. Refuses to send it unencrypted to another machine, because it may hold a password or the player's
+// session. Only requests whose route (SNetMasterServerRoute) has a `Session` of its own hold neither.
 bool CGameMasterServer::Send(CGameMasterServerRequest& request, bool isCheck)
 {
     const bool isFirst = request.Name == Routes[0].RequestName, isLast = request.Name == "Disconnect";

@@ -17,7 +17,7 @@ public:
     CMwNodCall<s32> OnFailure;
     CFastStringInt FilterText; // the path of a zone
     float Level = 0;           // the player's level, to find servers of that level
-    u32 GameMode = 0xFFFFFFFF; // any
+    u32 GameMode = 0xFFFFFFFF; // 0xFFFFFFFF: any
     CFastString Environment = "All";
 
 protected:

@@ -67,7 +67,7 @@ protected:
     void ReadHost(const CXmlFields& fields);
 
     u32 DownloadRate = 0x100000, UploadRate = 0x10000; // bytes a second
-    CFastString ServerHostName; // for a server: a mark; for a player: the login of the server the player is on
+    CFastString ServerHostName; // for a server: kServerMark and a mark; for a player: the login of the player's server
 
 private:
     bool HasMark(char mark) const;

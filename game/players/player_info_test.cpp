@@ -98,7 +98,7 @@ TEST(PlayerInfo, ArrivesAsItWasSent)
     EXPECT_EQ(read.TagSelection, player.TagSelection);
     EXPECT_EQ(read.NetLevel, kPlayerAll);
 
-    // The login and the highest level stay.
+    // A record keeps its login, and the highest level at which it was received.
     player.SetLogin("bob");
     Receive(read, Send(player, kPlayerAll), kPlayerAll);
     Receive(read, Send(player, kPlayerScores), kPlayerScores);

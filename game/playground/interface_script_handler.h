@@ -24,7 +24,7 @@ class CGameScriptHandlerPlaygroundInterface : public CGameDrovalinkScriptHandler
 private:
     void BeforeScriptRun() override;
     void AfterScriptRun() override;
-    bool HasClick() const; // takes the click, if there is one
+    bool HasClick() const; // true once for each click on the page; always true without a page
     CGamePlayerInfo* GetLocalPlayerInfo() const;
     CGamePlaygroundUIConfig* GetUI() const;
     bool IsTeamMode() const;

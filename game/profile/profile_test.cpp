@@ -411,7 +411,7 @@ TEST(Profile, KnowsWhatItsPlayerHasMadeWithOlderPrograms)
     CInstallation files;
     CAccount account, loaded;
     account.SetNickName(u"Ann");
-    ASSERT_TRUE(account.SaveToBuffer()); // logins lie beside it
+    ASSERT_TRUE(account.SaveToBuffer()); // the buffer lacks the logins, which are in a chunk of their own
     loaded.Buffer = account.Buffer;
     ASSERT_TRUE(loaded.LoadFromBuffer(false));
     loaded.TakeLoginsOfOlderPrograms("annie"); // the name of the profile's file
@@ -446,7 +446,7 @@ TEST(Profile, MergesRecordsOfMaps)
     EXPECT_EQ(record->OfficialRank, 6u) << "others have overtaken the same record";
     EXPECT_EQ(profile.GameScores->Maps.Find(CMwId("B"))->OfficialRank, 8u) << "without a date, but the first";
 
-    // The online copy of these scores may come between.
+    // Merged records stay, even if the online copy of the scores is loaded afterwards.
     CGamePlayerProfileChunk_GameScores& scores = *profile.GameScores;
     ASSERT_TRUE(scores.UpdateChecksum());
     scores.MergeScoreRecords(std::vector<SGamePlayerMapScore>{ { .Map = Map("C"), .BestTime = 700 } });

@@ -21,7 +21,7 @@
 
 #include <algorithm>
 
-static constexpr float kOffsetUnit = 50; // what users type to move a window by 1
+static constexpr float kOffsetUnit = 50; // by how much PluginOffset differs if a window has moved by 1
 
 // Returns a copy to walk through, because any plug-in may end others.
 static auto CopyOf(const CFastBuffer<CMwNodRef<CGameCtnEditorPluginScriptHandler>>& plugins) { return plugins; }
@@ -168,7 +168,8 @@ void CMapEditorPlugins::StoreSettings(const CGameCtnEditorPluginScriptHandler& p
         settings->SetPlugin({ GetName(*plugin.GetScript()), isOpen, plugin.GetPages()->GetWindowPosition() });
 }
 
-// Stops a script, and removes what it has marked. A script that did not compile has no lists.
+// Stops a script, and unmarks the cells that it has marked on the map. GetLists returns null if the script did not
+// compile.
 static void StopScript(CGameCtnEditorPluginScriptHandler& handler)
 {
     if (handler.GetLists()) handler.GetLists()->ClearSelection();

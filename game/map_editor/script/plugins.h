@@ -30,7 +30,7 @@ public:
     CMwNodRef<CPlugFileTextScript> BeginEdit(); // null: none is chosen
     void EndEdit();
 
-    void StartMapType(); // replaces the former script; a race needs none
+    void StartMapType(); // ends the former script, and starts that of the map's type; the type for races has none
 
     CGameTask SaveTask;         // asks whether a script may save; all scripts wait for the answer
     bool IsSaveAllowed = false; // the user has agreed to save the map, which happens once the editor goes on
