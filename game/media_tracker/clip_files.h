@@ -8,8 +8,8 @@
 
 class CGameCtnGhost;
 
-// Clips go from one map to another by files. Positions in such a file count from a place of the map, if the map has one
-// for this clip.
+// The place from which positions in a clip's file count, so that the clip also fits other maps. Clips without such a
+// place have positions in the world.
 struct SClipPlace {
     SGameCtnMediaClipTrigger::SLocation Location;
     CGameCtnMediaClip::EOrigin Origin;

@@ -45,7 +45,7 @@ struct SKey {
     consteval SKey() = default;
     consteval SKey(const char* name, u8 conditions = kAny) : Input(SInputName(name).Index), Conditions(conditions) {}
     consteval SKey(u32 text) : Input(SInputName("_TextChar").Index), Text(text) {}
-    static consteval SKey Wheel(float vote) // `vote`: as GetWheelVote returns it
+    static consteval SKey Wheel(float vote) // the command runs if GetWheelVote returns `vote`
     {
         SKey key("_MouseZ");
         key.Vote = vote;

@@ -100,7 +100,7 @@ TEST_F(MediaTracker, CommandsRunInTheNextFrameInTheirOrder)
     EXPECT_EQ(Selected().Key, 2);
 }
 
-// The editor that was open before has hidden the view.
+// The view must have a size each time, although the editor that was open before has hidden it.
 TEST_F(MediaTracker, ItsViewHasASizeEachTime)
 {
     Open();

@@ -212,7 +212,8 @@ void CGameMasterServer::OnRequestFinished(CNetMasterServerRequest& finished)
     request.IsRunning = false;
     request.Patience = 0;
     std::erase(m_Running, held);
-    LiveUpdate_Needed |= request.HasError() && request.Name == "LiveUpdate"; // else this host stays unlisted
+    // Is sent again, because otherwise this host would stay unlisted.
+    LiveUpdate_Needed |= request.HasError() && request.Name == "LiveUpdate";
     const std::weak_ptr<const void> life = GetLife();
     request.TellEnd();
     if (life.expired() || !IsConnected || IsClosing || !IsSessionRefused(request)) return;
@@ -279,7 +280,8 @@ void CGameMasterServer::HandleContent(CNetMasterServerRequest& answered, const C
     auto& request = static_cast<CGameMasterServerRequest&>(answered);
     if (request.IsAnswered || !EqualsNoCase(name, request.Name) || IsTooLong(content)) return;
     request.IsAnswered = true;
-    // Only servers that get the session may tell news: others may answer in the clear, or speak only for themselves.
+    // Reads news only from servers that get the player's session. Other answers may come unencrypted, or from a server
+    // that somebody else runs.
     if (const auto* const route = FindRoute(request.Name); route && route->Session.empty()) ReadNews(content);
     const CGameMasterAnswer answer(*this, request, content);
     if (request.Check)

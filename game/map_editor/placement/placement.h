@@ -39,7 +39,7 @@ struct SMapPlacement {
     std::shared_ptr<CTerrainNodes> TerrainNodes; // what former searches for ground have found, for the next ones
     CDirtyCells DirtyCells;
     CDirtyCells ClipCells; // cells that may need a clip, but no other change
-    bool IsFixing = false; // neighbours are being fixed, or wait until all is placed
+    bool IsFixing = false; // blocks beside a change are being adapted, or will be at the end
     bool HaveWaypointsChanged = false;
     bool HaveBasesChanged = false, IsBaseWrong = false; // IsBaseWrong: the user was warned of a wrong base
     bool IsQuiet = false;                               // plug-ins are not told what changes
@@ -86,7 +86,7 @@ struct SPlacementRequest {
     GmNat3 Coord;
     u32 Dir = kNorth;
     bool NoDestruction = false;
-    bool IgnoresBlocks = false; // blocks that stand there do not count
+    bool IgnoresBlocks = false; // blocks that stand there already do not prevent it
 };
 bool Refuse(CFastStringInt* message, std::u16string_view reason); // sets the translated reason; returns false
 SBlockPlacementCheck CheckBlockPlacement(const CGameCtnEditorCommon& editor, const SPlacementRequest& request);
@@ -113,8 +113,8 @@ bool RemoveOverlappedBlocks(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& mod
 void ClearCells(CGameCtnEditorCommon& editor, const CMapGrid::SPlacedVariant& placed); // makes room for a new block
 CGameCtnBlock* PlacePreviewBlock(CGameCtnEditorCommon& editor);
 bool RemovePreviewBlock(CGameCtnEditorCommon& editor); // its model stays in BlockEditor_PreviewBlockInfo
-// Takes the block that is being edited off the map, for as long as the object lives, because the map does not contain
-// it: it is only shown to the user.
+// Takes the edited block off the map, for as long as the object lives. Changes of the ground, and undo, must not treat
+// it as a part of the map.
 class CWithoutPreview {
 public:
     explicit CWithoutPreview(CGameCtnEditorCommon& editor);
@@ -158,8 +158,7 @@ void MarkBlockRemoved(CGameCtnEditorCommon& editor, const CGameCtnBlock& block);
 
 void OnOffZoneChanged(CGameCtnEditorCommon& editor); // shows the map's off-zone anew in the game scene
 
-// Gives the map the blocks and the ground of another state, whose grid has to be there. Returns true if the course has
-// changed.
+// Gives the map the blocks and the ground of `state`, whose Grid must exist. Returns true if the course has changed.
 bool RestoreBlocks(CGameCtnEditorCommon& editor, const CGameCtnChallenge& state);
 
 // Neighbours. Placing and removing mark the cells; fixing gives them the clips and the shapes of roads that fit.

@@ -352,7 +352,7 @@ std::optional<TerrainTargets> CSearch::Run(const GmNat3& start)
 {
     MakeOrder(start);
     const auto areNeighbours = [](const GmNat3& a, const GmNat3& b) {
-        return a.x - b.x + 1 <= 2 && a.z - b.z + 1 <= 2; // unsigned differences wrap round
+        return a.x - b.x + 1 <= 2 && a.z - b.z + 1 <= 2; // a difference of -1 wraps round, so that adding 1 gives 0
     };
     struct SAttempt {
         u32 Length; // how many columns have their ground already
@@ -372,8 +372,7 @@ std::optional<TerrainTargets> CSearch::Run(const GmNat3& start)
             return targets;
         }
         if (const u32 former = std::exchange(previous, length);
-            // The column for which no ground was found is tried earlier.
-            length < former) {
+            length < former) { // the column for which no ground was found is tried earlier
             std::swap(m_Order[length], m_Order[former]);
             if (length > 0 && !areNeighbours(m_Order[length], m_Order[length - 1])) continue;
         }

@@ -168,8 +168,8 @@ void CSelectionWalk::AddGround(const CGameCtnBlock& block, s32 level)
     }
 }
 
-// Goes on and on over a hill, but not over the flat ground that the user has pointed at. Deselecting a piece of a hill
-// deselects all of it, as long as lower ground is selected, too.
+// Follows a hill from piece to piece, but does not spread over the flat ground that the user has pointed at.
+// Deselecting a piece of a hill deselects all of it, as long as lower ground is selected, too.
 void CSelectionWalk::AddTerrain(const CGameCtnBlock& block, s32 level)
 {
     if (CGameCtnBlock* const above = m_Grid.GetBlockAt(block.Coord); above != &block) Add(above, level);

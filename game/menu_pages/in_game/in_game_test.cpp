@@ -158,7 +158,7 @@ TEST_F(InGameMenus, AMapIsChosenForTheServer)
     asking.Resume();
     EXPECT_EQ(choice.Action, SChoice::None);
 
-    // The server has given up: the list is still there while it fades.
+    // The server has ended the question. The list can still be clicked while it fades.
     asking = ask(Menus.Get(), &choice);
     asking.Resume();
     asking = {};

@@ -105,7 +105,8 @@ void CCampaignPage::MenuCampaign_Show(EForm form)
     const CFastStringInt title =
         form == EForm::Coop ? u"" : Translated(form == EForm::Solo ? u"Play Solo" : u"Group Play");
     Menus.SetupCardHeader(frame, title, {}, {});
-    if (title.empty()) SetCardTitleByName(frame, "CardHeader", title); // else the header keeps the former title
+    // SetupCardHeader leaves the former title if it gets an empty one.
+    if (title.empty()) SetCardTitleByName(frame, "CardHeader", title);
     if (form != EForm::Coop) Menus.CurrentPage = form == EForm::Solo ? EMenuPage::Campaign : EMenuPage::GroupCampaign;
     BindMenuControls(
         Menus, frame,
