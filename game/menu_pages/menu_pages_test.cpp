@@ -272,7 +272,7 @@ TEST_F(MenuPages, WarnOnceOfAnAccountThatIsNewer)
     EXPECT_EQ(GetShown(Game->BasicDialogs->Dialogs), "");
 }
 
-// The player's own files stay whatever happens to them; what was only fetched to be played goes.
+// Opened files that belong to the player stay. Files that were only downloaded to be played once are deleted.
 TEST_F(MenuPages, OpenedFilesStayUnlessTheyAreTemporary)
 {
     const CMwNodRef<CGameCtnReplayRecord> replay = new CGameCtnReplayRecord;

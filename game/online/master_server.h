@@ -140,7 +140,7 @@ class CGameMasterServer : public CNetMasterServer {
     bool IsEnabled = false;   // a server has told what it offers
     bool IsConnected = false; // a server knows the player
     bool IsClosing = false;
-    bool CheckEnded = false; // there was no server to ask
+    bool CheckEnded = false; // the search for a server has ended, because the game knows none
     bool IsAdmitted = false, IsAdmissionRefused = false, OfflineAccepted = false;
     bool IsOnlineAccount = false, IsPlayingOnline = false, IsPreparedForPlaying = false;
     bool IsLadderEnabled = false, HasLadderSupport = false;

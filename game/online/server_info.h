@@ -59,7 +59,7 @@ class CGameNetServerInfo : public CNetMasterHost {
     bool QuickInfoReceived = false;
     CFastString AdvertisingSuffix;
     CFastString Refusal;        // why nobody can join, as far as this program knows
-    bool IsModeChanged = false; // a password has changed, or whether this is a server
+    bool IsModeChanged = false; // a password has changed, or this has become a server
     bool IsDirty = true;
     EServerInfoUpdate UpdateLevel = EServerInfoUpdate::State; // None once it was sent
 

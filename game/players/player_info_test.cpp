@@ -236,7 +236,8 @@ TEST(PlayerInfo, ShowsOnlyWhatItMay)
         return ToUtf8(names);
     };
     EXPECT_EQ(received({}), "Mine.zip|Mine.zip|Mine.zip|Mine.zip");
-    SGameSkinRef::s_PlaysOnInternet = [] { return true; }; // trusts only players who play there, too
+    // Now skins only count if their player plays on the Internet, too.
+    SGameSkinRef::s_PlaysOnInternet = [] { return true; };
     EXPECT_EQ(received({}), "|Mine.zip|Mine.zip|Mine.zip");
     player.PlaysOnInternet = true;
     EXPECT_EQ(received({}), "Mine.zip|Mine.zip|Mine.zip|Mine.zip");

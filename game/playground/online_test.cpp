@@ -411,7 +411,8 @@ TEST_F(OnlinePlayground, WhoWatchesSeesWhomHeWants)
     EXPECT_EQ(ear.AudioGroupIdOfInterrest, CHmsSoundSource::kNone) << "he hears all alike";
     ui.Set<&SGameUIValues::SpectatorForceCameraType>(u32(ESpectatorCameraType::Follow));
     EXPECT_TRUE(isSeen(*second));
-    running.SetFirstTerminalTarget(nullptr, ESpectatorCameraType::Replay); // the next game remembers it
+    // The default again, because the next game remembers it.
+    running.SetFirstTerminalTarget(nullptr, ESpectatorCameraType::Replay);
 }
 
 TEST_F(OnlinePlayground, TheOwnCarIsKnownFromOthers)

@@ -189,7 +189,8 @@ TEST(ProfileAccount, KeepsItsSecrets)
     EXPECT_EQ(copied.AccountSettings->GetPassword(), "") << "another user has another key";
 }
 
-// The copy is used, but not overwritten on the master server, and the file keeps what only this machine knows.
+// The program uses an online copy that a newer program has made, but does not overwrite it on the master server. The
+// profile's file keeps what only this machine knows.
 TEST(ProfileAccount, OutlivesTheOnlineCopyOfANewerProgram)
 {
     CInstallation files;
@@ -354,7 +355,7 @@ TEST(Profile, CountsOnceWhatBothSidesKnow)
     }
 }
 
-// An online copy that was fetched, but never loaded.
+// The master server's copy of a chunk may have been fetched, but never loaded.
 TEST(Profile, TellsOnlineCopiesFromItsOwn)
 {
     CInstallation files;

@@ -35,8 +35,8 @@ u32 RemoveAllItems(CGameCtnEditorCommon& editor);
 // refer to a spot by its place in this list.
 using CSpots = std::vector<std::pair<const CGameCtnAnchoredObject*, u32>>;
 CSpots ListSpots(const CGameCtnChallenge& map);
-// Lets items come and go while it lives. At its end, the ways of removed items are removed, and all other ways keep
-// their spots.
+// As long as the object lives, items can be added and removed. At its end, the ways of removed items are removed, and
+// all other ways keep their spots.
 class CKeptWays {
 public:
     explicit CKeptWays(CGameCtnChallenge& map);

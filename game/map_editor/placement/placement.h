@@ -153,7 +153,7 @@ private:
     CGameCtnEditorCommon& m_Editor;
     CellKeys m_Cells;
 };
-// Call it while a CRemovedTogether lives, before the block goes.
+// Must be called while a CRemovedTogether exists, before the block is removed.
 void MarkBlockRemoved(CGameCtnEditorCommon& editor, const CGameCtnBlock& block);
 
 void OnOffZoneChanged(CGameCtnEditorCommon& editor); // shows the map's off-zone anew in the game scene
@@ -161,14 +161,15 @@ void OnOffZoneChanged(CGameCtnEditorCommon& editor); // shows the map's off-zone
 // Gives the map the blocks and the ground of `state`, whose Grid must exist. Returns true if the course has changed.
 bool RestoreBlocks(CGameCtnEditorCommon& editor, const CGameCtnChallenge& state);
 
-// Neighbours. Placing and removing mark the cells; fixing gives them the clips and the shapes of roads that fit.
+// Blocks beside a change. MarkBlockDirty and MarkClipsDirty note their cells; FixTransitions gives them the clips and
+// the shapes of roads that fit.
 void MarkBlockDirty(CGameCtnEditorCommon& editor, const CGameCtnBlock& block, bool isPlaced);
 void MarkClipsDirty(CGameCtnEditorCommon& editor, const CGameCtnBlock& block); // only the clips beside it may change
 void FixTransitions(CGameCtnEditorCommon& editor);
 bool ReplaceRoadForSide(CGameCtnEditorCommon& editor, const GmNat3& cell, u32 side, bool isOpen = true);
 
-// Remembers the blocks that are removed while it lives. At its end, those that still fit come back. One within another
-// does nothing.
+// Remembers the blocks that are removed while the object lives. At its end, those that still fit come back. An object
+// within the life of another one does nothing.
 class CReplacedBlocks {
 public:
     explicit CReplacedBlocks(CGameCtnEditorCommon& editor, bool isAfterFirst = false);

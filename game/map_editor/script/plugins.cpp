@@ -64,7 +64,8 @@ void CMapEditorPlugins::Update()
     const auto held = Hold(&m_Editor);
     const CMwNodRef<CMapEditorPlugins> self = this;
     if (!m_Editor.Challenge || !SaveTask.IsIdle()) return;
-    const bool isRunning = m_Editor.GetStatus() == EEditorStatus::Running; // else a dialog may still change the type
+    // While a dialog is open, it may still change the map's type.
+    const bool isRunning = m_Editor.GetStatus() == EEditorStatus::Running;
     if (isRunning && m_Editor.Challenge->GetMapType() != m_MapType) {
         if (const auto& parameters = m_Editor.Challenge->ChallengeParameters)
             parameters->IsValidatedForScriptModes = false; // only the script of the former type has validated the map
@@ -266,7 +267,7 @@ CMapEditorPlugins::FScript CMapEditorPlugins::BeginEdit()
 void CMapEditorPlugins::EndEdit()
 {
     const FScript script = m_Editor.PluginToEdit ? FindScript(m_Editor.PluginToEdit->FileName) : nullptr;
-    const bool isThere = script && m_Editor.PluginToEdit->Exists(); // the user has not deleted it
+    const bool isThere = script && m_Editor.PluginToEdit->Exists(); // false if the user has deleted the file
     if (std::exchange(m_WasEditedLoaded, false) && isThere) Load(script, true);
 }
 

@@ -98,7 +98,7 @@ TEST_F(EditingDialogs, DifficultyAndPassword)
     EXPECT_EQ(Menus->LastString, u"");
 }
 
-// The application waits for the player.
+// The application asks in a dialog, and waits for the player's answer.
 TEST_F(EditingDialogs, AnswerWhatTheApplicationAsks)
 {
     Menus->Dialogs = NewMenu(R"(FrameDialogEditorAskPassword: Button ButtonOk, Button ButtonCancel

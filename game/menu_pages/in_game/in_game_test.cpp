@@ -154,7 +154,7 @@ TEST_F(InGameMenus, AMapIsChosenForTheServer)
 
     asking = ask(Menus.Get(), &choice);
     asking.Resume();
-    Press(Menus->Dialogs, "ButtonOk"); // without a map
+    Press(Menus->Dialogs, "ButtonOk"); // the player has chosen no map
     asking.Resume();
     EXPECT_EQ(choice.Action, SChoice::None);
 
