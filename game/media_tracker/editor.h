@@ -26,7 +26,7 @@ template <> inline constexpr SMwEnum EnumOf<EFxColorsZ> = { "", { "|FxColors|Nea
 class CGameCtnZizuzUzeveda : public CGameCtnEditor {
     MW_CLASS(CGameCtnZizuzUzeveda, CGameCtnEditor)
 
-    // Values of EditionMode. While a block is selected, it has another value, which depends on the kind of the block.
+    // Values of EditionMode. A selected block gives it another value, which depends on the kind of the block.
     enum EEditionMode : u32 { kNoMode = 0, kRecordGhost = 14, kTriggers = 15, kGroupPreview = 17, kFurtherModal = 26 };
     using SSelection = CGameCtnZizuzUzevedaContext::SSelection;
 

@@ -67,7 +67,8 @@ protected:
     void ReadHost(const CXmlFields& fields);
 
     u32 DownloadRate = 0x100000, UploadRate = 0x10000; // bytes a second
-    CFastString ServerHostName; // for a server: kServerMark and a mark; for a player: the login of the player's server
+    // For a server: kServerMark, and a letter if it has passwords; for a player: the login of the player's server.
+    CFastString ServerHostName;
 
 private:
     bool HasMark(char mark) const;

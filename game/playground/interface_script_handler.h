@@ -24,7 +24,7 @@ class CGameScriptHandlerPlaygroundInterface : public CGameDrovalinkScriptHandler
 private:
     void BeforeScriptRun() override;
     void AfterScriptRun() override;
-    bool HasClick() const; // true once for each click on the page; always true without a page
+    bool HasClick() const; // whether the player has just done something on the page; each action counts once
     CGamePlayerInfo* GetLocalPlayerInfo() const;
     CGamePlaygroundUIConfig* GetUI() const;
     bool IsTeamMode() const;
