@@ -33,7 +33,7 @@ public:
     virtual CGameCoverFlowDesc* GetCoverFlowDesc() const { return nullptr; }
     virtual CFastBuffer<CMwNodRef<CGameDrovaTitle>>* GetTitles() { return nullptr; }
     virtual CFastBuffer<CMwNodRef<CGameStation>>* GetStations() { return nullptr; }
-    virtual void RefreshStations() {} // after the stations of the profile have changed
+    virtual void RefreshStations() {} // called after the stations of the profile have changed
     virtual CMwRoutineOf<bool> LoadTitleInStation(CMwNodRef<CGameDrovaTitle>, CMwNodRef<CGameStation>) { return {}; }
     virtual CMwRoutineOf<bool> UnloadTitleInStation(CMwNodRef<CGameStation>) { return {}; }
     virtual bool HasStartupTitle() const { return false; } // the program offers one title only

@@ -22,7 +22,7 @@ public:
     // decide how detailed it is.
     CMwNodRef<CSceneMobil> CreateVehicleFromMobilDesc(SGameMobilSkinDesc desc, CGameScene& scene);
     void UnregisterSkinnedMobil(CSceneMobil& mobil); // ends the skins of a mobil that stays; others need no call
-    void ReapplySkinsToSkinnedMobils();              // after contents have arrived
+    void ReapplySkinsToSkinnedMobils();              // called after contents have arrived
 
     CGameSkinnedVisModelCache Looks;
 

@@ -322,7 +322,8 @@ void CGameMasterServer::ReadMessages(const TiXmlElement& mail)
         const CXmlFields fields(*entry);
         const CMwNodRef<CGameNetOnlineMessage> message(new CGameNetOnlineMessage);
         message->SenderLogin = NormalizeLogin(fields.Text("f"), false);
-        if (IsConnected) message->ReceiverLogin = GetLogin(); // else the mail is for the player who is signing in
+        // Without a connection, the mail is for the player who is signing in.
+        if (IsConnected) message->ReceiverLogin = GetLogin();
         message->Subject = fields.TextInt("s");
         message->Message = fields.TextInt("t");
         message->Donation = fields.Number("q");

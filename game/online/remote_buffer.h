@@ -14,7 +14,7 @@ class CGameMasterServerRequest;
 struct SGameRemoteBufferUser {
     // Sets the flag if the reader wants to hear of these items, which are about to change.
     CMwNodCall<u32, u32, bool&> IsInterested;
-    CMwNodCall<u32, u32> OnUpdated; // these items have changed, and the reader was interested
+    CMwNodCall<u32, u32> OnUpdated; // called once these items have changed, if IsInterested has set its flag
     // A page that the reader waits for has come or failed. The last value tells whether other pages are still on their
     // way.
     CMwNodCall<s32, const CFastStringInt&, bool> OnCompleted;

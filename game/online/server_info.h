@@ -11,8 +11,9 @@ enum class EServerInfoUpdate : u8 { None, State, Settings, All };
 class CGameNetServerInfo : public CNetMasterHost {
     MW_CLASS(CGameNetServerInfo, CNetMasterHost)
 
-    void Archive(CClassicArchive& archive) override;                             // the short form, for anybody who asks
-    virtual void ArchiveState(CClassicArchive& archive, EServerInfoUpdate kind); // for the players of the server
+    void Archive(CClassicArchive& archive) override; // the short form, for anybody who asks
+    // The longer form, for the players of the server.
+    virtual void ArchiveState(CClassicArchive& archive, EServerInfoUpdate kind);
     virtual bool ReadXml(const TiXmlElement& host) = 0; // as the master server lists it; false when it is no host
 
     void RefreshKind() override; // to be called after every change

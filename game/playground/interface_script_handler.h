@@ -29,7 +29,7 @@ private:
     CGamePlaygroundUIConfig* GetUI() const;
     bool IsTeamMode() const;
     bool IsSpectating() const;
-    // The next two belong to the message that the mode shows now.
+    // GetSoundVariant and GetAvatarVariant belong to the message that the mode shows now.
     u32 GetSoundVariant() const;
     EAvatarVariant GetAvatarVariant() const;
     void JoinTeam(u32 team) const;

@@ -256,7 +256,7 @@ TEST_F(Playground, NobodyDrivesWhoChoosesInAMenuOrIsOut)
         Frames(2);
         return std::fabs(Running.Car->GetLocationPtr()->Transl.z - start);
     };
-    const auto takeOut = [&](bool isOut) { // as the mode does
+    const auto takeOut = [&](bool isOut) { // whether the mode takes the player out of the race
         Game->Network->UIConfigMgr->GetLocalPlayerConfig().Set<&SGameUIValues::ForceSpectator>(isOut);
     };
     takeOut(true);

@@ -37,7 +37,7 @@ void CMapEditorPlugins::Start()
 {
     StartMapType();
     if (m_Editor.Kind != CGameCtnEditorCommon::EMapEditor::Simple) Reload();
-    m_Command->SelectBuffer(kMomentInputRouting); // after the editor has handled the user's input
+    m_Command->SelectBuffer(kMomentInputRouting); // runs after the editor has handled the user's input
     m_Command->Start();
 }
 
@@ -125,7 +125,7 @@ static CGamePlayerProfileChunk_EditorSettings* GetSettings()
 void CMapEditorPlugins::Reload()
 {
     UnloadAll();
-    m_Scripts.clear(); // they are read again: the user may just have written one
+    m_Scripts.clear(); // all are read again, because the user may just have written one
     CSystemFids* const ofUser = UserFolders().GetFolder(SSystemStdFolders::kOfUser, kScriptsFolder);
     if (ofUser) ofUser->Browse(true);
     if (m_Editor.App) m_Scripts = ListScriptsOfContext(*m_Editor.App, u"EditorPlugins");

@@ -16,17 +16,17 @@ public:
 
     void Start(); // runs the scripts in each frame until End
     void End();
-    void AddEvent(CGameCtnEditorPluginScriptEvent::EType type); // for all scripts, in their next run
+    void AddEvent(CGameCtnEditorPluginScriptEvent::EType type); // tells all scripts in their next run
 
     void Reload(); // reads all files again, and opens the plug-ins that were open before
     void UnloadAll();
     void Toggle(const CFastStringInt& name); // opens or closes a plug-in
     bool IsOpen(const CFastStringInt& name) const;
-    void RefreshMacroblockModels() const; // in the lists of all scripts
+    void RefreshMacroblockModels() const; // updates the lists of all scripts
 
     // The plug-in that is edited is CGameCtnEditorCommon::PluginToEdit. It does not run while its text is changed.
     void ChooseToEdit(const CFastStringInt& name);
-    void MoveWindow();                          // to CGameCtnEditorCommon::PluginOffset
+    void MoveWindow();                          // moves the plug-in's window to CGameCtnEditorCommon::PluginOffset
     CMwNodRef<CPlugFileTextScript> BeginEdit(); // null: none is chosen
     void EndEdit();
 

@@ -82,7 +82,7 @@ private:
     bool DrawClipsPassingPoints = true;
     bool EnableClipsMagnetization = true;
     float MagnetizationRadius = 6, AirClipYIncr = 1.5f;
-    bool EnableSplinesBoundariesEdition = false; // else the ends of lanes stay where they are
+    bool EnableSplinesBoundariesEdition = false; // false: the ends of lanes stay where they are
     bool IsInsertionMode = false;
     u32 CurrentGraphSplineBaseIndex = kNone, CursorNumberOfLanes = 1;
     GmVec3 CursorCenterWorldPos;
