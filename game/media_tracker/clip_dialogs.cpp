@@ -56,7 +56,7 @@ CMwRoutine ExportClip(CMwNodRef<CGameCtnZizuzUzeveda> editor)
 void CGameCtnZizuzUzeveda::ButImportClip()
 {
     if (!CanEdit() || !ZizuzUzevedaContext->CanImport || !GetDialogs(*this)) return;
-    UserFolders().Refresh(kReplaysFolder, true); // the user may just have put it there
+    UserFolders().Refresh(kReplaysFolder, true); // the user may have put a file there just now
     GetDialogs(*this)->DoDialogOpen({ .Kind = kReplaysFolder, .ClassId = ClassIdOf<CGameCtnMediaClip> },
                                     { .Message = Translated(u"Import clip as..."),
                                       .Path = u"Clips\\",
@@ -72,7 +72,8 @@ void CGameCtnZizuzUzeveda::ButImportClip_OnOk()
     if (!clip) return ShowMessage(u"Could not import clip");
     const auto tracks = CopyTracksOfFile(*clip, GetClipPlace(*this), GetMap());
     TakeGhostsOf(tracks);
-    for (const auto& track : tracks) // blocks must fit the tracks that were there, not each other
+    // The blocks must fit the clip's former tracks, not each other, so no track is added yet.
+    for (const auto& track : tracks)
         std::erase_if(track->Blocks, [&](const auto& block) { return !CanInsertBlockKind(-1, block->GetClassId()); });
     for (const auto& track : tracks)
         if (!track->Blocks.empty()) EditedClip->AddTrack(track.Get());
@@ -84,7 +85,7 @@ void CGameCtnZizuzUzeveda::ButImportClip_OnOk()
 void CGameCtnZizuzUzeveda::ButImportGhosts()
 {
     if (!CanEdit() || !ZizuzUzevedaContext->CanImport || !GetDialogs(*this)) return;
-    UserFolders().Refresh(kReplaysFolder, true); // the user may just have put it there
+    UserFolders().Refresh(kReplaysFolder, true); // the user may have put a file there just now
     GetDialogs(*this)->DoDialogOpen({ .Kind = kReplaysFolder, .ClassId = ClassIdOf<CGameCtnReplayRecord> },
                                     { .Message = Translated(u"Import ghosts..."),
                                       .OnValidate = { *this, &CGameCtnZizuzUzeveda::ButImportGhosts_OnOk } });

@@ -14,14 +14,14 @@ bool SetBlockEnd(CGameCtnMediaTrack& track, u32 block, float time);
 float GetNewBlockEnd(const CGameCtnMediaTrack& track, float start);
 // Stretches the block to that range and inserts it. Returns its place in the track, or kNone if it does not fit.
 u32 InsertBlock(CGameCtnMediaTrack& track, CGameCtnMediaBlock& block, float start, float end);
-void ShortenBlockToFit(CGameCtnMediaTrack& track, u32 block); // after it has grown by itself
+void ShortenBlockToFit(CGameCtnMediaTrack& track, u32 block); // after a change has made it longer
 
 // These functions cut a part off. What is left looks as it did before.
 void CutBlockBefore(CGameCtnMediaBlock& block, float time);
 void CutBlockAfter(CGameCtnMediaBlock& block, float time);
-void CutClipBefore(CGameCtnMediaClip& clip, float time); // `time` is the start of the clip then
+void CutClipBefore(CGameCtnMediaClip& clip, float time); // what was at `time` is at 0 afterwards
 void CutClipAfter(CGameCtnMediaClip& clip, float time);
-bool CanCutToCamera(const CGameCtnMediaClip& clip);    // if its first track has only cameras of the game
+bool CanCutToCamera(const CGameCtnMediaClip& clip);    // whether its first track shows only game cameras
 void CutToCamera(CGameCtnMediaClip& clip, float time); // begins a new camera in that track at `time`
 
 bool HasKeyNear(const CGameCtnMediaBlock& block, float time); // so near that no other key fits there

@@ -27,7 +27,7 @@ public:
     void TakePickedLevel();
 
     const GmNat3& GetCell() const { return m_Cell; }
-    // Returns true once after StartRecording.
+    // Returns the chosen start, once after each StartRecording. Otherwise returns false.
     bool TakeStart(GmIso4* location);
 
 private:

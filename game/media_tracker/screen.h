@@ -19,7 +19,7 @@ public:
     ~CTrackerScreen();
 
     void SetShown(bool isShown);
-    void Refresh(); // after any change except that of the time
+    void Refresh(); // called after any change except that of the time
     void Update();  // each frame
     void ShowTime(float time);
     void ShowWholeTimeLine();

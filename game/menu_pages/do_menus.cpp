@@ -122,7 +122,7 @@ bool CGameCtnMenusDrovaSphere::ResumeMenus()
     }
     const SMenuPage page = GetMenuPage(CurrentPage);
     if (CurrentPage == EMenuPage::Servers) {
-        QuitMenus(); // the session may wait for a dialog
+        QuitMenus(); // closes the dialog for which the session may be waiting
         RunAction(CSessionMenus::IsOnInternet() ? "MenuInternetLeague_OnBack" : "MenuMultiPlayerNetworkLan_OnBack");
     }
     for (const char* const action : page.Leave)

@@ -272,7 +272,7 @@ TEST_F(MenuPages, WarnOnceOfAnAccountThatIsNewer)
     EXPECT_EQ(GetShown(Game->BasicDialogs->Dialogs), "");
 }
 
-// The player's own files stay whatever happens to them; what was only fetched to be played goes.
+// Opened files that belong to the player stay. Files that were only downloaded to be played once are deleted.
 TEST_F(MenuPages, OpenedFilesStayUnlessTheyAreTemporary)
 {
     const CMwNodRef<CGameCtnReplayRecord> replay = new CGameCtnReplayRecord;
@@ -415,7 +415,7 @@ TEST_F(MenuPages, OfferWhatTheTitleHas)
 {
     const CMwNodRef<CGameDrovaTitle> title = new CGameDrovaTitle;
     Game->Game.Title = title.Get();
-    title->SoloPlaylistFid.Fid = new CSystemFidMemory; // which nobody plays
+    title->SoloPlaylistFid.Fid = new CSystemFidMemory; // has no effect, because nothing plays this list
     const CMwNodRef<CGameCtnCampaign> campaign = new CGameCtnCampaign;
     for (const bool hasCampaign : { false, true, false }) {
         Game->OfficialCampaigns.clear();

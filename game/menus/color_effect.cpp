@@ -32,7 +32,7 @@ MW_CLASS_TABLE(CGameMenuColorEffect) = {
 };
 // clang-format on
 
-static constexpr float kUsualWidth = 0.1f; // also the usual period
+static constexpr float kUsualWidth = 0.1f; // the width of beams and gaps, and the period of a colour, in seconds
 
 CGameMenuColorEffect::CGameMenuColorEffect() : m_Gradient(new CFuncFullColorGradient) {}
 CGameMenuColorEffect::~CGameMenuColorEffect() = default;

@@ -117,7 +117,8 @@ void CGameCoverFlowDesc::ArchiveLayouts(CClassicArchive& archive)
     if (!CheckChunkVersion(archive, &version)) return;
     DoFields(archive, SpeedChangeGroup, SpeedZ);
     if (version >= 3) DoFields(archive, TransitionRotateAngleDegPrev, TransitionRotateAngleDegNext);
-    if (version == 3) TransitionRotateAngleDegPrev = TransitionRotateAngleDegNext = 0; // meant something else then
+    // Files of version 3 hold something else here.
+    if (version == 3) TransitionRotateAngleDegPrev = TransitionRotateAngleDegNext = 0;
     const u32 count = DoArrangementCount(archive);
     for (SLayout& layout : std::span(Layouts, count)) {
         DoFields(archive, layout.OffsetX, layout.OffsetY, layout.OffsetZ, layout.StepX, layout.StepY, layout.StepZ0,

@@ -12,7 +12,8 @@ public:
     virtual CMwRoutineOf<bool> LoadTitle(CMwNodRef<CGameDrovaTitle> title) = 0;
     virtual CMwNodRef<CGameCtnChallenge>
     GetBackgroundMap() = 0; // the map that the loaded title shows behind the menus; null: pictures
-    virtual CMwNodRef<CGameCtnMediaClip> GetBackgroundFilm() { return {}; } // played on that map; null: its intro
+    // Played on GetBackgroundMap(); null: the map's intro is played.
+    virtual CMwNodRef<CGameCtnMediaClip> GetBackgroundFilm() { return {}; }
 
     // A networked game that waits to be joined or started, and the title that it needs.
     struct STitleRequest {
@@ -32,7 +33,7 @@ public:
     virtual CGameCoverFlowDesc* GetCoverFlowDesc() const { return nullptr; }
     virtual CFastBuffer<CMwNodRef<CGameDrovaTitle>>* GetTitles() { return nullptr; }
     virtual CFastBuffer<CMwNodRef<CGameStation>>* GetStations() { return nullptr; }
-    virtual void RefreshStations() {} // after the stations of the profile have changed
+    virtual void RefreshStations() {} // called after the stations of the profile have changed
     virtual CMwRoutineOf<bool> LoadTitleInStation(CMwNodRef<CGameDrovaTitle>, CMwNodRef<CGameStation>) { return {}; }
     virtual CMwRoutineOf<bool> UnloadTitleInStation(CMwNodRef<CGameStation>) { return {}; }
     virtual bool HasStartupTitle() const { return false; } // the program offers one title only

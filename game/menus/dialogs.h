@@ -55,7 +55,7 @@ class CGameDialogs : public CMwNod {
 
     struct STextQuestion {
         CFastStringInt Message;
-        CFastStringInt Text = {}; // shown at first
+        CFastStringInt Text = {}; // what the entry holds at first
         CMwNod* Owner = nullptr;  // the text goes into `Member` of this object; null: into String
         CFastString Member = {};
         bool HasCancel = true;
@@ -68,13 +68,13 @@ class CGameDialogs : public CMwNod {
 
     struct SFiles {
         s32 Kind;                 // a folder of SSystemStdFolders; unknown ones hold no files
-        u32 ClassId = 0xFFFFFFFF; // any
+        u32 ClassId = 0xFFFFFFFF; // 0xFFFFFFFF: files of any class
         std::span<const u32> FurtherClassIds = {};
         bool IsRecursive = true;
     };
     struct SFileQuestion {
         CFastStringInt Message;
-        CFastStringInt Name = {}, Path = {}; // shown at first
+        CFastStringInt Name = {}, Path = {}; // what the dialog proposes at first
         CMwNodCall<> OnValidate = {}, OnPick = {};
     };
     CAnswer DoDialogChooseFolder(const SFiles& files, const SFileQuestion& question);
@@ -87,7 +87,7 @@ class CGameDialogs : public CMwNod {
 
     void HideDialogs();                     // closes the visible dialog; a covered wait message comes back
     void EndDialogs();                      // also ends covered wait messages, because the game goes elsewhere
-    void HideDialog(const CAnswer& answer); // if it is still open, visible or covered
+    void HideDialog(const CAnswer& answer); // closes the dialog if it is still open, visible or covered
     bool IsDialogShown() const;
 
     // For dialogs that other classes show in the same menu.

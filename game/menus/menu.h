@@ -76,7 +76,7 @@ private:
 
     void RemoveFrameAt(u32 index);
     void SetMainFrameByHand(CGameMenuFrame* frame) { SetMainFrame(frame); }
-    CControlStyle* GetCurrentFocusedControlStyle() const { return nullptr; } // tools ask the control itself
+    CControlStyle* GetCurrentFocusedControlStyle() const { return nullptr; } // always null: tools ask the control
     GmVec3 GetFrustumCenter() const { return Frustum.GetBoundingBox().Center; }
     GmVec3 GetFrustumHalfDiag() const { return Frustum.GetBoundingBox().HalfDiag; }
     void SetFrustumCenter(GmVec3 center) { SetFrustum({ center, GetFrustumHalfDiag() }); }

@@ -157,7 +157,8 @@ private:
     CMwNodLink<CControlContainer> m_Root;
     CMwNodLink<CControlBase> m_ToolBar, m_DrovaBar;
 
-    std::shared_ptr<SGameOverlayPage> m_News, m_Bulletin; // each may ask for another one while it is called
+    // Shared, so that a page outlives a call in which it is replaced.
+    std::shared_ptr<SGameOverlayPage> m_News, m_Bulletin;
     bool m_IsBulletinHidden = true;
     SHmsLayerSet m_BulletinLayers; // holds the bulletin board while that is alone on the screen
 };

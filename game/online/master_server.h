@@ -77,7 +77,7 @@ class CGameMasterServer : public CNetMasterServer {
     CMwRoutineOf<CFastStringInt> GetMSConnectionAndGameParams(u32 downloadRate, u32 uploadRate,
                                                               std::function<bool()> isCancelled = {});
     FRequest RequestWaitingParams(bool isRegistration);
-    void AcceptWaitingParams(); // goes on at the address that the queue has told
+    void AcceptWaitingParams(); // goes on with the server to which the queue has led
     FRequest RequestOpenSession();
     FRequest Connect(const CFastString& sessionToResume);
     bool RequestLiveUpdate(bool isForced, bool isImmediate);
@@ -140,7 +140,7 @@ class CGameMasterServer : public CNetMasterServer {
     bool IsEnabled = false;   // a server has told what it offers
     bool IsConnected = false; // a server knows the player
     bool IsClosing = false;
-    bool CheckEnded = false; // there was no server to ask
+    bool CheckEnded = false; // the search for a server has ended, because the game knows none
     bool IsAdmitted = false, IsAdmissionRefused = false, OfflineAccepted = false;
     bool IsOnlineAccount = false, IsPlayingOnline = false, IsPreparedForPlaying = false;
     bool IsLadderEnabled = false, HasLadderSupport = false;

@@ -12,8 +12,9 @@ class CGameMasterServerRequest;
 
 // The calls to a reader of a list. Each may be left out.
 struct SGameRemoteBufferUser {
-    CMwNodCall<u32, u32, bool&> IsInterested; // the items from the first to the last are about to change
-    CMwNodCall<u32, u32> OnUpdated;           // these items have changed, and the reader was interested
+    // Sets the flag if the reader wants to hear of these items, which are about to change.
+    CMwNodCall<u32, u32, bool&> IsInterested;
+    CMwNodCall<u32, u32> OnUpdated; // called once these items have changed, if IsInterested has set its flag
     // A page that the reader waits for has come or failed. The last value tells whether other pages are still on their
     // way.
     CMwNodCall<s32, const CFastStringInt&, bool> OnCompleted;
@@ -36,7 +37,8 @@ class CGameRemoteBuffer : public CMwNod {
     MW_CLASS(CGameRemoteBuffer, CMwNod)
 
     enum class EMode : u32 { None, Get, Set, GetSet };
-    enum class EStatus : u32 { Ready, Empty, Pending, Failed }; // several pages: the last of these that occurs
+    // A range has the highest status that one of its pages has.
+    enum class EStatus : u32 { Ready, Empty, Pending, Failed };
     using FItems = std::vector<CMwNodRef<CMwNod>>;
 
     CGameRemoteBuffer(CGameMasterServerRequestParams params, FGameGetRemotePage getPage, u32 cacheDuration,

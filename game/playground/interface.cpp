@@ -127,7 +127,7 @@ void CGamePlaygroundInterface::Clear()
     Hud3d = nullptr;
     UIConfigs.clear();
     if (m_Messages) m_Messages->Clean();
-    if (m_Scores) m_Scores->Clean(); // the table holds the players
+    if (m_Scores) m_Scores->Clean(); // otherwise the table would go on holding the players
     DrovalinkScriptHandler = {};
     const CMwNodRef<CScene2d> scene = std::exchange(m_Scene, {});
     CGameCtnApp* const app = GetApp();

@@ -35,7 +35,7 @@ class CGamePlaygroundInterface : public CMwNod, public SGameDrovalinkPlayground 
     bool PressPageKey(s32 key); // presses the button of a page that names the key; returns false if there is none
     bool IsTyping() const;
 
-    void StepDisplayMode(); // all, only the names over players, nothing
+    void StepDisplayMode(); // from all to only the names over players, then to nothing, then back to all
     void FlipNames();       // shows or hides the names over players
     void ShowMessage(const CFastStringInt& text, CGamePlayerInfo* player = nullptr, u32 avatarVariant = 0);
     void ShowNotice(const SGameUINotice& notice);

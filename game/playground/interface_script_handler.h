@@ -24,12 +24,12 @@ class CGameScriptHandlerPlaygroundInterface : public CGameDrovalinkScriptHandler
 private:
     void BeforeScriptRun() override;
     void AfterScriptRun() override;
-    bool HasClick() const; // takes the click, if there is one
+    bool HasClick() const; // whether the player has just done something on the page; each action counts once
     CGamePlayerInfo* GetLocalPlayerInfo() const;
     CGamePlaygroundUIConfig* GetUI() const;
     bool IsTeamMode() const;
     bool IsSpectating() const;
-    // The next two belong to the message that the mode shows now.
+    // GetSoundVariant and GetAvatarVariant belong to the message that the mode shows now.
     u32 GetSoundVariant() const;
     EAvatarVariant GetAvatarVariant() const;
     void JoinTeam(u32 team) const;

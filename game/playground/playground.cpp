@@ -65,7 +65,8 @@ void CGamePlayground::Begin(const SStart& start)
     m_Start = start;
     SeatPlayers();
     FollowSession();
-    if (App->AudioPort) App->AudioPort->LoadExternalSoundParam(); // again, because designers may have changed them
+    // Designers may have changed the file since the last game.
+    if (App->AudioPort) App->AudioPort->LoadExternalSoundParam();
     if (s_IsAnalyzerShown) ShowAnalyzer();
     m_Online = std::make_unique<CNetPlayground>(*this);
 }

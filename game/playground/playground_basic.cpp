@@ -117,7 +117,8 @@ void CGamePlaygroundBasic::Begin(const SStart& start)
     IsQuitRequested = IsMenuRequested = false;
     CGamePlayground::Begin(start);
     TakeKeys();
-    App->InputRouting->StartPicker(); // pages have buttons, and an editor that is left has ended the picker
+    // Pages have buttons, for which the picker finds what is under the pointer. An editor may have stopped it.
+    App->InputRouting->StartPicker();
     m_Interface->Begin();
     m_UpdateCommand->Start();
     for (const auto& screen : GameTerminals)

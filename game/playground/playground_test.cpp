@@ -256,7 +256,7 @@ TEST_F(Playground, NobodyDrivesWhoChoosesInAMenuOrIsOut)
         Frames(2);
         return std::fabs(Running.Car->GetLocationPtr()->Transl.z - start);
     };
-    const auto takeOut = [&](bool isOut) { // as the mode does
+    const auto takeOut = [&](bool isOut) { // whether the mode takes the player out of the race
         Game->Network->UIConfigMgr->GetLocalPlayerConfig().Set<&SGameUIValues::ForceSpectator>(isOut);
     };
     takeOut(true);
@@ -649,7 +649,7 @@ TEST_F(Playground, ThePodiumIsSeenAsItsMapWants)
     Press(SDL_SCANCODE_2); // the view through the player's eyes, in which the player's own car is hidden
     ui.SetUISequence(EUISequence::Podium);
     Frames(30);
-    Core->InitSimulationSchedule(Core->GetGameTime() - 200); // as a guest's clock is set right
+    Core->InitSimulationSchedule(Core->GetGameTime() - 200); // the clock of a guest may be set back like this
     Frames(5);
     EXPECT_FLOAT_EQ(getHeight(), 500);
     EXPECT_TRUE(Running.Car->Item->Groups.IsVisible);
@@ -712,7 +712,7 @@ TEST_F(Playground, BasesCarryTheEmblemsOfTheTeams)
     EXPECT_EQ(width(2), 4u);
     EXPECT_EQ(Game->GameScene->GetZone()->LightingState.Groups[1].Hue, 1 / 3.f) << "its own, as everywhere";
 
-    Game->GameScene->UpdateMapColoringBases(0, {}); // the last one is erased, and another one built
+    Game->GameScene->UpdateMapColoringBases(0, {}); // removes all bases, and the next line builds one again
     Game->GameScene->UpdateMapColoringBases(1, {});
     EXPECT_EQ(width(1), 8u);
 }

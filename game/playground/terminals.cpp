@@ -100,7 +100,7 @@ void DestroyGameTerminals(CGamePlayground& playground)
         CSceneCamera& view = *camera->SceneCamera;
         SetDrawRect(view.GetHmsCamera(), kWholeScreen);
         view.GetHmsCamera().ZClipEnable = view.GetHmsCamera().PickEnable = false;
-        if (terminal == terminals[0]) continue; // it has the camera of the map
+        if (terminal == terminals[0]) continue; // its camera is that of the map, and stays
         if (app && app->AudioPort) app->AudioPort->RemoveHmsListener(&view.Listener->GetHmsListener());
         view.SetViewport(nullptr);
         view.RemoveFromScene();

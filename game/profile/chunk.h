@@ -39,7 +39,7 @@ class CGamePlayerProfileChunk : public CMwNod {
     u32 SentMarks = 0; // 16 bits of the checksum of each of the last two contents that were sent without an answer
     std::vector<u8> Buffer;
     bool IsSynchronizedFromMS = true;
-    bool IsModified = false; // since the master server and this chunk were the same
+    bool IsModified = false; // whether it has changed since it was the same on the master server
     bool IsLoaded = true;
     bool IsOnlineSave = false; // the buffer holds the online form
 
@@ -52,7 +52,7 @@ protected:
     }
     bool IsOnline() const { return m_Form == EProfileForm::Online; }
 
-    EProfileForm m_Form = EProfileForm::File; // while it is archived
+    EProfileForm m_Form = EProfileForm::File; // the form in which it is being archived
 
 private:
     EProfileForm GetBufferForm() const { return IsOnlineSave ? EProfileForm::Online : EProfileForm::File; }

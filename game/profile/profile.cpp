@@ -168,7 +168,7 @@ void CGamePlayerProfile::TakeChanges(const CGamePlayerProfile& saved)
         } else if ((*own)->IsLoaded)
             (*own)->TakeChanges(*theirs);
         else
-            *own = theirs; // this program has never loaded its own
+            *own = theirs; // never loaded here, so this program has not changed it
     }
 }
 

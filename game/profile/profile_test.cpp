@@ -189,7 +189,8 @@ TEST(ProfileAccount, KeepsItsSecrets)
     EXPECT_EQ(copied.AccountSettings->GetPassword(), "") << "another user has another key";
 }
 
-// The copy is used, but not overwritten on the master server, and the file keeps what only this machine knows.
+// The program uses an online copy that a newer program has made, but does not overwrite it on the master server. The
+// profile's file keeps what only this machine knows.
 TEST(ProfileAccount, OutlivesTheOnlineCopyOfANewerProgram)
 {
     CInstallation files;
@@ -354,7 +355,7 @@ TEST(Profile, CountsOnceWhatBothSidesKnow)
     }
 }
 
-// An online copy that was fetched, but never loaded.
+// The master server's copy of a chunk may have been fetched, but never loaded.
 TEST(Profile, TellsOnlineCopiesFromItsOwn)
 {
     CInstallation files;
@@ -411,7 +412,7 @@ TEST(Profile, KnowsWhatItsPlayerHasMadeWithOlderPrograms)
     CInstallation files;
     CAccount account, loaded;
     account.SetNickName(u"Ann");
-    ASSERT_TRUE(account.SaveToBuffer()); // logins lie beside it
+    ASSERT_TRUE(account.SaveToBuffer()); // the buffer lacks the logins, which are in a chunk of their own
     loaded.Buffer = account.Buffer;
     ASSERT_TRUE(loaded.LoadFromBuffer(false));
     loaded.TakeLoginsOfOlderPrograms("annie"); // the name of the profile's file
@@ -446,7 +447,7 @@ TEST(Profile, MergesRecordsOfMaps)
     EXPECT_EQ(record->OfficialRank, 6u) << "others have overtaken the same record";
     EXPECT_EQ(profile.GameScores->Maps.Find(CMwId("B"))->OfficialRank, 8u) << "without a date, but the first";
 
-    // The online copy of these scores may come between.
+    // Merged records stay, even if the online copy of the scores is loaded afterwards.
     CGamePlayerProfileChunk_GameScores& scores = *profile.GameScores;
     ASSERT_TRUE(scores.UpdateChecksum());
     scores.MergeScoreRecords(std::vector<SGamePlayerMapScore>{ { .Map = Map("C"), .BestTime = 700 } });

@@ -147,8 +147,8 @@ static bool ApplyColumnGenealogies(CGameCtnEditorCommon& editor, const std::opti
 
 // Ground below blocks.
 
-// Wishes for the ground that the block wants beside its clips. A column is left out if it is out of reach, unless
-// something connects there or the wanted ground is level with the clip.
+// Adds wishes for the ground that the block needs beside its clips. A column whose ground does not reach up or down to
+// the clip is left out, unless something connects there or the wanted ground is level with the clip.
 static void AddWishesBesideClips(const CGameCtnEditorCommon& editor, const SGroundPlacement& placed,
                                  const CGameCtnZoneGenealogy& base, std::vector<SColumnWish>& wishes)
 {
@@ -276,7 +276,7 @@ CMwNodRef<CGameCtnZoneGenealogy> GetWish(const CGameCtnCollection& collection, c
         wish->SetCurrentZone(zone.ChildZone.Get(), 0, kNorth);
         return wish;
     };
-    if (IsLower(*path, now)) { // the column stays higher
+    if (IsLower(*path, now)) { // the column is higher already, and stays so
         const CMwNodRef<CGameCtnZoneGenealogy> wish = new CGameCtnZoneGenealogy;
         wish->CopyFrom(now);
         return now.IsCurrentFlat() ? wish : nullptr;

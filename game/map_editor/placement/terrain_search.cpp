@@ -27,7 +27,7 @@ public:
     }
     bool IsOf(const CGameCtnChallenge& map) const
     {
-        constexpr size_t kManyPoints = 10'000; // their numbers end at 65,535
+        constexpr size_t kManyPoints = 10'000; // starts anew long before the u16 numbers of points run out
         return m_Grid.lock() == map.Grid && m_Points.size() < kManyPoints;
     }
 
@@ -129,7 +129,8 @@ private:
     void AddTransitions(CGameCtnZoneTransition& zone, const CGameCtnZoneFrontier& last, auto add) const
     {
         CGameCtnZoneFrontier* const step = m_Collection.FindFrontierZone(zone.ReplacementZoneId);
-        if (zone.Model || !step || step->ParentZoneId != last.ChildZoneId) return; // pieces are added with their Model
+        // A piece is added by its Model, not by itself.
+        if (zone.Model || !step || step->ParentZoneId != last.ChildZoneId) return;
         const bool isCustom = zone.TransitionType == EZoneTransitionType::Custom;
         for (u32 index = 0; index < (isCustom ? 1 : zone.SubTransitions.size()); ++index)
             for (u32 dir = 0; zone.GetPiece(index) && dir < 4; ++dir) add(step, &zone, index, dir);
@@ -265,7 +266,7 @@ private:
     std::vector<GmNat3> m_Order; // the order in which columns get their ground
     struct SChosen {
         const SNode* Node;
-        size_t ChangeCount; // how many changes there were before it
+        size_t ChangeCount; // how many entries m_Changes had before this choice
     };
     std::vector<SChosen> m_Chosen;
     std::vector<std::pair<size_t, CLattice::SPoint>> m_Changes; // changed points, as they were before
@@ -350,7 +351,7 @@ std::optional<TerrainTargets> CSearch::Run(const GmNat3& start)
 {
     MakeOrder(start);
     const auto areNeighbours = [](const GmNat3& a, const GmNat3& b) {
-        return a.x - b.x + 1 <= 2 && a.z - b.z + 1 <= 2; // unsigned differences wrap round
+        return a.x - b.x + 1 <= 2 && a.z - b.z + 1 <= 2; // a difference of -1 wraps round, so that adding 1 gives 0
     };
     struct SAttempt {
         u32 Length; // how many columns have their ground already
@@ -370,7 +371,7 @@ std::optional<TerrainTargets> CSearch::Run(const GmNat3& start)
             return targets;
         }
         if (const u32 former = std::exchange(previous, length);
-            length < former) { // the column that found nothing moves up
+            length < former) { // the column for which no ground was found is tried earlier
             std::swap(m_Order[length], m_Order[former]);
             if (length > 0 && !areNeighbours(m_Order[length], m_Order[length - 1])) continue;
         }

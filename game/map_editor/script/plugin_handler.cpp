@@ -201,7 +201,7 @@ template <bool isShown> void CGameCtnEditorPluginScriptHandler::SetCustomSelecti
 static constexpr struct SPlaceModeRow {
     EScriptPlaceMode ForScripts;
     EPlaceMode Mode;
-    const char* Button; // null: there is none
+    const char* Button; // null: no button chooses this mode
 } kPlaceModes[] = {
     { EScriptPlaceMode::Terraform, EPlaceMode::Terraform, "ButtonInventoryTerraformOnClick" },
     { EScriptPlaceMode::Block, EPlaceMode::Block, "ButtonInventoryBlocksOnClick" },

@@ -265,7 +265,7 @@ void CutSelection(CGameCtnEditorCommon& editor)
 {
     if (!Capture(editor, true)) return;
     bool hasChanged = false;
-    const bool isWholeMap = !editor.IsLimited(); // else what came with the map stays
+    const bool isWholeMap = !editor.IsLimited(); // in limited editors, what came with the map stays
     const CSelectionCapture selection(editor);
     if (isWholeMap) {
         for (const CGameCtnAnchoredObject* item : selection.GetItems())

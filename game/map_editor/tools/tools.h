@@ -20,7 +20,7 @@ void DressBlock(CGameCtnEditorCommon& editor, CGameCtnBlock& block, const CMwNod
 void StoreDeck(CGameCtnEditorCommon& editor, const CFastString& name, std::vector<SGameCtnIdentifier> cards);
 
 void UpdateBases(CGameCtnEditorCommon& editor);
-void RefreshBases(CGameCtnEditorCommon& editor); // warns only once if something is wrong with them
+void RefreshBases(CGameCtnEditorCommon& editor); // warns only once if a base has several generators
 
 // Shows what belongs on an icon from above, without the ground and the editor's screen.
 void SwitchToIconCamera(CGameCtnEditorCommon& editor);

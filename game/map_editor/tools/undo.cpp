@@ -110,7 +110,7 @@ bool HasSameGround(const CGameCtnEditorCommon& editor, const CGameCtnChallenge& 
     return !now || !then || IsSameGenealogy(*now, *then);
 }
 
-// Blocks that only the state has, in its order, but blocks that stand in for others come last.
+// The blocks of `state` that the map lacks, in the order of the state. Blocks that have replaced others come last.
 using MissingBlocks = std::map<std::pair<bool, size_t>, const CGameCtnBlock*>;
 MissingBlocks RemoveSurplusBlocks(CGameCtnEditorCommon& editor, const CGameCtnChallenge& state, bool* isOtherCourse)
 {
@@ -127,7 +127,8 @@ MissingBlocks RemoveSurplusBlocks(CGameCtnEditorCommon& editor, const CGameCtnCh
         const auto same =
             std::find_if(first, last, [&](const auto& it) { return IsSameBlock(*state.Blocks[it.second], *block); });
         if (same != last && (!block->Flags.IsGround || hasSameGround)) {
-            const bool isAuthors = IsGroundFixed(editor) && IsGiven(editor, *block); // the author may have changed it
+            // The author of the puzzle may have changed the block since the state was stored.
+            const bool isAuthors = IsGroundFixed(editor) && IsGiven(editor, *block);
             if (!isAuthors) *isOtherCourse |= ChangeBack(GetGrid(editor), *block, *state.Blocks[same->second]);
             former.erase(same);
         } else

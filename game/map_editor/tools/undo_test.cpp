@@ -184,7 +184,7 @@ TEST_F(MapUndo, RoadsComeBackInTheirShape)
     EXPECT_EQ(Describe(), before);
 }
 
-// Giving something to a block makes an undo step like any other change.
+// Giving a block a waypoint property makes an undo step like any other change.
 TEST_F(MapUndo, WhatBlocksHoldComesAndGoes)
 {
     Environment.House->WaypointSpecialProperty = new CGameWaypointSpecialProperty;

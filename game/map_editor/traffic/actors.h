@@ -55,7 +55,8 @@ class CGameActorsManager : public CMwNod {
         u32 Value; // `Value` and `Nod` are for the code that plays the move
         CMwNodRef<CMwNod> Nod;
     };
-    bool QueueMove(CGameActor* actor, const GmIso4& target, u32 value, CMwNod* nod); // from where the actor is now
+    // The move starts at the actor's present place.
+    bool QueueMove(CGameActor* actor, const GmIso4& target, u32 value, CMwNod* nod);
     void RemoveMoves(const CGameActor* actor);
     std::vector<SMove> GetMoves(const CGameActor& actor) const;
 

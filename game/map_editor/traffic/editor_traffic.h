@@ -22,7 +22,8 @@ class CGameCtnEditorTraffic : public CMapEditorTool {
     bool OnInputEvent(const SInputValue& event) override;
     void OnArticleChosen() override { NewTrafficElement(); }
 
-    // The current lanes follow each other in the graph; the last ones are current after each change.
+    // The lanes that the user draws at present are neighbours in the graph. Each of these changes selects its last
+    // lanes.
     void SetCursorNumberOfLanes(u32 count);
     void CycleCurrentLane();
     void NewCurrentLanes();
@@ -81,7 +82,7 @@ private:
     bool DrawClipsPassingPoints = true;
     bool EnableClipsMagnetization = true;
     float MagnetizationRadius = 6, AirClipYIncr = 1.5f;
-    bool EnableSplinesBoundariesEdition = false; // else the ends of lanes stay where they are
+    bool EnableSplinesBoundariesEdition = false; // false: the ends of lanes stay where they are
     bool IsInsertionMode = false;
     u32 CurrentGraphSplineBaseIndex = kNone, CursorNumberOfLanes = 1;
     GmVec3 CursorCenterWorldPos;

@@ -9,7 +9,7 @@ class CHmsCollZone;
 struct SBodyWalk {
     float Speed = 7;      // in metres per second
     u32 PeriodMs = 50;    // from one point of the path to the next
-    float StartHeight;    // above the straight line, from where the ground below is looked for
+    float StartHeight;    // how far above the straight line the search for the ground starts
     GmSurfRef Shape = {}; // of the body, with the origin at its feet; null: it passes through everything
 };
 

@@ -3,7 +3,7 @@
 #include "game/clips/tracker_context.h"
 #include "game/menus/menus_part.h"
 
-// The ghosts that cut scenes follow.
+// Whether cut scenes can only be edited once a ghost was recorded, and whether there is one.
 struct SCutSceneGhosts {
     bool AreNeeded = false;
     bool ForClips = false, ForGroups = false; // whether there are ghosts for them

@@ -360,7 +360,7 @@ TEST_F(OnlinePages, AreFilteredByEnvironment)
         EXPECT_EQ(Param(lists.Favourites, "w"), "All");
         EXPECT_EQ(Param(lists.Servers, "x"), "none");
     }
-    Game->GlobalCatalog->Chapters.back()->Unlocked = false; // another title
+    Game->GlobalCatalog->Chapters.back()->Unlocked = false; // as in a title that lacks this environment
     Menus->Part<CSessionMenus>().ShowInternetPage(true);
     EXPECT_EQ(Param(lists.Servers, "w"), "");
 }

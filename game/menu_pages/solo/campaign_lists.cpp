@@ -70,8 +70,8 @@ void CCampaignLists::MenuCampaigns_Show()
     Menus.ShowPageFrame(frame);
 }
 
-// Opens the campaign that was picked. For the player's own one, pages that know several kinds of games show these
-// first.
+// Opens the campaign that was picked. If it is the player's own one, and the page has a choice of game modes, shows
+// that choice first.
 void CCampaignLists::MenuSolo_OnItemSelected()
 {
     CGameControlGridCard* const grid = FindGrid(kSoloList);

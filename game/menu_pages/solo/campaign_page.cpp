@@ -105,7 +105,8 @@ void CCampaignPage::MenuCampaign_Show(EForm form)
     const CFastStringInt title =
         form == EForm::Coop ? u"" : Translated(form == EForm::Solo ? u"Play Solo" : u"Group Play");
     Menus.SetupCardHeader(frame, title, {}, {});
-    if (title.empty()) SetCardTitleByName(frame, "CardHeader", title); // else the header keeps the former title
+    // SetupCardHeader leaves the former title if it gets an empty one.
+    if (title.empty()) SetCardTitleByName(frame, "CardHeader", title);
     if (form != EForm::Coop) Menus.CurrentPage = form == EForm::Solo ? EMenuPage::Campaign : EMenuPage::GroupCampaign;
     BindMenuControls(
         Menus, frame,
@@ -200,7 +201,7 @@ void CCampaignPage::MenuSolo_SetMode(u32 group)
     MenuCampaign_SavePage();
     m_Group = group;
     MenuCampaign_LoadPage();
-    // The position belongs to the former group.
+    // The scroll position belongs to the former group.
     if (CControlFrameAnimated* const slide = FindSlide(Menus)) slide->ResetScroll();
     MenuCampaign_Update();
 }
@@ -305,7 +306,7 @@ void CCampaignPage::PlacePage(s32 from)
     CControlFrameAnimated* const slide = FindSlide(Menus);
     CGameControlGridCard* const grid = FindGrid();
     if (!slide || !grid) return;
-    if (from == 0 && slide->IsScrolling()) return; // the maps were shown again while the page slides
+    if (from == 0 && slide->IsScrolling()) return; // the maps are only shown anew, so the page goes on sliding
     const SMapWindow window(grid->GetItemsPerPage(), u32(GetMaps().size()), m_Page);
     slide->ResetScroll();
     const CGameControlCard *const first = grid->GetCard(0), *const next = grid->GetCard(window.MapsPerPage);

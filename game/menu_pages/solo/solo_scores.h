@@ -46,7 +46,7 @@ private:
     CFastString m_AchieverLogin; // the player whose achievements are listed
     CFastStringInt m_AchieverName;
     SAchievement m_Achievement;
-    const CMwNodRef<CZoneGrid> m_Zones = new CZoneGrid(Menus); // another grid than that of the map rankings
+    const CMwNodRef<CZoneGrid> m_Zones = new CZoneGrid(Menus); // not Part<CZoneGrid>(), which the map rankings use
     bool MenuSoloLadderBoth_ShowSkillPointsOrElseMedals = false;
 };
 

@@ -17,7 +17,7 @@ struct SMenuSceneItem {
     bool HasContent = false; // the player may move it, and change its size
     CMwNodRef<CPlugSolid> Model = {};
     s32 BoxStyle = -1;
-    CMwNodLink<CControlBase> Control = {}; // the item is seen as long as this one is
+    CMwNodLink<CControlBase> Control = {}; // the item is hidden while this control is
     CMwNodRef<CMwNod> Node = {};           // what it stands for
 };
 

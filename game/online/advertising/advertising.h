@@ -39,7 +39,7 @@ class CGameAdvertising : public CGameNod {
     void RegisterDynamicAdvertLabels(CControlContainer& frame);
     void UpdatePacks();
     void Flush(); // reports all that was seen
-    // Returns what the skins of a folder, such as "Vehicles\CarCommon\", may take in the place of advertising images.
+    // Returns a pack for each advertising image that belongs to a folder of skins, such as "Vehicles\CarCommon\".
     std::vector<CSystemPackDesc*> GetSkinPackDescs(std::u16string_view skinFolder);
 
     // Applies what the ad server wants of the game and its service, up to the first thing that is damaged.
