@@ -82,8 +82,8 @@ static CFastString DescribeForm(const CMwClassInfo& info)
     return form.substr(1);
 }
 
-// The lists of what maps need, of the game's cache.
-static std::map<std::string, CFastString> DescribeLists()
+// The notes on what files were made with, in the game's cache.
+static CFastString DescribeNote()
 {
     const CInstallation files;
     files.Disk.Write("user/Cup.Map.Kvz", "a map");
@@ -91,14 +91,10 @@ static std::map<std::string, CFastString> DescribeLists()
     packs->SetCacheFolder(&files->GetUserFolder()->GetOrCreateFolderByPath(u"Cache\\"), 10);
     const CMadeWith::FContents contents = { new CSystemPackDesc(ComputeSha256("sign"), u"Sign.tga", nullptr, nullptr) };
     packs->KeepContentsOfFile(*files->GetFidByPath(u":user:\\Cup.Map.Kvz"), contents);
-    std::map<std::string, CFastString> forms;
-    const char* const folder = "Cache/FileContents";
-    for (const fs::directory_entry& list : fs::directory_iterator(files.Disk.Host / "user" / folder)) {
-        const std::string text = files.Disk.Read(fs::relative(list, files.Disk.Host));
-        const std::vector<u8> bytes(text.begin(), text.end());
-        forms[folder] = Format("%u %08X", u32(bytes.size()), ComputeCrc32(bytes));
-    }
-    return forms;
+    const fs::directory_iterator notes(files.Disk.Host / "user/Cache/FileContents");
+    const std::string text = files.Disk.Read(fs::relative(notes->path(), files.Disk.Host));
+    const std::vector<u8> bytes(text.begin(), text.end());
+    return Format("%u %08X", u32(bytes.size()), ComputeCrc32(bytes));
 }
 
 // A field that joins a chunk which files have already makes all of them unreadable, and no test notices that reads what
@@ -116,14 +112,14 @@ TEST(StoredForms, AreThoseThatFilesHaveAlready)
         file << name << ' ' << form << '\n';
         EXPECT_EQ(known[name], form) << name
                                      << " is stored in another way. Files have the former one already, so a new "
-                                     << "field needs a new chunk, or a list's next version, as README.md says. Where "
+                                     << "field needs a new chunk, or a note's next version, as README.md says. Where "
                                      << "it has that, or all is new: cp " << made << ' ' << table;
         known.erase(name);
     };
     for (const CMwClassInfo* info : AllClasses())
         if (info->Factory && !std::string_view(info->Name).starts_with("CTest"))
             compare(info->Name, DescribeForm(*info));
-    for (const auto& [name, form] : DescribeLists()) compare(name, form);
+    compare("Cache/FileContents", DescribeNote());
     for (const auto& [name, form] : known)
         ADD_FAILURE() << name << " cannot be created any more, nor read from files. If that is meant: cp " << made
                       << ' ' << table;

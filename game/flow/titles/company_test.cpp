@@ -217,7 +217,7 @@ struct SCompany : STitleGame {
     void OpenNetwork()
     {
         Open();
-        Game->Network->Config.BindAddress = Address;
+        Game->Network->Config.BindAddress = { kLoopbackAddress };
         UseShownMode(*this, *Screen);
         Game->Resources->GeneralCardManager = new CGameControlCardManager;
         AddCardType<CGameControlCardCtnNetServerInfo>("Server");
@@ -236,6 +236,10 @@ struct SCompany : STitleGame {
     void EnterTitle()
     {
         ASSERT_TRUE(Launch()) << GetState();
+        OpenLocalNetwork();
+    }
+    void OpenLocalNetwork()
+    {
         PressButton("CardMultiLocal");
         ASSERT_TRUE(RunUntil([&] { return GetPage() == "FrameNetworkLan"; })) << GetState();
     }
@@ -393,7 +397,6 @@ struct SCompany : STitleGame {
     }
 
     static constexpr u16 kPorts = 4; // for servers
-    SSockAddr Address = { kLoopbackAddress };
     const CMwNodRef<CScene2d> Screen = SPlayedGame<>::MakeScreen();
 };
 
@@ -1096,11 +1099,10 @@ void LeadServer(u16 port)
     }
 }
 
-// Players at addresses of their own: transfers leave out 127.0.0.1. Models are told apart by their vertices.
+// Players who have made things themselves. Models are told apart by their vertices.
 struct SMaker : SCompany {
-    SMaker(const char16_t* name, u16 port, u8 place) : SCompany(name, port)
+    SMaker(const char16_t* name, u16 port) : SCompany(name, port)
     {
-        Address = SockAddrFromOctets(127, 0, 0, place);
         Dialogs += "\nFrameDialogReplayLoaded: Button ButtonWatch";
         OpenProgram();
     }
@@ -1350,7 +1352,7 @@ void HostMaker(u16 port, int guest)
             importer.Folder.Write(path + ".Anim.kvz", std::string(animation.begin(), animation.end()));
         ASSERT_EQ(importer.Run({ "Object", ("Moon/" + name + ".fbx").c_str() }), 0) << importer.Output;
     }
-    SMaker game(u"Ann", port, 2);
+    SMaker game(u"Ann", port);
     CPace pace(guest);
     for (const char* const folder : { "Blocks", "WorkBlocks" })
         copy(importer.Folder.Host / "home/DrovaSphere" / folder, game.Environment.Files.Disk.Host / "user" / folder,
@@ -1373,7 +1375,7 @@ void HostMaker(u16 port, int guest)
 
 void JoinMaker(u16 port, int host)
 {
-    SMaker game(u"Bob", port, 3);
+    SMaker game(u"Bob", port);
     const CPace pace(host);
     game.MakeItem("Lamp", 6); // he has others of these names
     game.MakeBlock("Hut", 9);
@@ -1384,7 +1386,7 @@ void JoinMaker(u16 port, int host)
     };
     const CMwNodRef<CSystemFid> lamp = find("Lamp"), hut = find("Hut");
     game.AwaitCall(pace);
-    const CFastString link = Format("#qjoin=127.0.0.2::%u", port);
+    const CFastString link = Format("#qjoin=127.0.0.1::%u", port);
     ASSERT_TRUE(game.Game->Links->SetCmdLineUrl(link));
     const CMwNodRef<CGameMenu>& dialogs = game.Game->BasicDialogs->Dialogs;
     const auto mayCancel = [&] {
@@ -1446,7 +1448,7 @@ struct STrap : SMaker {
 
 void HostTrap(u16 port, int guest, const std::filesystem::path& trap)
 {
-    STrap game(u"Ann", port, 2);
+    STrap game(u"Ann", port);
     CPace pace(guest);
     STrap::WritePrivateFiles("secret");
     STrap::Copy(trap, game.Environment.Files.Disk.Host / "user");
@@ -1463,10 +1465,10 @@ void HostTrap(u16 port, int guest, const std::filesystem::path& trap)
 
 void JoinTrap(u16 port, int host)
 {
-    STrap game(u"Bob", port, 3);
+    STrap game(u"Bob", port);
     const CPace pace(host);
     game.AwaitCall(pace);
-    ASSERT_TRUE(game.Game->Links->SetCmdLineUrl(Format("#qjoin=127.0.0.2::%u", port)));
+    ASSERT_TRUE(game.Game->Links->SetCmdLineUrl(Format("#qjoin=127.0.0.1::%u", port)));
     ASSERT_TRUE(game.RunUntil([&] { return IsPlaying(*game.Game->Network); }, 10000)) << game.GetState();
     const auto hasSkin = [&] { return game.See().find("Ann, ") != CFastString::npos; }; // which all may have
     EXPECT_TRUE(game.RunUntil(hasSkin, 5000)) << game.See() << game.GetState();
@@ -1480,7 +1482,7 @@ void JoinTrap(u16 port, int host)
 
 // Its lamp looks the same from outside, but has another mesh in each version. So do its sign and its song.
 struct SVersionOfTitle : SMaker {
-    SVersionOfTitle(const char16_t* name, u16 port, u8 place, u32 version) : SMaker(name, port, place)
+    SVersionOfTitle(const char16_t* name, u16 port, u32 version) : SMaker(name, port)
     {
         MakeItem("Lamp", 30 * version);
         SaveSolid(kSign, 15 * version, User());
@@ -1516,9 +1518,9 @@ struct SVersionOfTitle : SMaker {
                                     *kSong = u"Media\\Musics\\Song.ogg";
 };
 
-void HostVersion(u16 port, int guest, u8 place, u32 version)
+void HostVersion(u16 port, int guest, u32 version)
 {
-    SVersionOfTitle game(u"Ann", port, place, version);
+    SVersionOfTitle game(u"Ann", port, version);
     CPace pace(guest);
     game.EnterTitle();
     game.SaveWorld(u"Bay", { "Lamp" }, "Tower", game.kSign, game.kSong);
@@ -1533,15 +1535,14 @@ void HostVersion(u16 port, int guest, u8 place, u32 version)
 }
 
 // Between his visits he empties his cache. At home his own things count on his own maps.
-void JoinVersion(u16 port, int host, u8 place, u32 version, u32 hosted)
+void JoinVersion(u16 port, int host, u32 version, u32 hosted)
 {
-    SVersionOfTitle game(u"Bob", port, place + 1, version);
+    SVersionOfTitle game(u"Bob", port, version);
     const CPace pace(host);
     game.EnterTitle();
     game.SaveWorld(u"Home", { "Lamp" }, "Tower", game.kSign, game.kSong);
     game.AwaitCall(pace);
-    const CFastString link = Format("#qjoin=127.0.0.%u::%u", place, port);
-    ASSERT_TRUE(game.Game->Links->SetCmdLineUrl(link));
+    game.JoinServer();
     game.Sees(hosted);
     const CSystemPackManager& packs = *CSystemPackManager::s_Instance;
     const auto isFetched = [&](const auto& content) {
@@ -1557,7 +1558,8 @@ void JoinVersion(u16 port, int host, u8 place, u32 version, u32 hosted)
          std::filesystem::recursive_directory_iterator(game.Environment.Files.Disk.Host / "user/Cache"))
         if (file.is_regular_file()) std::filesystem::remove(file);
     game.SeesAlone(u"Home", game.GetAll(version, version));
-    ASSERT_TRUE(game.Game->Links->SetCmdLineUrl(link));
+    game.OpenLocalNetwork();
+    game.JoinServer();
     game.Sees(hosted);
     EXPECT_TRUE(game.Hears("Seen 1", 10000)) << game.GetState();
     game.Keep("DialogInGameMenuAdvanced_OnSaveChallenge", "Map downloaded");
@@ -1574,7 +1576,7 @@ void JoinVersion(u16 port, int host, u8 place, u32 version, u32 hosted)
 
 // An evening of two who have things of the same names. Hers change between his visits.
 struct SArtist : SMaker {
-    SArtist(const char16_t* name, u8 place, u16 port, u32 version) : SMaker(name, port, place)
+    SArtist(const char16_t* name, u16 port, u32 version) : SMaker(name, port)
     {
         for (CGameCtnBlockInfoVariant* variant : Environment.House->GetVariants()) { // it may stand anywhere
             variant->BlockUnitInfos[0]->SetClip(kNorth, {});
@@ -1700,7 +1702,7 @@ struct SArtist : SMaker {
 
 void HostEvening(u16 port, int guest)
 {
-    SArtist game(u"Ann", 12, port, 1);
+    SArtist game(u"Ann", port, 1);
     CPace pace(guest);
     for (const char16_t* const map : { u"Bay", u"Oasis" })
         game.SaveWorld(map, { "Lamp", "Vase" }, "Tower", game.kSign, game.kSong);
@@ -1723,14 +1725,15 @@ void HostEvening(u16 port, int guest)
 
 void JoinEvening(u16 port, int host)
 {
-    SArtist game(u"Bob", 13, port, 2);
+    SArtist game(u"Bob", port, 2);
     CPace pace(host);
     game.EnterTitle();
     game.SaveWorld(u"Home", { "Lamp" }, "Tower", game.kSign, game.kSong);
     const auto visit = [&](u32 version, bool keepsOasis) {
         game.AwaitCall(pace);
         pace.ForgetCall();
-        ASSERT_TRUE(game.Game->Links->SetCmdLineUrl(Format("#qjoin=127.0.0.12::%u", port)));
+        if (version == 3) game.OpenLocalNetwork();
+        game.JoinServer();
         game.Sees("Bay", version);
         game.Keep("DialogInGameMenuAdvanced_OnSaveChallenge", keepsOasis ? "Map already downloaded" : "Map downloaded");
         game.DriveOn();
@@ -2251,19 +2254,17 @@ TEST(Company, GetsNothingThatIsTheHostsAlone)
 {
     const CTemporaryFolder trap;
     {
-        const CGuest stranger(ChoosePort(), [&](u16 port, int) { STrap(u"Eve", port, 4).Lay(trap.Host); });
+        const CGuest stranger(ChoosePort(), [&](u16 port, int) { STrap(u"Eve", port).Lay(trap.Host); });
     }
     PlayTogether([&](u16 port, int guest) { HostTrap(port, guest, trap.Host); }, JoinTrap);
 }
 TEST(Company, KeepsWhatItHasSeen) { PlayTogether(HostEvening, JoinEvening); }
 TEST(Company, SeesTheHostsVersionOfATitle)
 {
-    u8 place = 4; // the system keeps ports of former connections for a while
     for (const auto& [host, guest] : { std::pair(2u, 1u), { 1, 2 }, { 2, 2 } }) {
         SCOPED_TRACE(Format("%u at %u", guest, host));
-        PlayTogether([&](u16 port, int line) { HostVersion(port, line, place, host); },
-                     [&](u16 port, int line) { JoinVersion(port, line, place, guest, host); });
-        place += 2;
+        PlayTogether([&](u16 port, int line) { HostVersion(port, line, host); },
+                     [&](u16 port, int line) { JoinVersion(port, line, guest, host); });
     }
 }
 TEST(Company, FollowsLinks) { PlayTogether(HostWatchers, FollowLinks); }
@@ -2503,3 +2504,5 @@ TEST(Company, NeedsOneHandOnly)
         ASSERT_TRUE(game.RunUntil([&] { return game.GetPage() == "FrameMain"; })) << game.GetState();
     }
 }
+
+#include "/tmp/h4/homes.inc"
