@@ -9,7 +9,7 @@ public:
     CAudioEngine() : CMwEngine(0x10) {}
     void Shutdown() override { Port = {}; }
 
-    // Null where there is no sound at all: on servers, and while assets are imported.
+    // Returns null where there is no sound at all: on servers, and while assets are imported.
     static CAudioPort* GetPort()
     {
         const CMwEngineMain* const engines = CMwEngineMain::s_Instance;

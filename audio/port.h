@@ -40,7 +40,7 @@ class CAudioPort : public CMwNod {
     // If `release` is set, the port destroys the sound when it has ended.
     void FadeOut(CAudioSound* sound, float seconds, bool release = false);
 
-    // Of the music in the play list, only the last entry that plays is heard, besides music that is fading out.
+    // The play list holds music. Only its last entry that plays is heard, besides music that is fading out.
     static constexpr u32 kAtEnd = 0xFFFFFFFF;
     void InsertInPlayList(CAudioSound* sound, u32 position = kAtEnd);
     void RemoveFromPlayList(CAudioSound* sound);
@@ -91,7 +91,9 @@ class CAudioPort : public CMwNod {
 
     enum class EQuality : u32 { Low, Normal, High };
     EQuality SettingQuality = EQuality::Normal;
-    u32 SettingUpdatePeriod = 0, SettingSoundsPerUpdate = 0, SettingMaxSimultaneousSounds = 0; // 0: no limit
+    // SettingMaxSimultaneousSounds limits how many sounds are heard; 0 means no limit. The first two settings have no
+    // effect.
+    u32 SettingUpdatePeriod = 0, SettingSoundsPerUpdate = 0, SettingMaxSimultaneousSounds = 0;
     bool SettingDisableDoppler = false;
     float SettingSoundHdrFactor = 0;
     bool IsEnabled = true;
@@ -107,9 +109,10 @@ protected:
     virtual std::unique_ptr<CAudioVoice> CreateVoice(CAudioSound& sound);
     virtual CMwNodRef<CAudioBufferKeeper> CreateKeeper(CPlugFileSnd& file);
     virtual u32 GetSourceCount() const { return 256; }
-    // Takes the environment that is imposed on a listener, or null if none is.
+    // Called in each frame with the room that a listener is in, or with null if no listener is in one.
     virtual void UpdateEnvironment(const CPlugAudioEnvironment*, float /*seconds*/) {}
-    // In steps, Render() mixes the samples for a capture or a fixed time. Otherwise the device plays them.
+    // If `true`, Render() mixes the samples, for a capture or a fixed time. Otherwise the device plays them as time
+    // passes.
     virtual void SetRendersInSteps(bool) {}
     virtual void Render(u32 /*ms*/) {}
 

@@ -19,7 +19,7 @@
 
 namespace {
 
-// The silent port, in steps of its own time.
+// A port without a device. Its time only goes on when a test says so.
 struct AudioPort : testing::Test {
     AudioPort() { Port->SetFixedTime(1000); }
 
@@ -96,7 +96,7 @@ TEST_F(AudioPort, SevenOneShotsOfAKindPlayAtOnce)
     EXPECT_EQ(Port->Sounds.size(), 1u);
 }
 
-// The menus begin it, and what a page plays comes later.
+// The music of the menus stands first in the list, although a page added its own music earlier.
 TEST_F(AudioPort, OfThePlayListTheLastThatPlaysIsHeard)
 {
     CAudioSound &menus = Create(*MakeResource(5000)), &page = Create(*Second);
@@ -110,7 +110,7 @@ TEST_F(AudioPort, OfThePlayListTheLastThatPlaysIsHeard)
     menus.Play(), page.Play();
     const float loud = getLoudness();
     EXPECT_GT(loud, 0);
-    Port->AdvanceFixedTime(1100); // it has ended
+    Port->AdvanceFixedTime(1100); // the music of the page has ended
     EXPECT_FLOAT_EQ(getLoudness(), loud / 4);
 }
 
@@ -122,13 +122,13 @@ TEST_F(AudioPort, FadesOutForGood)
     EXPECT_NEAR(sound.Fade.Level, 0.5f, 0.01f);
     Port->FadeOut(&sound, 1);
     Port->AdvanceFixedTime(500);
-    Port->FadeIn(&sound, 1); // too late
+    Port->FadeIn(&sound, 1); // too late: the sound already fades out
     EXPECT_NEAR(sound.Fade.Level, 0.001f, 0.0001f);
     Port->AdvanceFixedTime(100);
     EXPECT_FALSE(sound.IsPlaying());
     EXPECT_EQ(sound.Fade.Level, 1);
 
-    sound.Play(); // as the music of the menus when a race begins
+    sound.Play(); // like the music of the menus when a race begins
     Port->FadeOut(&sound, 1, true);
     Port->AdvanceFixedTime(500);
     EXPECT_EQ(Port->Sounds.size(), 1u);
@@ -178,7 +178,7 @@ TEST_F(AudioPort, AMoodHasItsBirds)
     EXPECT_NEAR(heard, 50, 10) << "within 100 seconds";
 }
 
-// What a component says of its volume and pitch by the speed.
+// The volume and the pitch of an engine's component follow from the speed.
 TEST_F(AudioPort, EnginesMixTheirComponentsBySpeed)
 {
     CPlugSoundEngineComponent component;
@@ -221,7 +221,8 @@ TEST_F(AudioPort, SourcesOfAScenePlayAndEnd)
     EXPECT_TRUE(Port->Sounds.empty()) << "a vehicle that is gone falls silent";
 }
 
-// A car that is followed is brought out; who follows nobody hears all so.
+// A listener may want the sounds of one car. Then the cars of others are quieter. If it wants none in particular, all
+// are as loud.
 TEST_F(AudioPort, BringsOutWhatTheEarIsFor)
 {
     const CMwNodRef<CPlugAudioBalance> balance = new CPlugAudioBalance;
@@ -239,7 +240,7 @@ TEST_F(AudioPort, BringsOutWhatTheEarIsFor)
     }
 }
 
-// The fanfare for a medal is heard over a game that waits.
+// During a pause, the sounds of the cars are silent, but the fanfare for a medal and the menus are heard.
 TEST_F(AudioPort, APauseSilencesTheSceneAlone)
 {
     const CMwNodRef<CMwCmdBufferCore> core = CMwCmdBufferCore::CreateGlobal();
@@ -253,7 +254,7 @@ TEST_F(AudioPort, APauseSilencesTheSceneAlone)
     }
 }
 
-// With the bounds that a new component has.
+// Uses the values that a new component has.
 TEST_F(AudioPort, TyresSquealAtAnySpeed)
 {
     const CMwNodRef<CPlugSoundSurface> surface = new CPlugSoundSurface;
@@ -281,12 +282,12 @@ TEST_F(AudioPort, EnginesRunAlsoInReverse)
     source.RpmOrSpeed = -3000;
     sound.TakeSourceValues(source);
     EXPECT_EQ(sound.Rpm, 3000);
-    component->FadeInEndRpm = -1; // it has a loop for that
+    component->FadeInEndRpm = -1; // now the sound has a loop for reverse gear
     sound.TakeSourceValues(source);
     EXPECT_EQ(sound.Rpm, -3000);
 }
 
-// A listener at the origin, and a source in his zone.
+// A listener at the origin, and a source in the same zone.
 struct HeardScene : AudioPort {
     HeardScene()
     {
@@ -356,7 +357,8 @@ TEST_F(HeardScene, TheRecordingIsThatOfTheDistance)
         }
 }
 
-// A number stands for a file, also for the last of too few; what was hit does not, and the maker may want none.
+// A variant below 0x10000 chooses a file, and too high a number the last one. Other variants only tell which surface
+// was hit: then the file is drawn, as also with ForceUseRandom.
 TEST_F(HeardScene, RecordingsAreDrawnUnlessOneIsMeant)
 {
     const CMwNodRef<CPlugSoundMulti> multi = new CPlugSoundMulti;
@@ -380,7 +382,7 @@ TEST_F(HeardScene, RecordingsAreDrawnUnlessOneIsMeant)
     EXPECT_EQ(countFiles(0), 3u);
 }
 
-// In km/h, as for the tyres and the wind.
+// The speed is in km/h, as for the tyres and the wind.
 TEST_F(HeardScene, AnEngineKnowsItsSpeed)
 {
     const CMwNodRef<CPlugSoundEngine> engine = new CPlugSoundEngine;
@@ -390,7 +392,7 @@ TEST_F(HeardScene, AnEngineKnowsItsSpeed)
     EXPECT_NEAR(Member<float>(*Source->AudioSoundMain, "VehicleSpeed"), 100, 0.01f);
 }
 
-// High tones are lost there, and wherever the curves of its maker say so.
+// High tones are lost under water, and wherever the curves of the resource say so.
 TEST_F(HeardScene, AnEngineIsMuffledUnderWater)
 {
     const CMwNodRef<CPlugSoundEngine> engine = new CPlugSoundEngine;
@@ -434,7 +436,7 @@ TEST_F(HeardScene, AnEngineNeedsNoRecordingsOfBothKinds)
     }
 }
 
-// Each time by a sound that is made anew.
+// A new sound is created each time, but the same file is never played twice in a row.
 TEST_F(AudioPort, RecordingsFollowEachOther)
 {
     for (const u32 count : { 2u, 3u }) {
@@ -567,7 +569,7 @@ TEST_F(AudioPort, EndsWhateverItsPitchIs)
     EXPECT_FALSE(sound.IsActuallyPlaying());
 }
 
-// Menus go on to the next one.
+// The menus then play their next piece of music.
 TEST_F(AudioPort, RefusesMusicThatCannotBeDecoded)
 {
     const CMwNodRef<CPlugSound> music = new CPlugMusic;

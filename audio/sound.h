@@ -4,7 +4,7 @@
 #include "core/nod_link.h"
 #include "plug/sound/sound.h"
 
-// Plays a sound resource, as often as it is told to. The port makes, owns and places it.
+// Plays a sound resource, as often as it is told to. The port creates and owns the sound, and moves it with its source.
 class CAudioSound : public CMwNod {
     MW_CLASS(CAudioSound, CMwNod)
 
@@ -21,7 +21,7 @@ class CAudioSound : public CMwNod {
 
     // Derived classes choose the files that are heard now, and take over values of the sound source.
     virtual void OnStart() {}
-    virtual void OnFrame(float /*seconds*/) {} // while it plays
+    virtual void OnFrame(float /*seconds*/) {} // called in each frame while the sound plays
     virtual void GetTracks(std::vector<SAudioTrack>* tracks) const { tracks->push_back({ PlugSound->PlugFile.Get() }); }
     virtual bool IsEndless() const { return PlugSound->IsLooping; }
     virtual void TakeSourceValues(const CHmsSoundSource&) {}
@@ -40,11 +40,13 @@ class CAudioSound : public CMwNod {
     bool IsOneShot = false;
     bool IsReleased = false;                    // the port destroys it when it has ended
     CMwNodLink<CHmsSoundSource> HmsSoundSource; // the source that it plays for, if any
-    bool IsOfSource = false; // the port destroys it when that source is gone, or when the sound has ended
+    // Set by the port if a sound source started the sound. The port destroys the sound when that source is gone, or
+    // when the sound has ended.
+    bool IsOfSource = false;
     std::unique_ptr<CAudioVoice> Voice;
 
     struct SFade {
-        float Level = 1, Target = 1, Rate = 0; // per second
+        float Level = 1, Target = 1, Rate = 0; // Rate: by how much the level changes per second
         bool StopsAtEnd = false;
     } Fade;
     u32 IndexInPort = 0xFFFFFFFF;

@@ -105,7 +105,8 @@ void CAudioSoundMood::GetTracks(std::vector<SAudioTrack>* tracks) const
 void CAudioSoundMulti::OnStart()
 {
     CPlugSoundMulti& multi = static_cast<CPlugSoundMulti&>(*PlugSound);
-    constexpr u32 kLastNumber = 0xFFFF; // beyond, it tells sounds of surfaces what was hit
+    // A higher `Variant` is no number of a file: it is kAny, or tells which surface was hit.
+    constexpr u32 kLastNumber = 0xFFFF;
     m_Drawn = multi.ForceUseRandom || Variant > kLastNumber ? multi.PickIndex(multi.LastPlayed, Distance) : Variant;
     multi.LastPlayed = m_Drawn;
     m_Pitch = 1 + GmRandReal(-multi.PitchVarianceNeg, multi.PitchVariancePos);

@@ -7,7 +7,7 @@
 #include "plug/sound/sound_multi.h"
 #include "plug/sound/sound_surface.h"
 
-// Music whose tracks run together. Each track is either heard or silent.
+// Music with several tracks that run at the same time. Each track is either heard or silent.
 class CAudioMusic : public CAudioSound {
     MW_CLASS(CAudioMusic, CAudioSound)
 
@@ -35,7 +35,7 @@ class CAudioSoundMood : public CAudioSound {
     void OnFrame(float seconds) override;
     void GetTracks(std::vector<SAudioTrack>* tracks) const override;
 
-    float InsideFactor = 0; // how much the listener is inside
+    float InsideFactor = 0; // 0 in the open, up to 1 where the listener is in a closed space
 
 private:
     struct SEvent {

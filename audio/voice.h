@@ -15,7 +15,7 @@ struct SAudioTrack {
 struct SAudioVoiceMix {
     float Gain = 0, Pitch = 1;
     GmVec3 Position = {}, Velocity = {}; // from the listener: x to its left, z ahead of it
-    bool IsHeard = false;                // among the sounds that get sources of the device
+    bool IsHeard = false;                // the sound gets one of the device's sources
 };
 
 // Plays a sound. This base class is silent and only lets the time of the sound pass, as every voice does while more
@@ -30,7 +30,7 @@ public:
     bool IsActuallyPlaying() const { return m_IsPlaying; }
     virtual void SetPlayCursor(float seconds) { m_Cursor = seconds; }
     float GetPlayCursor() const { return m_Cursor; }
-    float GetDuration() const; // of the longest track; 0 for a sound that has no end
+    float GetDuration() const; // the length of the longest track, also for a sound that is played in a loop
     std::vector<CPlugFileSnd*> CollectFileSnds() const;
     virtual void RefreshStaticProperties() {}
 

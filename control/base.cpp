@@ -406,7 +406,7 @@ void CControlBase::Relayout()
 
 void CControlBase::SetAlignHorizontal(EAlignHorizontal align)
 {
-    const bool isFrame = GetClassId() == ClassIdOf<CControlFrame>; // frames place each child on its own
+    const bool isFrame = GetClassId() == ClassIdOf<CControlFrame>; // frames have none: each child has its own place
     AlignHorizontal = isFrame ? EAlignHorizontal::None : align;
     if (!isFrame) Relayout();
 }
@@ -602,7 +602,7 @@ void CControlBase::ReadOldFlags(CClassicArchive& archive)
 {
     const auto word = ReadField<u32>(archive);
     const auto has = [word](u32 bit) { return (word >> bit & 1) != 0; };
-    if (!m_IsStackArchived) m_IsStackArchived = IsStackNeeded; // newer chunks go by the class alone
+    if (!m_IsStackArchived) m_IsStackArchived = IsStackNeeded; // ArchiveFlags needs the value from before this file
     IsHiddenExternal = has(14);
     IsReadOnly = !has(1) || has(8);
     HasSolid = has(6);

@@ -33,7 +33,7 @@ class CControlBase : public CSceneToy {
     // Appearance. Call Draw after a change of what the control shows. Containers lay out their children once a frame.
     virtual void Draw();
     virtual void Clean();
-    CPlugTree* GetDrawTree(bool keepAttachment = false); // where Draw builds; effects show moving copies of it
+    CPlugTree* GetDrawTree(bool keepAttachment = false); // Draw builds into it; effects show moving copies
     virtual CPlugTree* GetDisplayTree(const CControlBase& requester);
     CPlugTree* GetDisplayTree() { return GetDisplayTree(*this); }
     static void ReleaseTree(CMwNodRef<CPlugTree>& tree); // also removes it from its parent
@@ -91,7 +91,8 @@ class CControlBase : public CSceneToy {
     // The value as a part of its range, from 0 to 1.
     bool GetBoundValueRatio(float* ratio, const SControlValueRange& range = {}) const;
     bool SetBoundValueRatio(float ratio, const SControlValueRange& range = {});
-    float GetBoundValueStep(const SControlValueRange& range = {}) const; // between two whole numbers; 0 for reals
+    // The distance between two whole numbers, as a ratio; 0 for real numbers.
+    float GetBoundValueStep(const SControlValueRange& range = {}) const;
     SControlBoundList GetBoundNodeList() const;
     SControlBoundList GetBoundStringList() const { return GetBoundStringList(MemberPath); }
     SControlBoundList GetBoundStringList(const SMwMemberPath& path) const; // for another member of the owner
@@ -106,7 +107,8 @@ class CControlBase : public CSceneToy {
     CMwCmd* AddFastCallCommand(u32 index, SMwBound<void> call);
     CMwCmd* AddUserCallCommand(u32 index, void* user, CMwCmdFastCallUser::FFunction function, u32 value);
     virtual void OnAction();
-    // Whether the control is the back button of the root: actions that lead back have a sound of their own.
+    // Returns true if `control` is the back button of the root, or a part of it. Actions that lead back have a sound of
+    // their own.
     virtual bool IsActionHandledByRoot(const CControlBase& control) const;
 
     // The focus (control/focus.cpp). The controls that have it form one chain, from the root down.
@@ -136,7 +138,7 @@ class CControlBase : public CSceneToy {
     bool IsContainer() const { return IsKindOf(ClassIdOf<CControlContainer>); }
     CControlContainer* GetParent() const { return Parent; }
     CControlBase& GetRoot();
-    CPlugSound* PlaySound(CPlugSound* sound) const; // null when it plays
+    CPlugSound* PlaySound(CPlugSound* sound) const; // returns null if the sound plays, otherwise `sound`
     virtual void ArchiveControlState(CClassicArchive&, u8* version) { *version = 0; } // 0: it has no state
 
     void OnAddedToScene() override;
@@ -147,7 +149,7 @@ class CControlBase : public CSceneToy {
     bool IsReadOnly = false;     // takes no focus and no action
     bool AddFocusArea = true;    // draws the style's highlight behind the control
     bool DrawBackground = false; // draws the style's background behind the control, with or without AddFocusArea
-    bool IsStackNeeded = true;   // can show a member of an owner; set by the constructor
+    bool IsStackNeeded = true;   // can show a member of an owner; old files may change this
     bool IsClipped = true;       // containers with ClipChildren clip it
     bool IsFocusCaptured = false;
     bool IsDynamic = false;  // its look changes often
@@ -168,7 +170,7 @@ class CControlBase : public CSceneToy {
     CMwNodRef<CControlLayout> Layout;
     SControlStyleRef Style;
     CMwNodLink<CPlugTree> HoveredTree;
-    std::shared_ptr<CControlEffectState> EffectState; // while its style has effects
+    std::shared_ptr<CControlEffectState> EffectState; // the effects of its style, if there are any
 
 protected:
     void MoveCommandsTo(u32 hoverMoment, u32 valueMoment);

@@ -7,7 +7,7 @@
 #include "tests/controls.h"
 #include "tests/fixtures.h"
 
-// New controls and styles, as files have always held them.
+// New controls and styles are saved to the same bytes as ever.
 TEST(ControlFiles, HoldNewObjectsAsTheyAlwaysDid)
 {
     const struct {
@@ -31,10 +31,11 @@ TEST(ControlFiles, HoldNewObjectsAsTheyAlwaysDid)
         << frame;
 }
 
-// An old file could take the binding from a control whose class has one. What is saved then still loads.
+// A control of this class can be bound to a member, but old files could switch that off. What is saved after reading
+// such a file must still load.
 TEST(ControlFiles, OldFlagsDoNotChangeTheForm)
 {
-    for (const char* flags : { "00 00 00 00", "80 00 00 00" }) { // without, with its member
+    for (const char* flags : { "00 00 00 00", "80 00 00 00" }) { // without and with a member
         const CMwNodRef<CTestControl> old = new CTestControl, loaded = new CTestControl;
         const bool isBound = flags[0] == '8';
         const std::string stack = isBound ? "00 00 00 00  03 00 00 00 61 2E 62 " : "";
@@ -47,7 +48,7 @@ TEST(ControlFiles, OldFlagsDoNotChangeTheForm)
     }
 }
 
-// What a file names as the style of a control may be anything.
+// A file can name any object as the style of a control.
 TEST(ControlFiles, RefuseStylesOfAnotherClass)
 {
     const CMwNodRef<CTestControl> control = new CTestControl;
@@ -59,7 +60,7 @@ TEST(ControlFiles, RefuseStylesOfAnotherClass)
     EXPECT_FALSE(Load(*control, withStyle("00 C0 00 07"))) << "a layout";
 }
 
-// Files hold a solid that somebody chose, not the tree into which a control draws.
+// Files hold a solid that code or a tool has set, not the tree into which a control draws.
 TEST(ControlFiles, HoldOnlySolidsThatWereGiven)
 {
     const auto control = CreateControl<CControlFrame>();
@@ -85,7 +86,7 @@ TEST(ControlBase, TheAlignmentsSayWhichPointOfTheBoxIsItsPlace)
         const CMwNodRef<CTestControl> control = new CTestControl;
         EXPECT_EQ(Member<GmVec2>(*control, "BoxMin"), (GmVec2{ -1, -1 }));
         EXPECT_EQ(control->GetSize(), (GmVec2{}));
-        control->SetWidth(3); // of what has no height
+        control->SetWidth(3); // ignored, because the control has no height yet
         EXPECT_TRUE(control->Box.IsEmpty());
         control->AlignHorizontal = across;
         control->AlignVertical = along;
@@ -97,7 +98,7 @@ TEST(ControlBase, TheAlignmentsSayWhichPointOfTheBoxIsItsPlace)
     }
 }
 
-// What a frame of the engine draws.
+// Tests what one frame of the engine draws and lays out.
 using ControlLayouts = ControlScene;
 
 TEST_F(ControlLayouts, OneChangeDrawsOnlyWhatHoldsIt)
@@ -137,7 +138,7 @@ TEST_F(ControlLayouts, ChildrenStandWhereTheFramePutsThem)
     leaf->SetIsVisible(false);
     EXPECT_TRUE(Root->ComputeBox().IsEmpty());
 
-    SMwMemberPath place; // as tools move it
+    SMwMemberPath place; // moves the frame as tools do
     ASSERT_EQ(place.SetFromText(*inner, "Item.Corpus0.Location"), 0);
     GmIso4 moved = inner->GetLocation();
     moved.Transl.x = 5;
@@ -181,7 +182,7 @@ TEST_F(ControlLayouts, ClipToWhatTheContainersAboveShow)
     EXPECT_EQ(rectOf(*farLeaf), (GmRect{ 8, -1, 9, 0 }));
     EXPECT_EQ(rectOf(*empty), (GmRect{ -2, -2, 2, 2 }));
 
-    // One with a box of its own shows a part of what is in it.
+    // A frame with a box of its own clips its content to this box.
     const auto window = CreateControl<CControlFrame>();
     window->ClipChildren = true;
     window->Box = { {}, { 0.25f, 0.75f, 0 } };

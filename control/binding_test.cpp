@@ -5,7 +5,7 @@
 
 namespace {
 
-// An object with a member of every kind that has a ratio.
+// Has a member of every kind whose value can be shown as a ratio.
 struct CRanges : CMwNod {
     MW_CLASS(CRanges, CMwNod)
 

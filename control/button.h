@@ -26,7 +26,7 @@ class CControlButton : public CControlText {
     void UpdateHover() override;
     void OnAction() override;
 
-    CFuncEnum* GetIcons() const; // null: those of its style
+    CFuncEnum* GetIcons() const; // null: the style's icons are used
     void SetIcons(CFuncEnum* icons);
     void SetDisplayType(EControlDisplayType type);
 
@@ -52,7 +52,7 @@ private:
     void ReadOldIcons(CClassicArchive& archive);
 
     SControlIconRef Icons;
-    CMwNodRef<CMwCmdBlockMain> ActionScript; // of old files: never run
+    CMwNodRef<CMwCmdBlockMain> ActionScript; // only saved and loaded, never run
     CMwNodRef<CPlugTree> m_Parts[kPartCount];
     bool m_ArePartsKnown = false;
     std::optional<CMwNodRef<CMwNod>> m_ShownNod; // what the bound member had when it was last shown

@@ -10,7 +10,7 @@
 
 namespace {
 
-// What a menu binds its buttons to.
+// Has the members to which a menu binds its buttons.
 struct CSettings : CMwNod {
     MW_CLASS(CSettings, CMwNod)
 

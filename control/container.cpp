@@ -145,7 +145,7 @@ void CControlContainer::MoveControl(u32 from, u32 to)
 void CControlContainer::RemoveAllControls()
 {
     const auto children = Childs;
-    for (size_t i = children.size(); i-- > 0;) RemoveControl(*children[i]); // from the end, which leaves no gaps
+    for (size_t i = children.size(); i-- > 0;) RemoveControl(*children[i]); // from the end: no other child moves
 }
 
 CControlBase* CControlContainer::FindControlById(CMwId id, bool recursive)
@@ -375,7 +375,7 @@ struct SLayoutPass {
     SLayoutPass() { s_Number += s_Depth++ == 0; }
     SLayoutPass(const SLayoutPass&) = delete;
     ~SLayoutPass() { --s_Depth; }
-    static u32 Current() { return s_Depth ? s_Number : 0; } // 0: none
+    static u32 Current() { return s_Depth ? s_Number : 0; } // 0 outside of a layout
 
     static inline u32 s_Number = 0, s_Depth = 0;
 };
@@ -523,7 +523,7 @@ void CControlContainer::RelayoutLeaves()
 static CHmsZoneOverlay* FindOverlay(const CControlBase& control)
 {
     CHmsZone* const zone = control.GetZone();
-    return zone && zone->IsKindOf(ClassIdOf<CHmsZoneOverlay>) ? static_cast<CHmsZoneOverlay*>(zone) : nullptr;
+    return NodAs<CHmsZoneOverlay>(zone);
 }
 
 u32 CControlContainer::GetClipIndexOf(CControlBase* control)
@@ -554,7 +554,8 @@ void CControlContainer::UpdateClipRect()
         rect = { std::max(rect.XMin, clip.XMin), std::max(rect.YMin, clip.YMin), std::min(rect.XMax, clip.XMax),
                  std::min(rect.YMax, clip.YMax) };
     }
-    // Nothing in common is no free place: it lies beyond the screen.
+    // If the two rectangles do not meet, `rect` is inside out, which would mark it as free. An empty one at the edge of
+    // the screen hides the content.
     if (rect.XMin >= rect.XMax || rect.YMin >= rect.YMax) rect = { 2, 2, 2, 2 };
     if (std::exchange(overlay->ClipRects[m_ClipIndex], rect) != rect) UpdateClipRectsBelow();
 }

@@ -14,7 +14,8 @@ class CControlContainer : public CControlBase {
     ~CControlContainer() override;
 
     // Takes the control out of its former container. If another child has the same id, the control gets a new one.
-    // Returns its index, or kNoPlace if the control is this container or holds it.
+    // Returns the index of the control, or kNoPlace if the control is this container, holds it, or is kept by its
+    // former container.
     virtual u32 AddControl(CControlBase& control, const GmVec3& position = {});
     virtual u32 RemoveControl(CControlBase& control, bool keepInScene = false); // its former index, or kNoPlace
     virtual void MoveControl(u32 from, u32 to);
@@ -98,11 +99,11 @@ class CControlContainer : public CControlBase {
     bool AcceptOwnControls = false; // its children are created by code, and only ArchiveState saves them
     bool ClipChildren = false;
     u32 PendingCount = 0; // the number of effects that must end before the menu leaves the screen
-    CFastString BaseUrl;  // of the links in texts below
+    CFastString BaseUrl;  // relative links in its texts start from here
 
 protected:
     void ArchiveChildren(CClassicArchive& archive);
-    // One child, with all that the container keeps for it. A damaged file may give none.
+    // Saves or loads one child, with all that the container keeps for it. A damaged file may give none.
     virtual void ArchiveChild(CClassicArchive& archive, u32 index, CMwNodRef<CControlBase>* child);
     void UpdateChildrenVisibility(bool force) override;
     void UpdateLayoutCommand() override;
@@ -133,7 +134,7 @@ private:
     void UpdateClipRectsBelow();
     void ReleaseClipRect();
 
-    CMwNodRef<CMwCmdBlockMain> CreateScript; // of old files: never run, so that the children stay
+    CMwNodRef<CMwCmdBlockMain> CreateScript; // only saved and loaded, never run
     bool UseScript = false;
     CControlBase* m_FocusedChild = nullptr;
     u32 m_VisualState = 0; // the focus and selection with which it was last drawn

@@ -6,7 +6,8 @@
 
 #include <benchmark/benchmark.h>
 
-// The box of the outermost of so many frames, each aligned in the one around it.
+// Measures how long the outermost of `depth` nested frames takes to compute its box. Each frame is aligned in the one
+// around it.
 static double MeasureNested(u32 depth)
 {
     const CMwNodRef<CMwCmdBufferCore> core = CMwCmdBufferCore::CreateGlobal();
@@ -30,7 +31,7 @@ static double MeasureNested(u32 depth)
     });
 }
 
-// Children that come with the same name.
+// Measures how long a frame takes to add `count` children of the same name.
 static double AddNamesakes(u32 count)
 {
     const CMwNodRef<CControlFrame> frame = CreateControl<CControlFrame>();
@@ -44,7 +45,7 @@ static double AddNamesakes(u32 count)
     });
 }
 
-// "growth" is how many times as long it takes with twice as many.
+// "growth" is how many times longer it takes when the number doubles.
 template <double (*Run)(u32), u32 Count> static void Controls(benchmark::State& state)
 {
     for (auto _ : state) {

@@ -276,7 +276,7 @@ bool CControlEntry::OnInputEvent(const SInputValue& event)
     if (event.Input == Input("_TextChar"))
         if (event.Value == kTab || (MaxLine == -1 && (event.Value == kNext || event.Value == kPrior))) return false;
     if (MaxLine == -1 && isPressed && (event.Input == Input("_Up") || event.Input == Input("_Down"))) return false;
-    GmIso4 toField = GetLocation(); // which may be scaled
+    GmIso4 toField = GetLocation(); // the entry may be scaled
     const GmVec3 pointer = toField.InvertAffine() ? GetPointerPosition().MultIso4(toField) : GmVec3();
     CControlTextEdition::SHeld held = CControlTextEdition::SHeld::Now();
     held.IsOnText = isPressed && event.Input == Input("_MouseButLeft") && IsPicked();

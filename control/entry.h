@@ -41,7 +41,7 @@ class CControlEntry : public CControlText {
     CFastStringInt String;                          // as it is shown
     u32 MaxLength = 0xFFFFFFFF;
     bool IsEditable = true, LosesFocusAfterAction = false;
-    // Called while the edited text can still be read, for code that keeps drafts.
+    // Called when the user stops editing, while the text can still be read, so that code can keep it as a draft.
     SMwBound<void, CControlEntry*> OnEditionEnds;
 
 private:

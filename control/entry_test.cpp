@@ -10,7 +10,7 @@
 
 namespace {
 
-// What a menu lets its user edit.
+// Has the members that a menu lets the player edit.
 struct CPlayer : CMwNod {
     MW_CLASS(CPlayer, CMwNod)
 
@@ -68,7 +68,7 @@ MW_CLASS_TABLE(CPlayer) = {
 };
 // clang-format on
 
-// Every form is shown and read.
+// Each type of entry shows its value as a text, and reads that text back.
 TEST_F(ControlEntries, ShowValuesAsTextsAndBack)
 {
     using enum EEntryType;
@@ -117,7 +117,7 @@ TEST_F(ControlEntries, ShowValuesAsTextsAndBack)
     EXPECT_FALSE(ParseEntryValue(EMwParam::Vec3, String, u"1 2", &unused));
 }
 
-// Keyboards write numbers as people do.
+// Other countries write numbers with other commas and digits.
 TEST_F(ControlEntries, TakeTheNumbersOfAllCountries)
 {
     const struct {
@@ -224,7 +224,7 @@ TEST_F(ControlEntries, LeaveRoomForThePointer)
     EXPECT_EQ(Player->Name, u"other");
 }
 
-// The pointer decides where to write on, in whatever size the page shows the field.
+// A click sets the cursor to the letter under the pointer, also if the page shows the entry larger or smaller.
 TEST_F(ControlEntries, AreWrittenInAtThePointer)
 {
     ASSERT_TRUE(Entry->BindMember(Player.Get(), "Name"));
@@ -235,7 +235,7 @@ TEST_F(ControlEntries, AreWrittenInAtThePointer)
     style.FontRatioXY = 1;
     Entry->AlignHorizontal = EAlignHorizontal::Left;
     Entry->AlignVertical = EAlignVertical::Top;
-    for (const GmVec2 size : { GmVec2{ 1, 0.1f }, { 0, 0 }, { 1, 0.03f } }) // its letters may stand out
+    for (const GmVec2 size : { GmVec2{ 1, 0.1f }, { 0, 0 }, { 1, 0.03f } }) // the letters may be larger than the entry
         for (const float scale : { 1.f, 2.f, 0.5f }) {
             SCOPED_TRACE(testing::Message() << size.x << " by " << size.y << " times " << scale);
             Player->Name = u"old";
@@ -257,7 +257,7 @@ TEST_F(ControlEntries, AreWrittenInAtThePointer)
         }
 }
 
-// As a menu does in another language.
+// A menu draws its entries anew when the language changes, for example.
 TEST_F(ControlEntries, GoOnWhenTheyAreDrawnAnew)
 {
     ASSERT_TRUE(Entry->BindMember(Player.Get(), "Name"));
@@ -269,7 +269,7 @@ TEST_F(ControlEntries, GoOnWhenTheyAreDrawnAnew)
     EXPECT_EQ(Player->Name, u"abc");
 }
 
-// Pages bind no members: they take the texts as they were typed.
+// The chat binds no member to its entry. It keeps the draft when the player stops typing.
 TEST_F(ControlEntries, GiveTheirDraftAway)
 {
     Entry->OnEditionEnds = MwBind<&CPlayer::KeepDraft, CControlEntry*>(*Player);
@@ -294,7 +294,7 @@ TEST(ControlEntryFiles, HoldNewObjectsAsTheyAlwaysDid)
     entry->IsNewPassword = true;
     ASSERT_TRUE(Load(*loaded, Save(*entry)));
     EXPECT_EQ(ToHex(Save(*loaded)), ToHex(Save(*entry)));
-    // Chunk 0x08: validated by the key alone, a password, type, mode, length, width and lines.
+    // Chunk 0x08: only the return key validates, a password, type, mode, length, width and lines.
     ASSERT_TRUE(Load(*loaded, "08 90 00 07  00 00 00 00  01 00 00 00  04 00 00 00  02 00 00 00  09 00 00 00"
                               "00 00 00 3F  05 00 00 00  01 DE CA FA"));
     EXPECT_FALSE(loaded->ValidateOnLostFocus);

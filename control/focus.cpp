@@ -9,7 +9,7 @@
 #include "scene/engine.h"
 #include "scene/pocs/picker_manager.h"
 
-// A control that is about to hide takes no focus, nor does anything in it.
+// A control that is about to hide takes no focus, and neither do the controls in it.
 bool CControlBase::CanTakeFocus() const
 {
     if (IsReadOnly) return false;
@@ -20,7 +20,7 @@ bool CControlBase::CanTakeFocus() const
     return true;
 }
 
-static bool HasFocusItself(CControlBase& control) // and no control in it
+static bool HasFocusItself(CControlBase& control) // not a control in it
 {
     return control.HasFocus() &&
            (!control.IsContainer() || static_cast<CControlContainer&>(control).GetDeepestFocused() == &control);
@@ -75,7 +75,7 @@ void CControlBase::OnFocusGained()
     IsFocused = true;
     if (IsStackNeeded) UpdateFromBoundValue();
     if (IsInScene) m_HoverCommand->Start();
-    m_ValueCommand->Stop(); // what the user edits stays
+    m_ValueCommand->Stop(); // otherwise the member would replace what the user edits
     if (EffectState) EffectState->PostEvent(kEffectFocusGained);
     if (!IsReadOnly && !s_MuteFocusSound) PlaySound(GetStyleOrDefault().FocusSound.Get());
     if (!IsContainer()) RunCommand(kCommandFocusGained);
@@ -188,7 +188,7 @@ bool CControlBase::OnClick(const SInputValue& event)
     }
     const CMwNodRef<CControlBase> other = static_cast<CControlBase*>(hovered);
     if (other->GetZone() != GetZone() || !other->CanTakeFocus()) return false;
-    if (HasFocusItself(*other)) return true; // and has got this event before
+    if (HasFocusItself(*other)) return true; // the other control has got this event already
     if (!FocusControl(*other)) return false;
     // An entry with SelectAllOnFocusGained selects its text when it gets the focus. The click would end that selection.
     const bool selectsAll = other->IsFocusCaptured && !other->CapturesFocus();

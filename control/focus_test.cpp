@@ -100,7 +100,7 @@ TEST_F(ControlFocus, StaysOneChainWhateverHappens)
     EXPECT_GT(focusedCount, 1000u);
 }
 
-// Whoever loses it may say who has it next.
+// The command for a lost focus may give the focus to another control.
 TEST_F(ControlFocus, MayBePassedOnWhileItIsLost)
 {
     const auto passTo = [](CControlBase& from, CControlBase& to) {
@@ -140,7 +140,7 @@ TEST_F(ControlFocus, ThePointerGivesItAndOnePressActs)
     EXPECT_FALSE(B->HasFocus());
     EXPECT_FALSE(Root->OnInputEvent(Press("_Return")));
 
-    // One that captures the focus only looks like it until it is clicked.
+    // A control that captures the focus only looks as if it had it, until it is clicked.
     C->IsFocusCaptured = true;
     FocusControl(*B);
     Point(C.Get());

@@ -19,7 +19,7 @@ class CControlFrameAnimated : public CControlFrame {
     void SetupAutoScroll(float period, bool backAndForth, u32 stepCount, float horizontal, float vertical,
                          float seconds);
     void OffsetChildren(float x, float y);
-    void ResetScroll(); // to the places that all children had before they scrolled
+    void ResetScroll(); // moves all children back to where they were before they scrolled
     bool IsScrolling() const { return DoScrolling; }
 
     SMwBound<void> OnScrollEnds;

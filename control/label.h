@@ -11,13 +11,13 @@ class CControlLabel : public CControlText {
     void Draw() override;
     void Clean() override;
     bool SetText(const CFastStringInt& text) override;
-    void SetReadOnly(bool) override {} // it always is
+    void SetReadOnly(bool) override {} // a label is always read-only
     CFastStringInt GetText() const override { return Label; }
-    u32 GetLineCount() override; // of the present text, drawn or not
+    u32 GetLineCount() override; // counts the lines of the present text, drawn or not
     std::vector<CPlugTree*> GetVisualTrees() const override { return { TextTree.Get(), m_Picture.Get() }; }
 
     void SetCurrentPage(u32 page); // pages have MaxLine lines; a page beyond the last is ignored
-    u32 GetPageCount() const;      // of the present text; 0 until it is drawn
+    u32 GetPageCount() const;      // 0 if MaxLine is not above 0
 
     CFastStringInt Label;
     bool DontDrawText = false; // no effect unless a designer has drawn the label

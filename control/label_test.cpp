@@ -30,7 +30,7 @@ struct ControlLabels : ControlScene {
 
 } // namespace
 
-// New controls, as files have always held them.
+// New controls are saved to the same bytes as ever.
 TEST(PlainControlFiles, HoldNewObjectsAsTheyAlwaysDid)
 {
     const std::pair<u32, size_t> cases[] = { { ClassIdOf<CControlLabel>, 148 },
@@ -49,7 +49,7 @@ TEST(PlainControlFiles, HoldNewObjectsAsTheyAlwaysDid)
         << label;
 }
 
-// Names are nobody's to translate, and what stands between bars belongs to them.
+// Names that players have typed are not translated, not even the part between two bars.
 TEST_F(ControlLabels, ShowWhatSomebodyHasTyped)
 {
     const CClassicI18n before = CClassicI18n::s_Instance;
@@ -146,7 +146,7 @@ TEST_F(ControlLabels, ShowPicturesInTheirProportions)
     EXPECT_FALSE(label->GetVisualTrees()[1]);
 }
 
-// The first form of a label held the look of its text.
+// The oldest labels hold their font and colour themselves, not in a style.
 TEST_F(ControlLabels, OldOnesHaveALookOfTheirOwn)
 {
     const auto label = AddLabel(u"");

@@ -2,16 +2,16 @@
 
 #include "control/container.h"
 
-// Screens come from files: whoever fills one finds its controls by their names, binds them, and shows or hides them.
-// All of these take null for a control that is not there, and do nothing then.
+// Screens come from files. The code that fills a screen finds its controls by their names, binds them, and shows or
+// hides them. All functions here accept null for a control that is missing, and then do nothing.
 
 CControlBase* FindControlByName(CControlBase* root, std::string_view name, bool recursive = true);
 
-// Null also when the control of that name is of another class.
+// Returns null also if the control of that name is of another class.
 template <class T = CControlBase> T* FindNamed(CControlBase* root, std::string_view name, bool recursive = true)
 {
     CControlBase* const control = FindControlByName(root, name, recursive);
-    return control && control->IsKindOf(ClassIdOf<T>) ? static_cast<T*>(control) : nullptr;
+    return NodAs<T>(control);
 }
 
 void RefreshControl(CControlBase* control);

@@ -15,7 +15,7 @@ class CControlQuad : public CControlBase {
     void OnArchiveRead() override;
     void Draw() override;
     void Clean() override;
-    void SetReadOnly(bool) override {} // it always is, or backgrounds would catch the pointer
+    void SetReadOnly(bool) override {} // always read-only, or backgrounds would catch the pointer
     std::vector<CPlugTree*> GetVisualTrees() const override { return { m_Fill.Get(), m_Outline.Get() }; }
 
     EGradientDir GradientDir = EGradientDir::TopToBottom;

@@ -64,7 +64,7 @@ TEST_F(ControlQuads, HaveAGradient)
 {
     Style->QuadGradientColor0 = { 1, 0, 0 };
     Style->QuadGradientColor1 = { 0, 0, 1 };
-    // Of the corners at the top left, top right, bottom right and bottom left.
+    // The letters are the colours of the corners at the top left, top right, bottom right and bottom left.
     const std::pair<u32, const char*> cases[] = {
         { 0, "RBBR" }, { 1, "BRRB" }, { 2, "RRBB" }, { 3, "BBRR" }, { 5, "----" }
     };
@@ -98,7 +98,7 @@ TEST_F(ControlQuads, ShowTheIconOfTheirState)
     EXPECT_EQ(Shown(0)->GetVertexArray()[0].Color, (GmVec4{ 1, 0.5f, 0, 1 }));
 }
 
-// Older files hold a size beside the control's own, for those without one.
+// Older files hold a second size, which counts for controls without a box.
 TEST_F(ControlQuads, OldOnesTakeTheirSizeWhenTheyAreDrawn)
 {
     const CMwNodRef<CControlQuad> quad = CreateControl<CControlQuad>();

@@ -84,7 +84,7 @@ void CControlText::ShowText(const SControlText& text, const SControlTextIcon* ic
 void CControlText::ReleaseTextTrees()
 {
     ReleaseTree(LinkTree);
-    ReleaseTree(TextTree); // its links go with it
+    ReleaseTree(TextTree);
 }
 
 void CControlText::Clean()

@@ -4,7 +4,7 @@
 #include "core/stream.h"
 
 // Bytes that came inside other data, such as an entry of an archive. The memory that is taken for their content counts
-// against the budget of the whole.
+// against the budget of that data.
 class CBudgetedBuffer : public CClassicBufferMemory {
 public:
     CBudgetedBuffer(std::vector<u8> bytes, std::shared_ptr<CFileBudget> budget)
@@ -12,8 +12,8 @@ public:
     {
     }
 
-    // Returns the budget of the whole, or null for a file of its own. Code that reads on after the buffer is gone must
-    // hold the budget.
+    // Returns the budget of the data that `buffer` came inside, or null for a file of its own. Code that reads on after
+    // the buffer is gone must hold the budget.
     static std::shared_ptr<CFileBudget> Find(const CClassicBuffer& buffer)
     {
         const auto* const part = dynamic_cast<const CBudgetedBuffer*>(&buffer);

@@ -64,7 +64,7 @@ TEST(BufferKey, KeepsItsKeysInOrder)
     EXPECT_TRUE(isNew);
     EXPECT_FALSE(track.AppendKeyAt(2));
     EXPECT_TRUE(track.AppendKeyAt(3));
-    EXPECT_EQ(track.Keys[4].Value, 2u); // of the key before it
+    EXPECT_EQ(track.Keys[4].Value, 2u); // the value is copied from the key before it
     EXPECT_EQ(track.RemoveKeyAt(0, 0.001f), 0);
     EXPECT_EQ(track.RemoveKeyAt(0, 0.001f), -1);
     track.ShiftTimes(2, -3);

@@ -23,7 +23,7 @@ void SCameraLens::SetInterpolated(const SCameraLens& a, const SCameraLens& b, fl
 
 static void DoVersion(CClassicArchive& archive)
 {
-    u8 version = 0; // there is only one
+    u8 version = 0; // there is only one version so far
     archive.DoNat8(&version);
 }
 

@@ -7,7 +7,7 @@
 
 struct SCameraLens {
     void SetInterpolated(const SCameraLens& a, const SCameraLens& b, float t);
-    void Archive(CClassicArchive& archive); // without StereoScreenDist
+    void Archive(CClassicArchive& archive); // leaves out StereoScreenDist
     void ArchiveVersioned(CClassicArchive& archive);
     void ArchiveFovAndDepth(CClassicArchive& archive);
     bool operator==(const SCameraLens&) const = default;

@@ -2,8 +2,8 @@
 
 #include "platform/types.h"
 
-// The ids of all classes of the engine, including those that this program does not have. Members may refer to such a
-// class, but a file that contains an object of it fails to load.
+// The ids of the engine's classes, including those that this program does not have. Members may refer to such a class,
+// but a file that contains an object of it fails to load. A few classes name their id beside their declaration instead.
 template <class T> inline constexpr u32 ClassIdOf = 0;
 
 #define MW_CLASS_ID(name, id)                                                                                          \

@@ -2,7 +2,7 @@
 
 #include "core/archive.h"
 
-enum class EZlib : s8 { Stream = 15, Gzip = 31, Raw = -15 }; // zlib's own numbers
+enum class EZlib : s8 { Stream = 15, Gzip = 31, Raw = -15 }; // zlib's own numbers for these forms
 
 std::vector<u8> Deflate(std::span<const u8> data, int level = -1, EZlib form = EZlib::Stream,
                         std::span<const u8> dictionary = {});
@@ -11,7 +11,7 @@ bool Inflate(std::span<const u8> data, std::vector<u8>* out, u32 maxSize, EZlib 
              std::span<const u8> dictionary = {});
 
 u32 ComputeCrc32(std::span<const u8> data);
-bool ComputeCrc32OfStream(CClassicBuffer& stream, u32 end, u32* crc); // from the stream's position to `end`
+bool ComputeCrc32OfStream(CClassicBuffer& stream, u32 end, u32* crc); // reads from the stream's position to `end`
 
 // The same bytes as from CompressLzoBlock, still in memory that has room for the worst case.
 struct SLzoBlock {
@@ -25,7 +25,8 @@ SLzoBlock CompressInRoom(std::span<const u8> data);
 void WriteCompressedBlock(CClassicArchive& archive, int level, std::span<const u8> data);
 std::vector<u8> ReadCompressedBlock(CClassicArchive& archive, u64 maxSize);
 
-// Archives what `content` does as one such block. Names inside the block have a table of their own.
+// Archives one such block: `content` gets an archive for the data that stands in it. Names inside the block have a
+// table of their own.
 template <class F> void DoCompressedBlock(CClassicArchive& archive, int level, u32 maxSize, F content)
 {
     CClassicBufferMemory bytes;

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
-#define OPENSSL_SUPPRESS_DEPRECATED // Blowfish belongs to the formats
+#define OPENSSL_SUPPRESS_DEPRECATED // file formats prescribe Blowfish, which the library calls outdated
 #include <openssl/aes.h>
 #include <openssl/blowfish.h>
 #include <openssl/md5.h>
@@ -200,7 +200,7 @@ bool CClassicBufferCrypted::ReadBlock()
     return m_HasBlock;
 }
 
-// Called when m_Position stands behind the last byte of the block.
+// Writes the block and empties it. m_Position must stand behind the last byte that was put into the block.
 bool CClassicBufferCrypted::WriteBlock()
 {
     const u32 end = std::exchange(m_Position, m_Position - 1);

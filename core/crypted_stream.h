@@ -4,8 +4,9 @@
 
 // Enciphers what is written through it into another stream, and deciphers what is read through it.
 //
-// In the modes Chained and Counted, the data stands in blocks of 256 bytes behind a random number of 8 bytes. Chained
-// data can only be read from its beginning. Scrambled data keeps its length; a container of it begins with "TavokFile".
+// In the modes Chained and Counted, the stream begins with a random number of 8 bytes, and blocks of 256 bytes follow.
+// Chained data can only be read from its beginning. Scrambled data keeps its length. The functions for containers put a
+// header before it, which begins with "TavokFile".
 class CClassicBufferCrypted : public CClassicBuffer {
 public:
     enum EMode { Scrambled, Chained, Counted };
@@ -34,7 +35,8 @@ private:
 
     void Open(CClassicBuffer& underlying, bool isWriting, u32 dataSize);
     void SetPassPhrase(std::span<const u8> salt, std::string_view passPhrase);
-    void Scramble(u8* data, u32 size) const; // goes by m_Position; scrambling twice gives the data back
+    // Depends on m_Position. Scrambling twice at the same position gives the data back.
+    void Scramble(u8* data, u32 size) const;
     void CodeBlock();
     bool ReadBlock();
     bool WriteBlock();

@@ -92,7 +92,7 @@ TEST(CryptedStreams, Containers)
     EXPECT_EQ(plain.Bytes, data);
     EXPECT_EQ(std::string(first.Bytes.begin(), first.Bytes.begin() + 10), "TavokFile\1");
     EXPECT_EQ(first.GetSize(), 1014u);
-    EXPECT_NE(first.Bytes, second.Bytes); // each has its salt
+    EXPECT_NE(first.Bytes, second.Bytes); // each container has its own salt
 
     first.Close();
     CClassicBufferCrypted stream(CClassicBufferCrypted::Scrambled);

@@ -12,7 +12,7 @@ class CMwEngine : public CMwNod {
     virtual void OnRegistered() {}
     virtual void Shutdown() {}
     virtual CMwNod* LoadEngineResource() { return nullptr; } // the object that holds the engine's own resources
-    virtual CMwNod* CreateByClassId(u32 classId) const;      // null for the classes of other engines
+    virtual CMwNod* CreateByClassId(u32 classId) const;      // null for classes of other engines or without a factory
 
     const u32 EngineId;
 };

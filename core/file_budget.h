@@ -10,7 +10,7 @@
 class CFileBudget {
 public:
     static constexpr u64 kFloor = 128 << 20, kTimes = 32; // real files need far less
-    static constexpr u32 kMaxObjects = 50000;             // including the copies that are made of them
+    static constexpr u32 kMaxObjects = 50000;             // in one file, including the copies that are made of them
 
     explicit CFileBudget(u64 fileSize = 0, u64 floor = kFloor) : m_Bytes(floor + kTimes * fileSize) {}
     static CFileBudget Unlimited()
@@ -21,8 +21,8 @@ public:
     }
 
     // Makes the budget of a part, such as a file in an archive. Each part counts its own objects, but its bytes are
-    // taken from the whole. The whole gets them back when nothing holds the part any longer, because objects come and
-    // go all evening long.
+    // taken from the whole. The whole gets them back when nothing holds the part any longer, else a game that loads and
+    // drops objects for hours would use up the budget.
     static std::shared_ptr<CFileBudget> MakePart(const std::shared_ptr<CFileBudget>& whole)
     {
         const auto giveBack = [whole](CFileBudget* part) {

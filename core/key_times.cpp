@@ -30,8 +30,8 @@ bool FindKeyInterval(const SFastKeyTimes& keys, float time, SKeySpan* span, bool
     }
     u32 i = span->Prev < last ? span->Prev : searchForward ? 0 : last - 1;
     const auto holdsTime = [&] { return keys[i] - kKeyTolerance <= time && time <= keys[i + 1] + kKeyTolerance; };
-    // A few keys are searched one by one, whatever their order. Among many keys, only the next span is tried before
-    // Bisect.
+    // A few keys are searched one by one, whatever their order. Among many keys, only the span of the last search and
+    // the one beside it are tried before Bisect.
     constexpr u32 kFewKeys = 16;
     for (u32 steps = last < kFewKeys ? last - 1 : 1; steps > 0 && !holdsTime(); --steps)
         i = searchForward ? (i + 1 < last ? i + 1 : 0) : (i > 0 ? i : last) - 1;

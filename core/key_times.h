@@ -21,8 +21,8 @@ private:
 
 inline constexpr float kKeyTolerance = 1e-5f;
 
-// Two neighbouring keys around a time, and where the time lies between them. A search begins at `Prev`, so that a
-// caller who keeps the span finds the next one at once as time goes on.
+// Two neighbouring keys around a time, and where the time lies between them. A search begins at `Prev`. Code that keeps
+// the span therefore finds the next one at once as time goes on.
 struct SKeySpan {
     u32 Prev = 0, Next = 0;
     float Factor = 0; // 0 to 1 from Prev to Next; 0 where they coincide

@@ -44,7 +44,7 @@ inline constexpr SMwNodSlot NodSlot<CMwNodLink<T>> = {
 };
 
 // A link that also tells its owner when the node goes, with the argument of OnNodEnds:
-//   CMwNodWatch<CPlugTree> m_Tree{ MwBind<&CHmsPortal::OnTreeEnds, CMwNod*>(*this) };
+//   CMwNodWatch<CPlugTree> m_Tree{ MwBind<&CSceneObjectLink::OnTreeEnds, CMwNod*>(*this) };
 template <class T> class CMwNodWatch : public CMwNodLink<T> {
 public:
     explicit CMwNodWatch(SMwBound<void, CMwNod*> onEnd, T* nod = nullptr) : CMwNodLink<T>(nod), m_OnEnd(onEnd) {}
@@ -55,7 +55,7 @@ private:
     SMwBound<void, CMwNod*> m_OnEnd;
 };
 
-// Keeps an object alive during a call. Returns null for an object that is not held by references.
+// Returns a reference that keeps an object alive during a call, or null for an object that is not held by references.
 template <class T> CMwNodRef<T> Hold(T* nod) { return nod && nod->GetRefCount() > 0 ? nod : nullptr; }
 
 // A call to a method of an object. It does nothing once the object is gone. For a parameter of the type

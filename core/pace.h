@@ -6,7 +6,7 @@
 #include <utility>
 
 // Limits how often others can have something done here: `atOnce` times at once, and `perSecond` times a second in the
-// long run. It belongs to the sender, not to what is sent, because a sender who begins anew must not get a new
+// long run. Keep one for each sender, and keep it when the sender begins anew. Otherwise, that would give a new
 // allowance.
 class CPace {
 public:

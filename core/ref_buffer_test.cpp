@@ -43,14 +43,14 @@ TEST(RefBuffers, HoldTheirNodesOnlyWhenAsked)
     list.RemoveAt(0);
     EXPECT_EQ(CMwNod::s_LiveCount, before + 2);
 
-    // Texts may name the flag after the nodes.
+    // The flag may also change when the list already has nodes.
     list.SetUseAddRefRelease(true);
     for (CMwNod* added : { new CMwNod, nod.Get() }) list.Add(added);
     list.SetUseAddRefRelease(false);
     EXPECT_EQ(nod->GetRefCount(), 1u);
     EXPECT_EQ(list.GetAt(0)->GetRefCount(), 1u);
     list.Add(CMwNodRef<CMwNod>(new CMwNod).Get());
-    EXPECT_FALSE(list.GetAt(2)); // it went with its last holder
+    EXPECT_FALSE(list.GetAt(2)); // nothing else held this node
 }
 
 TEST(RefBuffers, SelectByName)

@@ -4,7 +4,7 @@
 
 #include <deque>
 
-// The latest values, the newest in front. A full one drops its oldest.
+// Holds the latest values, the newest in front. A full buffer drops its oldest value.
 template <class T> class CFastRingBuffer : public std::deque<T> {
 public:
     explicit CFastRingBuffer(u32 maxCount = 0) : m_MaxCount(maxCount) {}

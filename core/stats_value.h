@@ -12,7 +12,7 @@ class CMwStatsValue : public CMwNod {
     struct SResults {
         float Min = 0, Max = 0, Latest = 0, Mean = 0, StdDev = 0;
         float MeanInv = 0;                  // 1000 / Mean: frames per second from milliseconds
-        float Median = 0, MedianStdDev = 0; // the mean without the extreme samples
+        float Median = 0, MedianStdDev = 0; // Median: the mean without the extreme samples
         float DeviatedMean = 0;             // the mean of the samples near the mean
         CFastString Summary;
     };

@@ -2,7 +2,8 @@
 
 #include "core/archive.h"
 
-// A number that cannot be found by searching the memory for its value. Files hold it as it is.
+// A number that is kept changed in memory, so that a search for its value does not find it there. Files hold the plain
+// number.
 struct SMwXorNat32 {
     explicit SMwXorNat32(u32 key) : m_Key(key), m_Stored(key) {}
 

@@ -9,7 +9,7 @@ template <> inline constexpr SMwEnum EnumOf<EFuncModulation> = { "Modulation", {
 class CFuncEnvelope : public CFunc {
     MW_CLASS(CFuncEnvelope, CFunc)
 
-    float Evaluate(float time) const; // 0 to 1
+    float Evaluate(float time) const; // `time` goes from 0 to 1
 
     float KeyFrameValue0 = 0, KeyFrameValue1 = 0, KeyFrameValue2 = 0, KeyFrameValue3 = 0;
     float KeyFramePos1 = 0.2f, KeyFramePos2 = 0.8f;

@@ -6,7 +6,7 @@
 #include <algorithm>
 #include <cmath>
 
-// Each version of the chunk has one field more than the one before.
+// Reads or writes the first `count` fields. Later versions of the chunk have more of them.
 static void ArchiveFields(CFuncPlug& func, CClassicArchive& archive, u32 count)
 {
     archive.DoReal(&func.Period);

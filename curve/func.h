@@ -4,12 +4,12 @@
 #include "core/id.h"
 #include "core/nod.h"
 
-// Turns one number into values: an answer to the caller, or a change to something that is passed in.
+// Base of the classes that compute values, such as curves, and of those that change other objects over time.
 class CFunc : public CMwNod {
     MW_CLASS(CFunc, CMwNod)
 };
 
-// What a function remembers about an object that it changes. The code that applies the function owns it.
+// What a function remembers about an object that it changes. The code that applies the function owns this state.
 class CFuncState {
 public:
     virtual ~CFuncState() = default;
@@ -33,7 +33,7 @@ class CFuncPlug : public CFunc {
     float GetCyclicInput(u32 timeMs) const;
 
     float Period = 1;
-    float Phase = 0; // where a motion that is made of the function begins
+    float Phase = 0; // where in the cycle a motion begins that is made of the function
     bool AutoCreateMotion = true;
     bool RandomizePhase = false;
     CMwId InputVal; // one of the engine's input values, in place of the time
@@ -45,8 +45,8 @@ class CFuncShader : public CFuncPlug {
     virtual CFuncStateRef NewCache(CPlugShader& shader) const;
     virtual void Apply(float x, CPlugShader& shader, CFuncStateRef& cache) = 0;
     void ApplyAt(float x, CPlugShader& shader, CFuncStateRef& cache);           // makes the cache when it is missing
-    virtual void Update(u32 timeMs, CPlugShader& shader, CFuncStateRef& cache); // by the global clock
-    virtual void Restore(CPlugShader& shader, CFuncStateRef& cache); // called before the function lets go of the shader
+    virtual void Update(u32 timeMs, CPlugShader& shader, CFuncStateRef& cache); // `timeMs`: global clock
+    virtual void Restore(CPlugShader& shader, CFuncStateRef& cache); // undoes the function's changes to the shader
     virtual void OnShaderLoaded(CPlugShader&) {}                     // called for a shader that has this function
 
     virtual const CFastString* GetLayerName() const { return nullptr; }        // the layer, if the function drives one

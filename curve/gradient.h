@@ -11,10 +11,10 @@ class CFuncColorGradient : public CFunc {
 
     void OnArchiveRead() override { SetColorSpace(EFuncColorSpace::Linear); }
 
-    GmColor Evaluate(float time) const; // 0 to 1
+    GmColor Evaluate(float time) const; // `time` goes from 0 to 1
     void SetColorSpace(EFuncColorSpace space);
 
-    EFuncColorSpace ColorSpace = EFuncColorSpace::Linear; // of the keys
+    EFuncColorSpace ColorSpace = EFuncColorSpace::Linear; // the space that the colours of the keys are in
     GmColor KeyFrameValue0{ 1, 1, 1 }, KeyFrameValue1{ 1, 1, 1 }, KeyFrameValue2{ 1, 1, 1 }, KeyFrameValue3{ 1, 1, 1 };
     float KeyFramePos1 = 1, KeyFramePos2 = 1;
 };
@@ -23,7 +23,7 @@ class CFuncColorGradient : public CFunc {
 class CFuncFullColorGradient : public CFunc {
     MW_CLASS(CFuncFullColorGradient, CFunc)
 
-    SFuncColor Evaluate(float time) const; // 0 to 1
+    SFuncColor Evaluate(float time) const; // `time` goes from 0 to 1
 
     SFuncColor KeyFrameValue0{ { 1, 1, 1 }, 1 }, KeyFrameValue1{ { 1, 1, 1 }, 1 }, KeyFrameValue2{ { 1, 1, 1 }, 1 },
         KeyFrameValue3{ { 1, 1, 1 }, 1 };

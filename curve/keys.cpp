@@ -191,7 +191,8 @@ float CFuncKeysReal::Evaluate(float time, u32* hint) const
     return value;
 }
 
-// A cubic between two keys whose slopes follow from their neighbours.
+// Returns a value on a cubic curve between two keys. Its slopes follow from the neighbouring keys, unless they are
+// forced at the first or last key.
 float CFuncKeysReal::Hermite(const SKeySpan& span) const
 {
     const CFastBuffer<SCurveKey>& keys = Track.Keys;
@@ -237,7 +238,7 @@ bool CFuncKeysReal::Interpolate(float time, float* value, SKeySpan* span, EFuncR
 void CFuncKeysReals::ArchiveReals(CClassicArchive& archive)
 {
     constexpr u32 kMostReals = 0x10000;
-    std::vector<float> reals; // of all keys
+    std::vector<float> reals; // the values of all keys, one key after the other
     for (SKey& key : std::span(Track.Keys).first(archive.IsWriting ? Track.Keys.size() : 0)) {
         key.Value.resize(RealCount);
         reals.insert(reals.end(), key.Value.begin(), key.Value.end());

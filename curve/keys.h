@@ -33,7 +33,7 @@ class CFuncKeys : public CFunc {
     void RemoveKey(u32 index);
     void ClearKeys() { m_Keys->Clear(); }
 
-    // For displays of keys.
+    // Lets displays of keys show more than their times.
     virtual bool HasKeyDurations() const { return false; }
     virtual float GetKeyDuration(u32) const { return 0; }
     virtual bool GetKeyName(u32, CFastString*) const { return false; }
@@ -50,7 +50,7 @@ private:
     CFastBufferKeyBase* const m_Keys; // the list of the derived class
 };
 
-// Base of the classes whose keys are of the type TKey. Its first member is Time.
+// Base of the classes whose keys are of the type TKey. The first member of TKey is Time.
 template <class TKey> class CFuncKeysOf : public CFuncKeys {
 public:
     using SKey = TKey;
@@ -77,11 +77,11 @@ inline constexpr SMwEnum EnumOf<EFuncRealInterp> = { "ERealInterp::", { "None", 
 
 using SCurveKey = SFastKey<float>;
 
-// A curve: engines, sounds, characters and vehicles are tuned with them.
+// A curve. Engines, sounds, characters and vehicles are tuned with such curves.
 class CFuncKeysReal : public CFuncKeysOf<SCurveKey> {
     MW_CLASS(CFuncKeysReal, CFuncKeys)
 
-    void OnCreate() override; // the ramp from (0, 0) to (1, 1)
+    void OnCreate() override; // makes the ramp from (0, 0) to (1, 1)
 
     // Returns 0 if there are no keys. The search begins at `hint`, and then stores there where it ended.
     float Evaluate(float time, u32* hint = nullptr) const;
@@ -102,8 +102,8 @@ CCurveRef ScaledCurve(const CCurveRef& curve, float timeFactor, float valueFacto
 inline CCurveRef FlatCurve(float value) { return MakeCurve({ { 0, value } }); }
 inline float EvaluateCurve(const CCurveRef& curve, float time) { return curve ? curve->Evaluate(time) : 0; }
 
-inline constexpr double kKmhPerMps = 3.6; // some older curves are in the other unit
-struct SFormerNumber {                    // reads a number, as old files have it, where there is a curve now
+inline constexpr double kKmhPerMps = 3.6; // in older files, some curves are in the other unit
+struct SFormerNumber {                    // reads a single number, which older files have in place of this curve
     CCurveRef& Curve;
     void Archive(CClassicArchive& archive);
 };

@@ -4,8 +4,8 @@
 
 #include <chrono>
 
-// Values of a curve over its whole length, in small steps. "ToLerp" is how many
-// times as long as the plain interpolation of two numbers one takes.
+// Evaluates a curve over its whole length, in small steps. "ToLerp" tells how many times as long one step takes as a
+// plain interpolation between two numbers.
 static void EvaluateCurve(benchmark::State& state)
 {
     using Clock = std::chrono::steady_clock;

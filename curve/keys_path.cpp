@@ -86,7 +86,7 @@ GmIso4 CFuncKeysPath::EvaluateLocation(float time, u32* hint) const
     if (Track.Keys.size() == 1) return GmIso4().SetFromTransQuat(Track.Keys[0].GetPose());
     SKeySpan span;
     if (!FindKeyFactorFrom(hint, time, &span)) return {};
-    // Before the first key and after the last one, the object stays as it is there.
+    // Before the first key and after the last one, the object stays at that key.
     if (span.Prev == span.Next) span = span.Prev > 0 ? SKeySpan{ span.Prev - 1, span.Prev, 1 } : SKeySpan{ 0, 1, 0 };
 
     GmIso4 place;
@@ -111,7 +111,7 @@ bool CFuncKeysPath::IsBetaSpline() const { return DrawMode == BezierSpline || Dr
 bool CFuncKeysPath::HasStoredTangents() const { return DrawMode == BSpline || DrawMode == Hermite; }
 
 // Computes how much the key before, the two keys around and the key after weigh in a beta-spline. The weights add up to
-// 1. Returns false if skew and tension allow no weights.
+// 1. `slopes` tells how they change with `u`. Returns false if skew and tension allow no weights.
 static bool GetBetaWeights(float u, float skew, float tension, GmVec4* weights, GmVec4* slopes)
 {
     const float s2 = skew * skew, s3 = s2 * skew, u2 = u * u, u3 = u2 * u, v = 1 - u;
@@ -163,7 +163,7 @@ GmVec3 CFuncKeysPath::EvaluateDirection(const SKeySpan& span) const
     if (HasStoredTangents()) return GetTangentCurve(from).GetVelocity(span.Factor);
     if (DrawMode != BSplineTension && DrawMode != BSplineBias) return keys[from + 1].Trans - keys[from].Trans;
     SHermiteCurve curve = GetTensionCurve(from);
-    if (DrawMode == BSplineTension && from > 0) // objects turn without a jerk
+    if (DrawMode == BSplineTension && from > 0) // so that objects turn without a jerk
         curve.FromTangent = (keys[from + 1].Trans - keys[from - 1].Trans) * ((1 - CurveParam1) / 2);
     return curve.GetVelocity(span.Factor);
 }

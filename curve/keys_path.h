@@ -10,7 +10,7 @@ class CFuncKeysTransQuat : public CFuncKeysTrans {
 
     void AddTransQuatKey(float time, const GmVec3& pos, const GmVec3& dir, const GmVec3& up);
 
-    bool Evaluate(float time, GmTransQuat* pose, u32* hint = nullptr) const; // false without keys
+    bool Evaluate(float time, GmTransQuat* pose, u32* hint = nullptr) const; // returns false if there are no keys
     using CFuncKeysTrans::Evaluate;
 };
 
@@ -20,11 +20,11 @@ inline constexpr SMwEnum EnumOf<EFuncPathDrawMode> = { "CFuncKeysPath::EPathDraw
                                                        { "Line", "BSpline", "BSplineTension", "BSplineBias",
                                                          "BezierSpline", "BetaSpline", "Hermite" } };
 
-// A way that characters follow.
+// A curved way through poses. Sprites can follow it.
 class CFuncKeysPath : public CFuncKeysTransQuat {
     MW_CLASS(CFuncKeysPath, CFuncKeysTransQuat)
 
-    GmIso4 EvaluateLocation(float time, u32* hint = nullptr) const; // the identity without keys
+    GmIso4 EvaluateLocation(float time, u32* hint = nullptr) const; // returns the identity if there are no keys
 
     EFuncPathDrawMode DrawMode = EFuncPathDrawMode::BSplineTension;
     float CurveParam1 = 0; // tension or bias

@@ -64,7 +64,7 @@ TEST(FuncKeysPath, KindsOfCurves)
         { Line, 0.25f, 0.25f, 0 },
         { BSplineTension, 0.5f, 0.5625f, -0.0625f }, // leaves towards the second point, arrives towards the third
         { Hermite, 0.5f, 0.5f, 0 },
-        { BezierSpline, 1, 5.f / 6, 1.f / 6 }, // passes by its points
+        { BezierSpline, 1, 5.f / 6, 1.f / 6 }, // does not go through its points
         { BSplineBias, 7, 1, 1 },
     };
     for (const auto& [mode, time, x, y] : cases) {
@@ -87,7 +87,8 @@ TEST(FuncKeysPath, BetaSplinesWeighFourKeys)
     }
 }
 
-// Beta-splines pass by their ends, too: objects wait where they set off, and stay where they arrive.
+// A beta-spline does not reach its end points. Before it sets off, an object waits where the curve begins, and after it
+// has arrived, it stays where the curve ends.
 TEST(FuncKeysPath, NothingJumpsAtTheEnds)
 {
     for (u32 mode = 0; mode <= u32(Hermite); ++mode) {
@@ -100,7 +101,7 @@ TEST(FuncKeysPath, NothingJumpsAtTheEnds)
     }
 }
 
-// What an object on the path looks along is how it moves.
+// An object on the path looks in the direction in which it moves.
 TEST(FuncKeysPath, DirectionsFollowTheCurve)
 {
     for (EFuncPathDrawMode mode : { Line, BSplineBias, BezierSpline, BetaSpline }) {

@@ -113,7 +113,7 @@ TEST(FuncKeys, ToolsAddAndRemoveWholeKeys)
     curve->SetMemberText("Ys[1]", u"5");
     curve->SetMemberText("Xs[1]", u"3");
     EXPECT_EQ(curve->Track.Keys, (CFastBuffer<SCurveKey>{ { 1, 2 }, { 3, 5 } }));
-    curve->SetMemberText("Xs[1]", u"1e99"); // beyond every number: no file could hold it
+    curve->SetMemberText("Xs[1]", u"1e99"); // too large for a float, so no file could hold it
     EXPECT_EQ(curve->Track.Keys[1].Time, 1);
 
     const CLogCapture quiet;
@@ -136,7 +136,7 @@ TEST(FuncKeys, AWayHasALength)
     }
     EXPECT_NEAR(way.GetLength(EFuncTransInterp::Linear, 0), 2, 1e-3);
 
-    way.Track.Keys[2].Trans.x = 1e12f; // a chord of a metre would fill the memory
+    way.Track.Keys[2].Trans.x = 1e12f; // with chords of a metre, the samples would fill the memory
     samples.clear();
     EXPECT_FLOAT_EQ(way.GetLength(EFuncTransInterp::Linear, 1, &samples), 1e12f);
     EXPECT_LT(samples.size(), 2'100'000u);

@@ -32,7 +32,8 @@ class CFuncKeysTrans : public CFuncKeysOf<SFuncWayKey> {
         GmVec3 Position;
         GmVec3 Velocity, Acceleration; // per step from one key to the next; only for cubic ways
     };
-    SPoint Evaluate(float time, EFuncTransInterp interp, u32* hint = nullptr) const; // the origin without keys
+    // Returns the origin if there are no keys.
+    SPoint Evaluate(float time, EFuncTransInterp interp, u32* hint = nullptr) const;
 
     // Returns the length of the way, measured in chords shorter than `tolerance`. If the distances between the keys
     // would need more than a million chords, longer ones are used. `samples` gets the beginning of each chord.

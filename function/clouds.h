@@ -5,7 +5,7 @@
 #include "curve/func.h"
 #include "system/fid_nod_ref.h"
 
-// The clouds to choose from, spread over a grid.
+// The solids from which the model of each cloud is chosen, and the grid over which the clouds are spread.
 class CFuncCloudsSolids : public CFunc {
     MW_CLASS(CFuncCloudsSolids, CFunc)
 
@@ -50,7 +50,7 @@ class CFuncClouds : public CFunc {
     CMwNodRef<CFuncCloudsParam> CloudsParam;
 
 private:
-    CFuncCloudsSolids& MakeSolids(); // the present ones; new ones if there are none
+    CFuncCloudsSolids& MakeSolids(); // returns `Solids`, and creates it if there is none
     CFuncCloudsParam& MakeParam();
     void ArchiveFormer(CClassicArchive& archive);
 };

@@ -11,7 +11,7 @@
 
 TEST(FuncFiles, AListOfFunctionsInsideItselfFails)
 {
-    // A list that holds object 1: another list, with one entry.
+    // A list whose only function, object 1, is another list. The entry of that one stands between `before` and `after`.
     const std::string before = "00 40 01 05  01 00 00 00  01 00 00 00  00 40 01 05  00 40 01 05  01 00 00 00 ";
     const std::string after = " 01 DE CA FA  01 DE CA FA";
     const CLogCapture log;
@@ -22,7 +22,7 @@ TEST(FuncFiles, AListOfFunctionsInsideItselfFails)
     EXPECT_FALSE(Load(funcs, before + "00 00 00 00" + after));
 }
 
-// Any four bytes of any function may be a count.
+// Any four bytes in the file of a function may be a count, so each of them is made huge in turn.
 TEST(FuncFiles, HugeCountsAskForNoMemory)
 {
     constexpr u32 kFunctionEngine = 0x05, kHuge = 0x00FFFFFF, kRoomToReport = 0x10000;
@@ -43,7 +43,7 @@ TEST(FuncFiles, HugeCountsAskForNoMemory)
     CFuncKeysReal curve;
     EXPECT_FALSE(Load(curve, "01 20 00 05  FF FF FF 00  00 00 00 00  01 DE CA FA"));
 
-    // What an undamaged file takes goes by its size.
+    // An undamaged file takes memory in proportion to its size.
     for (u32 i = 0; i < 10000; ++i) curve.AppendKey({ float(i), 0 });
     std::vector<u8> file = Save(curve);
     const size_t size = file.size();

@@ -14,7 +14,7 @@ class CFuncDayTime : public CFunc {
 
     static constexpr u32 kMaxFogMatters = 3;
 
-    void SetCloudsX2minRgbScale(float scale); // at least 0
+    void SetCloudsX2minRgbScale(float scale); // a negative scale becomes 0
     void SetCloudsX2maxRgbScale(float scale);
     void SetFogMatterCount(u32 count);
 

@@ -22,18 +22,20 @@ class CFuncEnum : public CFunc {
     void SetWantedCount(u32 count);
     bool IsValueEmpty(u32 index) const { return index >= Values.size() || !Values[index]; }
 
-    // Makes or changes a tree that shows a value, as `sprite` says. Only the part of the texture is chosen here: the
-    // picture named `spriteName` in the value's atlas, or else the value's cell, to which sprite.Cell is added.
+    // Makes or changes a tree that shows the value `index`. `sprite` says how, except for the part of the texture: that
+    // is the picture named `spriteName` in the value's atlas, or else the value's cell, to which sprite.Cell is added.
     bool CreateValueQuad(CMwNodRef<CPlugTree>* tree, u32 index, SPlugSprite sprite, CMwId spriteName = {}) const;
 
     CMwId Id;
-    CMwId DefaultSpriteName; // if set, pictures of an atlas keep their proportions; not saved
+    // The picture of an atlas that is shown if the caller names none. While this name is set, such pictures keep their
+    // proportions. Files do not hold it.
+    CMwId DefaultSpriteName;
     CFastBuffer<CMwNodRef<CPlug>> Values;
     CFastArray<u32> ValuesAtlasYs; // the row of each value in the grid of cells, or kNoCell
     u32 WantedCount = 0;           // 0: any number of values
     u32 AtlasX = 1, AtlasY = 1;    // the number of columns and of rows
     GmVec2 MinTexCoord, MaxTexCoord{ 1, 1 };
-    GmVec2 TexSize; // in texels
+    GmVec2 TexSize; // the size of the texture in texels, for values that are no bitmaps
     CMwNodRef<CMwRefBuffer> IconIndexs;
 
 private:

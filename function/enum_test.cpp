@@ -24,7 +24,7 @@ TEST(FuncEnum, ValuesKeepTheirCells)
     EXPECT_EQ(func.ValuesAtlasYs, (CFastArray<u32>{ 1, 2 }));
 
     func.SetMemberText("WantedCount", u"1");
-    func.AddValue(CMwNodRef<CPlug>(new CPlugBitmap).Get()); // there is no room
+    func.AddValue(CMwNodRef<CPlug>(new CPlugBitmap).Get()); // adds nothing, because WantedCount is set
     EXPECT_EQ(func.Values.size(), 1u);
     func.RemoveValue(0);
     EXPECT_TRUE(func.IsValueEmpty(0));
@@ -42,7 +42,7 @@ TEST(FuncEnum, ReadsItsFirstFiles)
     EXPECT_EQ(func.AtlasX, 1u);
 }
 
-// Of 8 by 4 texels.
+// Returns a bitmap of 8 by 4 texels.
 static CMwNodRef<CPlugBitmap> MakeBitmap()
 {
     const CMwNodRef<CPlugBitmap> bitmap = new CPlugBitmap;
@@ -68,10 +68,10 @@ TEST(FuncEnum, ShowsTheCellOfAValue)
     ASSERT_TRUE(func.CreateValueQuad(&tree, 0, { .Cell = 1 }));
     EXPECT_NEARLY(GetTexels(*tree), (GmRect{ 2.5f, 2.5f, 3.5f, 3.5f }));
 
-    // One without a picture shows the engine's, if there is one.
+    // A value without a picture shows the engine's default icon, if there is one.
     EXPECT_FALSE(func.CreateValueQuad(&tree, 9, {}));
     struct CQuietEngine : CPlugEngine {
-        void OnRegistered() override {} // changes nothing for other tests
+        void OnRegistered() override {} // does nothing, so that other tests are not affected
     };
     CMwEngineMain engines;
     engines.RegisterEngine(std::make_unique<CQuietEngine>()).DefaultIcon.Nod = MakeBitmap().Get();

@@ -4,7 +4,8 @@
 
 #include <optional>
 
-// The pixel at x, from 0 to 1, of an image's first row. None where the image has no pixels in memory.
+// Returns the colour at `x`, from 0 to 1, in the first row of an image. Returns none if the image has no pixels in
+// memory.
 std::optional<SFuncColor> SampleColorRow(const CPlugFileImg& image, float x);
 
 enum class EFuncLightType : u32 { Sinus, Flick };

@@ -122,7 +122,7 @@ void CPfmMesh::LinkNeighbours()
         const auto number = [&](float c) { return u32(s32(std::floor(c / cellSize)) + 0x8000); };
         return number(x) << 16 | number(z);
     };
-    std::vector<std::pair<u32, u32>> corners; // the cell and the triangle
+    std::vector<std::pair<u32, u32>> corners; // for each corner: its cell and its triangle
     for (u32 i = 0; i < m_Planes.size(); ++i)
         for (const GmVec3& corner : m_Planes[i].Corners) corners.push_back({ cellOf(corner.x, corner.z), i });
     std::ranges::sort(corners);
@@ -187,11 +187,11 @@ u32 CPfmMesh::FindPlaneById(u32 id) const
     return at != m_Planes.end() && at->Id == id ? u32(at - m_Planes.begin()) : kNone;
 }
 
-// Fills the visits so that each leads to the next triangle towards the goal.
+// Fills the visits so that each leads to the next triangle towards the goal. Returns false if no way leads there.
 bool CPfmMesh::Search(u32 start, const GmVec3& from, u32 goal, const GmVec3& to)
 {
-    // Sorted by cost. A triangle that is reached again at a lower cost gets a second entry. The first one stays, and is
-    // skipped later.
+    // `open` is sorted by cost. A triangle that is reached again at a lower cost gets a second entry. The first one
+    // stays, and is skipped later.
     using FOpen = std::pair<float, u32>;
     std::priority_queue<FOpen, std::vector<FOpen>, std::greater<>> open;
     ++m_Search;

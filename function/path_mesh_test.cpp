@@ -13,7 +13,7 @@ namespace {
 
 using FPath = std::vector<CPfmMesh::SPathPoint>;
 
-// A field of unit squares; of height, where the function gives one.
+// Makes a field of unit squares, without those that are holes. `height` gives the height for each x.
 CPfmMesh MakeField(
     u32 width, u32 length, const std::function<bool(u32, u32)>& isHole = {},
     const std::function<float(u32)>& height = [](u32) { return 0.f; })
@@ -112,7 +112,7 @@ TEST(PathMesh, IsMadeFromAVisual)
     visual->SetVertexCount(4);
     const GmVec3 points[] = { { 0, 0, 0 }, { 0, 0, 1 }, { 1, 0, 1 }, { 0.05f, 0, 1 } };
     for (u32 i = 0; i < 4; ++i) visual->GetVertexArray()[i].Pos = points[i];
-    visual->GetIndices() = { 0, 1, 2, 0, 1, 1, 0, 1, 3 }; // then one without area, and a sliver
+    visual->GetIndices() = { 0, 1, 2, 0, 1, 1, 0, 1, 3 }; // a triangle, one without area, and a sliver
     CFuncPathMesh mesh;
     mesh.SetVisual(visual.Get());
     const s32 cell = mesh.FindCell({ 0.2f, 5, 0.8f });

@@ -3,7 +3,8 @@
 #include "core/gm/gm.h"
 #include "curve/func.h"
 
-// A round patch of stronger or weaker wind. It appears, drifts and fades, again and again. Lengths are in tiles.
+// A round patch of stronger or weaker wind. It appears, drifts and fades, again and again. Lengths are measured in
+// tiles of CFuncPuffLull.
 struct SPuffLullCell {
     GmVec2 Start;
     float Radius = 0;

@@ -9,7 +9,7 @@
 #include <array>
 #include <bit>
 
-// Moves the texture of a layer over the surface, or blends its channels.
+// Animates one layer of a shader: moves, turns or scales its texture, or changes its picture.
 class CFuncShaderLayerUV : public CFuncShader {
     MW_CLASS(CFuncShaderLayerUV, CFuncShader)
 
@@ -49,7 +49,8 @@ class CFuncShaderLayerUV : public CFuncShader {
     float Angle = 0; // in degrees
 
 private:
-    // The values of all types share the same six words. "Base" and "NbSubTexture", for example, are the same word.
+    // The values of all signal types share the same six words. "Base" and "NbSubTexture", for example, are the same
+    // word.
     template <class T> T Get(u32 word) const
     {
         std::array<u32, sizeof(T) / 4> words;
@@ -66,7 +67,7 @@ private:
     ESignalType GetSignalType() const { return Flags.SignalType; }
     float GetAngleStart() const { return Get<float>(2); }
     float GetAngleEnd() const { return Get<float>(3); }
-    // The words may come from another type, so that a count can be 0 here.
+    // The words may come from another signal type, so that a count can be 0 here.
     u32 GetNbSubTexture() const { return std::max(m_Words[0], 1u); }
     u32 GetNbSubTexturePerLine() const { return std::max(m_Words[1], 1u); }
     u32 GetLineCount() const { return (GetNbSubTexture() - 1) / GetNbSubTexturePerLine() + 1; }

@@ -21,7 +21,8 @@ static void SetFuncSlot(void* slot, CMwNod* func)
     if (!HoldsSlot(func, slot)) MwSetCounted(slot, func);
 }
 
-// Lists must not contain lists. If each list of a chain named the next one twice, the work would double with each.
+// A list in a file must not contain lists. If each list of a chain named the next one twice, the work would double with
+// each.
 static bool IsList(const CMwNodRef<CFuncShader>& func) { return func && func->IsKindOf(ClassIdOf<CFuncShaders>); }
 
 // Replaces each list inside a list from a file by its functions.

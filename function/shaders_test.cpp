@@ -66,7 +66,7 @@ TEST(FuncShaderLayerUV, MovesTheTexture)
     }
 }
 
-// Of the chunks that describe a type only that of the current one is written.
+// Each signal type has its own chunk. Only that of the current type is written.
 TEST(FuncShaderLayerUV, StoresItsTypeAlone)
 {
     const auto func = MakeFunc(CFuncShaderLayerUV::Rotate);
@@ -84,7 +84,7 @@ TEST(FuncShaderLayerUV, StoresItsTypeAlone)
     EXPECT_EQ(shader->BitmapApply[0]->TexCoordTransform[0], 1);
 }
 
-// Texts hold all its members, whatever the type.
+// Text files hold all members, whatever the signal type.
 TEST(FuncShaderLayerUV, MembersThatShareANumberLeaveItAlone)
 {
     const auto scroll = MakeFunc(CFuncShaderLayerUV::TransLinear);
@@ -147,14 +147,14 @@ TEST(FuncShaderLayerUV, AsksForThePictureThatItsLayerIsToShow)
 {
     const auto func = MakeFunc(CFuncShaderLayerUV::CopySubTexture);
     const CMwNodRef<CPlugBitmap> pictures(new CPlugBitmap), shown(new CPlugBitmap);
-    pictures->SetGeneratedImage({}, 16, 8); // four, in two lines
+    pictures->SetGeneratedImage({}, 16, 8); // four pictures in two lines
     const auto shader = MakeShader();
     shader->BitmapApply[0]->Bitmap = shown;
     CFuncStateRef cache;
     func->SetMemberText("NbSubTexture", u"4");
     func->SetMemberText("NbSubTexturePerLine", u"2");
     func->ApplyAt(0.6f, *shader, cache);
-    EXPECT_FALSE(shown->GetPixelRequest()); // there are none yet
+    EXPECT_FALSE(shown->GetPixelRequest()); // BitmapCopy is not set yet
 
     SMwMemberPath path;
     path.SetFromText(*func, "BitmapCopy");
@@ -166,7 +166,7 @@ TEST(FuncShaderLayerUV, AsksForThePictureThatItsLayerIsToShow)
     EXPECT_TRUE(copy.IsWanted && copy.Source == pictures && copy.Rects.at(0).X0 == 0 && copy.Rects[0].Y1 == 8);
     copy.IsWanted = false;
     func->ApplyAt(0.7f, *shader, cache);
-    EXPECT_FALSE(copy.IsWanted); // it has that one
+    EXPECT_FALSE(copy.IsWanted); // the bitmap has this picture already
 
     func->SetMemberText("EnableBlending", u"1");
     func->ApplyAt(0.875f, *shader, cache);
@@ -175,7 +175,7 @@ TEST(FuncShaderLayerUV, AsksForThePictureThatItsLayerIsToShow)
     EXPECT_TRUE(blend.IsWanted && blend.A.X0 == 8 && blend.A.Y0 == 4 && blend.B.X0 == 0 && blend.B.Y0 == 0);
     EXPECT_NEAR(blend.WeightOfA, 0.5f, 1e-3f);
 
-    shader->BitmapApply[0]->Bitmap = pictures; // these are not cut out of themselves
+    shader->BitmapApply[0]->Bitmap = pictures; // a bitmap is not copied into itself
     func->ApplyAt(0.6f, *shader, cache);
     EXPECT_EQ(pictures->Image->Layout().Width, 16u);
 }
@@ -211,7 +211,7 @@ TEST(FuncShaders, HoldNeitherThemselvesNorOneTwice)
     EXPECT_EQ(funcs->FuncShaders[0].Get(), layer.Get());
 }
 
-// As tools put them there, and files have them.
+// Tools can put lists into lists, and files may hold such lists.
 TEST(FuncShaders, ListsWithinAListGiveItTheirFunctions)
 {
     const CMwNodRef<CFuncShaders> outer(new CFuncShaders), inner(new CFuncShaders);

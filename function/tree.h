@@ -37,7 +37,8 @@ class CFuncTreeTranslate : public CFuncTree {
     SFlags Flags;
 };
 
-// Functions that the caller applies with a value of its own. They get no motion that would apply them by the time.
+// Creates functions that the caller applies with a value of its own. No motion is created that would apply them over
+// time.
 CMwNodRef<CFuncTree> NewDrivenRotate(const GmVec3& axis, float angleMin, float angleMax);
 CMwNodRef<CFuncTree> NewDrivenTranslate(const GmVec3& start, const GmVec3& end);
 

@@ -25,7 +25,7 @@ class CFuncVisualShiver : public CFuncVisual {
     EFuncShiverType ShiverType = EFuncShiverType::Normal;
     GmVec3 Axis{ 0, 0, 1 };
     float Amplitude = 0.1f;
-    GmVec3 OffsetPlane{ 0, 0, 1 }; // how the wave runs through the visual
+    GmVec3 OffsetPlane{ 0, 0, 1 }; // the axis along which the wave runs; the longer it is, the shorter the waves
     SFuncShiverPlane Planes[2];
 
 private:

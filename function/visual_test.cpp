@@ -24,7 +24,7 @@ TEST(FuncVisual, ShiversOnceAFrame)
     const CMwNodRef<CMwCmdBufferCore> core = CMwCmdBufferCore::CreateGlobal();
     const auto flag = MakeFlag();
     CFuncVisualShiver shiver;
-    shiver.Planes[0].IsUsed = true; // the ground holds it
+    shiver.Planes[0].IsUsed = true; // the flag keeps still at the ground
     CFuncStateRef state;
     shiver.Apply(0, *flag, state);
     const float top = 0.1f * (1 - std::exp(-3.f));
@@ -37,7 +37,7 @@ TEST(FuncVisual, ShiversOnceAFrame)
     EXPECT_FLOAT_EQ(flag->GetVertexArray()[1].Pos.z, -top);
     EXPECT_EQ(flag->GetVertexArray()[1].Pos.y, 3);
 
-    // Whoever comes next finds the flag as it was.
+    // When a state ends, the flag gets its shape back for the next one.
     for (u32 user = 0; user < 4; ++user) {
         ++core->FrameCount;
         CFuncStateRef own;

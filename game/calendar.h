@@ -5,7 +5,7 @@
 #include "core/text/text.h"
 #include "system/packed_date_time.h"
 
-CFastStringInt GetMonthName(u32 month); // from 1, translated; empty if there is no such month
+CFastStringInt GetMonthName(u32 month); // the translated name; `month` counts from 1; empty if there is no such month
 
 class CGameCalendarEvent : public CMwNod {
     MW_CLASS(CGameCalendarEvent, CMwNod)
@@ -22,8 +22,8 @@ private:
 class CGameCalendar : public CMwNod {
     MW_CLASS(CGameCalendar, CMwNod)
 
-    s32 FindEvent(const SPackedDateTime& day) const; // the first of the day; -1: none
+    s32 FindEvent(const SPackedDateTime& day) const; // returns the index of the day's first event, or -1
     bool HasEventOnDay(const SPackedDateTime& day) const { return FindEvent(day) != -1; }
 
-    CFastBuffer<CMwNodRef<CGameCalendarEvent>> Events; // by date
+    CFastBuffer<CMwNodRef<CGameCalendarEvent>> Events; // sorted by date
 };

@@ -17,15 +17,16 @@ struct SCurrentGame {
     CMwNodLink<CGameCtnChallenge> Map = {};
     CMwNodLink<CGameDrovaTitle> Title = {};
     CMwNodLink<CGameCtnCatalog> Catalog = {};
-    CMwNodLink<CGameLeagueManager> Zones = {}; // of players and authors
+    CMwNodLink<CGameLeagueManager> Zones = {}; // the zones of the world that players and authors come from
     CMwNodLink<CGameDialogs> Dialogs = {};
     CMwNodLink<CGameMasterServer> MasterServer = {};
     CMwNodLink<CGameAdvertising> Advertising = {};
 
     CMwNodLink<CGameResources> Resources = {};
-    CMwNodLink<CPlugBitmap> DefaultAvatar = {}; // also for tags without a picture; without it, players have no pictures
-    CMwNodLink<CSystemFid> DefaultMusic = {};   // for maps, until their own music has arrived
-    SGameCtnIdentifier DefaultVehicle = {};     // for maps without a vehicle of their own
+    // Shown for players and tags that have no picture. If it is null, other pictures of them are not shown either.
+    CMwNodLink<CPlugBitmap> DefaultAvatar = {};
+    CMwNodLink<CSystemFid> DefaultMusic = {}; // heard on maps until their own music has arrived
+    SGameCtnIdentifier DefaultVehicle = {};   // driven on maps that have no vehicle of their own
 
     bool IsServer = false; // runs without graphics: no player sits here
     bool IsConnectedToMasterServer = false;

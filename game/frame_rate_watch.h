@@ -22,5 +22,5 @@ private:
     bool m_HasTripped = false, m_IsActive = false, m_WasEnabled = false;
     CFastRingBuffer<u32> m_Times{ 500 }; // when the last frames were, in ms; the newest first
     u32 m_LastTime = 0;
-    u32 m_FastCount = 0, m_SlowCount = 0; // counts of the intervals between them
+    u32 m_FastCount = 0, m_SlowCount = 0; // how many intervals between these times were short, and how many were long
 };

@@ -2,8 +2,8 @@
 
 #include "core/text/text.h"
 
-// What a machine is busy with, as players see it in each other's records: menus, a map that the player has alone, or a
-// game with others. The states of a game with others are bits.
+// What a machine is busy with: menus, a map that the player has alone, or a game with others. Players and servers tell
+// it to the other machines. The states of a game with others are bits.
 enum EGameState : u32 {
     kStateNone,
     kStateStartUp,
@@ -31,7 +31,7 @@ enum EGameState : u32 {
     kNetPreparing = 0x400,
     kNetPlaying = 0x800,
     kNetRoundEnd = 0x1000,
-    kNetTitleSync = 0x2000, // for titles with rounds of their own
+    kNetTitleSync = 0x2000, // this and the next two: for titles with rounds of their own
     kNetTitlePlaying = 0x4000,
     kNetTitleRoundEnd = 0x8000,
 };
@@ -39,10 +39,10 @@ enum EGameState : u32 {
 // Which states count as "in a round" depends on the question. Each mask contains the one before.
 constexpr u32 kNetInPlay = kNetPlaying | kNetTitleSync | kNetTitlePlaying |
                            kNetTitleRoundEnd; // the player has come to play: others are told, and the player may vote
-constexpr u32 kNetInRound = kNetInPlay | kNetPreparing;  // of the server: its players may join the round
+constexpr u32 kNetInRound = kNetInPlay | kNetPreparing;  // states of a server whose players may join the round
 constexpr u32 kNetOnMap = kNetInRound | kNetRoundEnd;    // the player counts as playing, unless as a spectator
 constexpr u32 kNetBeyondMenus = kNetOnMap | kNetSetUp;   // the machine has loaded what is played
-constexpr u32 kNetAnyGame = kNetBeyondMenus | kNetMenus; // of the server: there is a game to join
+constexpr u32 kNetAnyGame = kNetBeyondMenus | kNetMenus; // states of a server that has a game to join
 
 CFastString GetGameStateName(u32 state);
 

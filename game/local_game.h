@@ -12,12 +12,12 @@ enum ELocalGame : u32 {
     kLocalScoreRequest = 4, // against the score of another player
     kLocalEditor = 6,
     kLocalTestRun = 7,
-    kLocalGhost = 8, // a ghost is recorded for its editor
+    kLocalGhost = 8, // the player records a ghost
     kLocalOtherEditor = 9,
     kLocalReplay = 12,
     kLocalPlaylist = 13,
     kLocalSplitScreen = 14,
-    kLocalServerMode = 15, // with the rules of the last server
+    kLocalServerMode = 15, // played with the mode of the last server
 };
 
 constexpr bool IsPlayMode(ELocalGame kind)
@@ -26,7 +26,7 @@ constexpr bool IsPlayMode(ELocalGame kind)
 }
 constexpr bool HasOpponent(ELocalGame kind) { return kind == kLocalReplayOpponent || kind == kLocalScoreRequest; }
 constexpr bool HasSeveralPlayers(ELocalGame kind) { return kind == kLocalPlaylist || kind == kLocalSplitScreen; }
-constexpr bool IsEditMode(ELocalGame kind) // a map in a pack is refused then
+constexpr bool IsEditMode(ELocalGame kind) // these kinds refuse a map in a pack, which cannot be edited
 {
     return kind == kLocalEditor || kind == kLocalTestRun || kind == kLocalOtherEditor;
 }
@@ -34,7 +34,8 @@ constexpr bool IsEditMode(ELocalGame kind) // a map in a pack is refused then
 // A map, and what follows from how it was chosen. It is passed on as a whole, from the page to the end of the game, so
 // that nothing of an earlier choice stays.
 struct SMapChoice {
-    CMwNodRef<CGameCtnChallengeInfo> Map = {}; // null: a new one, or none
-    CMwNodRef<CGameCtnCampaign> Campaign = {}; // in which it was chosen, and whose mode is played; null: none
+    CMwNodRef<CGameCtnChallengeInfo> Map = {}; // null: a new map, or none
+    // The campaign in which the map was chosen, and whose mode is played; null: none.
+    CMwNodRef<CGameCtnCampaign> Campaign = {};
     ELocalGame Kind = kNoLocalGame;
 };

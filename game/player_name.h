@@ -8,4 +8,4 @@ bool NormalizePlayerName(CFastStringInt& name);
 // of them changes.
 void CutToldText(CFastStringInt& text, size_t longest = 512); // bytes of UTF-8
 void CutToldText(CFastString& text, size_t longest = 512);
-CFastString MakeLoginFromName(std::u16string_view name); // for players without an account
+CFastString MakeLoginFromName(std::u16string_view name); // makes a login for players without an account

@@ -3,7 +3,8 @@
 #include "core/buffer.h"
 #include "system/fid.h"
 
-// The clips that a block shows when a race ends on it, or before it begins.
+// The clips that a block brings for the end of a race, or for the time before it begins. Files hold them, but no code
+// plays them.
 class CGamePodiumInfo : public CMwNod {
     MW_CLASS(CGamePodiumInfo, CMwNod)
 

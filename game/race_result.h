@@ -12,7 +12,7 @@ struct SGameCtnGhostRaceResult {
     void Archive(CClassicArchive& archive); // writes the compact form if it can hold all values
     bool operator==(const SGameCtnGhostRaceResult&) const = default;
 
-    u32 RaceTime = kUnknown; // none
+    u32 RaceTime = kUnknown; // `kUnknown` if the run has no time
     u32 StuntsScore = 0;
     u32 NbRespawns = kUnknown;
     CFastBuffer<u32> CheckpointTimes; // ascending

@@ -32,7 +32,7 @@ TEST(RaceResult, CompactFormCountsBackFromTheEnd)
         E8 03 00 00  DC 05 00 00  DC 05 00 00)")));
 }
 
-// What the compact form would cut goes into the plain one.
+// Results with values that the compact form would cut are written in the plain form.
 TEST(RaceResult, NothingIsCut)
 {
     constexpr u32 kDay = 24 * 60 * 60 * 1000;

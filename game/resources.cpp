@@ -134,7 +134,7 @@ MW_CLASS_TABLE(CGameResources) = {
             DoFields(archive, it.InterfaceFont, it.InterfaceBg, OldNods<6>());
             OldFile file;
             ArchiveFileIfSet(archive, file))},
-        // From before the painter had settings of its own.
+        // These chunks date from before the painter's settings were an object of their own.
         {0x00A, kReadOnly, RUNS(ReadOldPainterSetting(archive, it.PainterSetting))},
         {0x00B, kReadOnly, RUNS(ReadOldPainterSetting(archive, it.PainterSetting))},
         {0x00C, kReadOnly, RUNS(ReadOldPainterSetting(archive, it.PainterSetting))},
@@ -200,10 +200,10 @@ CPlugSound* CGameResources::GetSound(u32 index, EAudioBalanceGroup* group) const
 CMwNodRef<CPlugFileSnd> CGameResources::LoadCreditsMusic() const
 {
     const CMwNodRef<CMwNod> music = CreditsMusicFid.Fid ? LoadNodFromFidWithRedirects(*CreditsMusicFid.Fid) : nullptr;
-    return music && music->IsKindOf(ClassIdOf<CPlugFileSnd>) ? static_cast<CPlugFileSnd*>(music.Get()) : nullptr;
+    return NodAs<CPlugFileSnd>(music.Get());
 }
 
-// Takes an object of a scene as it is, and makes one from a solid.
+// Takes a mobil as it is, and makes one from a solid. Other objects are ignored.
 void CGameResources::SetEditorSpawnHelper(CMwNod* nod)
 {
     if (!nod || nod->IsKindOf(ClassIdOf<CSceneMobil>)) return EditorSpawnHelper.SetNod(nod);

@@ -5,7 +5,7 @@
 #include "system/fid_nod_ref.h"
 
 // Names what the application loads for its interface: menus and dialogs, scenes, cards and default pictures, and what
-// all of it sounds like. Files are loaded when somebody first wants them.
+// all of it sounds like. Files in a `FidNodRef` are loaded when they are first needed.
 class CGameResources : public CMwNod {
     MW_CLASS(CGameResources, CMwNod)
 
@@ -14,9 +14,9 @@ class CGameResources : public CMwNod {
     // Keeps sounds ready on the audio port, if there is one, while the application runs.
     void CreateAudioSounds() { CreateReadySounds(Sounds, AudioSounds); }
     void DestroyAudioSounds() { DestroyReadySounds(AudioSounds); }
-    CPlugSound* GetSound(u32 index, EAudioBalanceGroup* group) const; // null for none
+    CPlugSound* GetSound(u32 index, EAudioBalanceGroup* group) const; // null if there is no such sound
 
-    CMwNodRef<CPlugFileSnd> LoadCreditsMusic() const; // that of the skin in use
+    CMwNodRef<CPlugFileSnd> LoadCreditsMusic() const; // the skin in use may replace it
 
     SFixedSlots<CMwNodRef<CPlugSound>, kGameSoundCount> Sounds;
     SFixedSlots<CMwNodRef<CPlugMusic>, kGameMusicCount> Musics;
@@ -43,7 +43,7 @@ class CGameResources : public CMwNod {
         DefaultOnlineNewsIconBitmapFid, DefaultTeamLogoBitmapFid, DefaultTagBitmapFid, EditorModelSpritesBitmapFid;
     FidNodRef<CPlugFileImg> ImageTurboRoulette;
 
-    // The 3D scenes of menus and editors.
+    // For the 3D scenes of menus and editors.
     CMwNodRef<CSceneMobil> EditorSpawnHelper;
     CMwNodRef<CPlugBitmap> BitmapCubeMenuDrovaSphere3d;
     CMwNodRef<CPlugMaterial> MaterialSkyDomeMenu;

@@ -30,7 +30,7 @@ TEST(Resources, FilesNameTheirSounds)
                                      "00 00 00 00  01 DE CA FA"));
     for (u32 i = 0; i < kGameSoundCount; ++i) EXPECT_EQ(bool(resources->Sounds[i]), i == 0 || i == 27) << i;
 
-    // Places stay.
+    // The other sounds keep their places when one is removed.
     SMwMemberPath sounds;
     ASSERT_EQ(sounds.SetFromText(*resources, "Sounds"), 0);
     const u32 index = 27;
@@ -44,7 +44,7 @@ TEST(Resources, FilesNameTheirSounds)
     EXPECT_EQ(group, EAudioBalanceGroup::Auto);
 }
 
-// A chunk that is read wrongly takes the next one with it.
+// If a chunk is read too far or not far enough, the next chunk cannot be read either.
 TEST(Resources, ReadAllOldChunks)
 {
     const std::string none = "FF FF FF FF ", zero = "00 00 00 00 ", one = "01 00 00 00 ";

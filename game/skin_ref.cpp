@@ -32,7 +32,7 @@ void SGameSkinRef::Archive(CClassicArchive& archive)
     CutToldText(Name);
     if (Attachment) CutToldText(Attachment->Text);
     if (size == 0) return;
-    // If the checksum is not believed, the name stays: this machine may know a skin of that name.
+    // If an unsigned checksum is not believed, the name stays, because this machine may know a skin of that name.
     if (key == kUnsigned && size == Checksum.size()) {
         if (!MustBeSigned()) std::copy(bytes.begin(), bytes.end(), Checksum.begin());
         return;

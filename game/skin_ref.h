@@ -16,7 +16,7 @@ struct SGameSkinAttachment {
 // A skin, horn or picture that a player has chosen. In games on the Internet, a machine with an account only believes
 // checksums that the master server has signed.
 struct SGameSkinRef {
-    void Archive(CClassicArchive& archive); // as messages carry it
+    void Archive(CClassicArchive& archive); // reads or writes the skin as messages carry it
     bool operator==(const SGameSkinRef&) const = default;
 
     // Set by the client of the master server, while there is one. Returns false if the master server has not signed the

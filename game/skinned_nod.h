@@ -17,7 +17,7 @@ class CGameSkinnedNod : public CGameNod {
 
     CMwNodRef<CPlugGameSkin> GameSkin;
     FidNodRef<CMwNod> BaseNodFid;
-    CFastArray<FidNodRef<CMwNod>> RemapFids; // replace the skin's files, in their order
+    CFastArray<FidNodRef<CMwNod>> RemapFids; // replace the `CustomizableFids` of the skin, in their order
     CFastArray<CFastString> RemapNames;      // only kept for files: one for each of `RemapFids`
 
 private:

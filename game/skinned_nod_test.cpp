@@ -11,7 +11,7 @@
 
 namespace {
 
-// A car that holds its paint, and another paint.
+// The file of a car that refers to its paint, and the file of another paint.
 struct SGarage {
     SGarage()
     {

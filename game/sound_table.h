@@ -10,7 +10,8 @@ inline constexpr u32 kGameSoundCount = 40, kGameMusicCount = 5;
 
 EAudioBalanceGroup GetGameSoundGroup(u32 index); // Auto if there is no such sound
 
-// What a file does not name stays as it is, and unknown names are dropped.
+// Reads or writes sounds and musics by name. Those that a file does not name stay as they are, and unknown names are
+// dropped.
 void ArchiveGameSounds(CClassicArchive& archive, std::span<CMwNodRef<CPlugSound>> sounds,
                        std::span<CMwNodRef<CPlugMusic>> musics);
 

@@ -10,7 +10,7 @@ static void DoField(CClassicArchive& archive, SPlayerTagSelection::SEntry& entry
 void SPlayerTagSelection::Archive(CClassicArchive& archive)
 {
     u32 version = 0;
-    if (!CheckChunkVersion(archive, &version)) return; // from a newer version, whose layout is unknown
+    if (!CheckChunkVersion(archive, &version)) return; // the data come from a newer version, whose layout is unknown
     archive.DoCount(&Entries, 8);
     for (SEntry& entry : Entries) DoField(archive, entry);
     archive.DoArray(&Shown);

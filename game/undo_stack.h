@@ -5,8 +5,8 @@
 #include <deque>
 #include <functional>
 
-// The states of an editor, as its own archive function writes and reads them. What that function does to the stack
-// while it runs has no effect.
+// The states of an editor, as its own archive function writes and reads them. While that function runs, the stack takes
+// no new state, and does not undo or redo.
 class SUndoStack {
 public:
     using FArchive = std::function<void(CClassicArchive&)>;
@@ -19,7 +19,7 @@ public:
     void Redo();
     void RemoveUndoState(); // the newest, when nothing changed after all
     void DeleteAll();
-    size_t GetMemorySize() const; // of all states
+    size_t GetMemorySize() const; // bytes that all states take
 
 private:
     // Most changes are small, and what is large comes last in a state. So the end that a state has in common with the
@@ -43,7 +43,7 @@ private:
     std::deque<SState> m_States;
     std::shared_ptr<const SEnd> m_LastEnd; // the end that was packed last
     std::vector<u8> m_LastEndBytes;
-    size_t m_Position = 0; // how many lie before the present state, which is stored only once something was undone
+    size_t m_Position = 0; // how many states lie before the present one, which is stored only once something was undone
     bool m_IsBusy = false;
 };
 

@@ -10,7 +10,7 @@ struct CEditor {
     CEditor()
         : Stack([this](CClassicArchive& archive) {
               archive.DoNat32(&State);
-              Stack.PushUndoState(); // without effect here
+              Stack.PushUndoState(); // has no effect while the archive function runs
               Stack.Undo();
           })
     {
@@ -74,7 +74,7 @@ TEST(UndoStack, IsUsableAfterAFailure)
     EXPECT_EQ(state, 2u);
 }
 
-// Whatever is done in whatever order: as with two lists, of what was and of what was undone.
+// Does random steps, and compares the stack with two lists: one of former states, and one of states that were undone.
 TEST(UndoStack, AgreesWithTwoLists)
 {
     std::mt19937 random(1);
@@ -112,7 +112,7 @@ TEST(UndoStack, AgreesWithTwoLists)
     }
 }
 
-// Also of a long motion whose last key changes with each step.
+// Takes a long motion, whose last key changes with each step.
 TEST(UndoStack, WhatIsPackedTakesNoRoom)
 {
     std::vector<u32> motion(10'000);
@@ -124,7 +124,7 @@ TEST(UndoStack, WhatIsPackedTakesNoRoom)
     EXPECT_LT(stack.GetMemorySize(), 3 * motion.size() * sizeof(u32));
 }
 
-// Large states share what they have in common at their end.
+// Large states share the end that they have in common.
 TEST(UndoStack, KeepsLargeEndsOnce)
 {
     std::mt19937 random(1);

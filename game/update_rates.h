@@ -11,9 +11,9 @@ struct SNetUpdateRateSet {
     u32 GetBand(float squaredDistance) const;
     bool operator==(const SNetUpdateRateSet&) const = default;
 
-    std::array<float, kBandCount> DistSq = {};                  // where each band ends; the last one has no end
+    std::array<float, kBandCount> DistSq = {}; // the squared distance at which each band ends; the last band has no end
     std::array<u32, kBandCount> Period = { 50, 100, 200, 500 }; // in milliseconds
-    std::array<u32, kBandCount> Divisor = { 1, 2, 4, 10 };      // the urgency of a player in the band is divided by it
+    std::array<u32, kBandCount> Divisor = { 1, 2, 4, 10 };      // the urgency of sending the state is divided by it
 };
 
 // The update rates that the settings of a session give.
@@ -25,13 +25,15 @@ struct SNetUpdateRateSettings {
 };
 
 struct SNetUpdateRates {
-    void ApplyUpdateRateSettings(const SNetUpdateRateSettings& settings); // `Active` stays until a set is selected
+    // `Active` changes only when a set is selected.
+    void ApplyUpdateRateSettings(const SNetUpdateRateSettings& settings);
     void SelectUpdateRateSet(u32 number) { Active = number == 1 ? Set1 : Set2; }
 
     SNetUpdateRateSet Set1 = { { 100000, 500000, 1000000, 50000000 } }, Set2 = { { 2000, 10000, 100000, 1000000 } };
     SNetUpdateRateSet Active = Set2;
-    u32 StateSendPeriod = 10;   // in milliseconds
-    u32 StateSendCatchUp = 100; // what a late client makes up for at most
+    u32 StateSendPeriod = 10; // in milliseconds
+    // In milliseconds. A client that sends its state too late makes up for less than this time.
+    u32 StateSendCatchUp = 100;
     u32 UploadStepPeriod = 50;
 };
-inline SNetUpdateRates g_NetUpdateRates; // for the whole program
+inline SNetUpdateRates g_NetUpdateRates; // the rates that the whole program uses

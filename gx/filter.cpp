@@ -65,7 +65,7 @@ float EvaluateGxFilter(EGxFilter kind, const SGxFilterParams& params, float x)
 
 std::vector<float> ComputeGxKernel(EGxFilter kind, const SGxFilterParams& params, float width, u32 tapCount)
 {
-    constexpr u32 kSteps = 32; // across each tap
+    constexpr u32 kSteps = 32; // samples of the kernel for each tap
     std::vector<float> weights(tapCount);
     const float tapWidth = width / float(tapCount);
     for (u32 i = 0; i < tapCount; ++i) {

@@ -3,7 +3,8 @@
 #include "core/gm/gm.h"
 #include "core/nod.h"
 
-// A light, whatever renders it. The base class has no place: it shines everywhere.
+// A light, described so that any renderer can use it. The base class is an ambient light, which has no place and shines
+// everywhere.
 class GxLight : public CMwNod {
     MW_CLASS(GxLight, CMwNod)
 
@@ -16,7 +17,7 @@ class GxLight : public CMwNod {
         bool DoSpecular : 1 = true;
         bool HasLensFlare : 1 = false;
         bool HasSprite : 1 = false;
-        bool EnableGroup0 : 1 = true; // one of the groups is always on
+        bool EnableGroup0 : 1 = true; // comes on when no other group is on
         bool EnableGroup1 : 1 = false;
         bool EnableGroup2 : 1 = false;
         bool EnableGroup3 : 1 = false;
@@ -30,9 +31,9 @@ class GxLight : public CMwNod {
     void SetColorFromLinear(const GmColor& linear) { Color.SetSrgbFromLinear(linear); }
     GmColor GetDiffuseColor() const;
     GmColor GetDiffuseColorLinear() const;
-    bool IsInversed() const { return Intensity < 0; } // it takes light away
+    bool IsInversed() const { return Intensity < 0; } // an inversed light takes light away
     void SetInversed(bool inversed) { Intensity = inversed ? -1 : 1; }
-    // Copies DoLighting, DoSpecular and HasLensFlare from `source`, or clears them unless `enable` is set.
+    // Copies DoLighting, DoSpecular and HasLensFlare from `source` if `enable` is set, and clears them otherwise.
     void InheritSwitches(bool enable, const GxLight& source);
     void OnBitsSet();
 

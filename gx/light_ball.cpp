@@ -96,7 +96,7 @@ void GxLightBall::ReadFormerRadii(CClassicArchive& archive, bool hasFlare)
     AmbientRGB.Archive(archive);
 }
 
-// Reads factors of the attenuation, which older files store for a radius of 1. They store -1 if there are none.
+// Reads factors of the attenuation, which older files store for a radius of 1. If a file has none, it stores -1.
 void GxLightBall::ReadFormerFactors(CClassicArchive& archive)
 {
     float factor = -1, factor2 = -1;
@@ -141,7 +141,7 @@ void GxLightBall::SetHTnLAttenuation(float lr, float lr2)
     AttHTnLR2 = std::max(0.f, lr2);
 }
 
-// Files and tools may give a radius of 0.
+// Replaces a radius of 0, which files and tools may give, because the code divides by it.
 static float AsDivisor(float radius) { return std::fabs(radius) < 1e-5f ? 1e-5f : radius; }
 
 GmVec4 GxLightBall::ComputeAttenuation(ERadius which) const

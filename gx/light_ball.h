@@ -24,10 +24,10 @@ class GxLightBall : public GxLightPoint {
     void ResetToDefaults() override;
     void OnArchiveRead() override;
 
-    void SetRadius(float radius); // also the specular one
+    void SetRadius(float radius); // also sets the specular radius, even if that is custom
     void SetHTnLAttenuation(float lr, float lr2);
 
-    // Four numbers from which renderers compute how the light fades with the distance.
+    // Returns four numbers from which renderers compute how the light fades with the distance.
     GmVec4 ComputeAttenuation(ERadius which) const;
     GmVec4 ComputeHyperAttenuation(float radius, ERadius which) const;
 

@@ -80,7 +80,7 @@ void GxLightFrustum::ArchiveView(CClassicArchive& archive)
     DoBits(archive, &FrustumFlags);
 }
 
-// Perspective views were stored as boxes, too.
+// Reads a view from an older file. These stored perspective views as boxes, too.
 void GxLightFrustum::ReadFormerView(CClassicArchive& archive)
 {
     bool isOrtho = false;
@@ -110,7 +110,7 @@ void GxLightFrustum::SetFovY(float degrees)
     View.SetPerspectiveFovY(ClampReal(degrees, 0.01f, 180), GetRatioXY(), View.ZNear, View.ZFar);
 }
 
-// The sides of a perspective view are slopes: it has no size.
+// Sets the size of a view without perspective. A perspective view has none, because its sides are slopes.
 static void SetSize(bool isOrtho, float* min, float* max, float size)
 {
     if (!isOrtho) return;

@@ -31,7 +31,7 @@ class GxLightFrustum : public GxLightBall {
     SFrustumFlags FrustumFlags;
     float RatioFadeZ = 0.5f;
     GmVec3 ProjectorExtra; // set in copies of the light, from their CPlugLight
-    GmFrustum View;        // the neighbouring faces of a cube see its complements
+    GmFrustum View;        // the view through the face PosZ of a cube; those of its neighbours follow from it
 
 private:
     bool IsOrtho() const { return View.IsOrtho; }

@@ -70,7 +70,7 @@ TEST(GxLight, ViewsAndAnglesStayInOrder)
     projector.SetMemberText("FovY", u"90");
     EXPECT_NEAR(projector.View.YMax, 1, 1e-6f);
     EXPECT_NEAR(Member<float>(projector, "FovY"), 90, 1e-4f);
-    projector.SetMemberText("SizeX", u"7"); // slopes have none
+    projector.SetMemberText("SizeX", u"7"); // ignored, because a perspective view has no size
     EXPECT_FALSE(projector.View.IsOrtho);
     projector.SetMemberText("FovY", u"200");
     EXPECT_FLOAT_EQ(Member<float>(projector, "FovY"), 180);

@@ -7,7 +7,7 @@
 
 using enum EPlugVertexUsage;
 
-// With a material for each mesh.
+// Returns a model of these meshes, with a material for each.
 static CMwNodRef<CPlugSolid2Model> ModelOf(std::initializer_list<CMwNodRef<CPlugVisualIndexedTriangles>> meshes)
 {
     const CMwNodRef<CPlugSolid2Model> model = new CPlugSolid2Model;

@@ -30,20 +30,19 @@ struct SHmsLightingState {
     void UpdateWind(SWind& wind, const std::array<float, 8>* effect) const; // `effect`: the weather's wind, or null
 
     // clang-format off
-    // "From 16" means that the line begins with EnvValues[16].
     std::array<float, 47> EnvValues = {
         0.5f, 0.6f, 0, 1,
         0.15f, 0.15f, 0.15f, 1, 1, 1,                // two colours for the screen
         0.0196066f, 0.0196066f, 0.0196066f, 1, 1, 1, // the same colours in linear form
         0.9f, 0, 0, 0, 1, 1, 1, -1, 1, 1, 0.1f, // values from index 16 on
-        std::bit_cast<float>(1u),                    // a whole number
+        std::bit_cast<float>(1u),                    // the bits of a whole number
         25000, 50, 0.25f, 5, 0.125f, // values from index 28 on
         1, 1, 1, 1, 1, 1, 1, 0, 1, 1, 0.75f, 1, 1, 0 // values from index 33 on
     };
     // clang-format on
     SWind WindOnDecal = kNoWind, WindOnTreeSprite = kNoWind;
     u32 StartTime = 0xFFFFFFFF, Time = 0, ElapsedTime = 0; // in ms; the first update starts the clock
-    float DeltaTime = 0;                                   // of the frame, in seconds
+    float DeltaTime = 0;                                   // the length of the frame in seconds
     CMwNodRef<CPlugBitmap> EnvBitmap;
     CMwNodRef<CFuncShaderLayerUV> EnvLayerUV;
     std::array<float, 6> ExtraValues = { 0, 0, 0, 1, 1, 1 };
@@ -54,5 +53,6 @@ struct SHmsLightingState {
     u32 GroupCount = 1;
     std::array<SGroup, 16> Groups = { SGroup{ 0, 1, { 1, 1 } } };
     float AuxReal0 = 0, AuxReal1 = 0;
-    bool SceneFlagA = true, SceneFlagB = true; // false in the scenes of menus
+    // Both are false in the scenes of menus. SceneFlagA is also false while the editor captures an icon.
+    bool SceneFlagA = true, SceneFlagB = true;
 };

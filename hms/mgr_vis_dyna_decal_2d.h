@@ -28,7 +28,7 @@ class CHmsMgrVisDynaDecal2d : public CMwNod {
         GmBoxAligned Box; // the cell, enlarged by the size of its largest decal; empty for `m_Outside`
         float Radius = 0, LargestSize = 0;
         std::unique_ptr<CFastRingBuffer<SHmsDecal2d>> Ring; // null where no decals can be
-        std::vector<u32> CountByKind;                       // ends with the last kind that the cell has had
+        std::vector<u32> CountByKind;                       // by kind; kinds beyond its end have no decals
     };
     struct SKind {
         CMwNodRef<CPlugDecalModel> Model;

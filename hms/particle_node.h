@@ -18,7 +18,7 @@ struct SHmsParticleSpawn {
     GmVec4 Context;                   // for the renderer
     GmVec2 GivenPair{ -1, -1 };       // for the renderer too; if it is given, `LightColor` is the ambient light
     GmColor GivenColor{ -1, -1, -1 }; // negative: none
-    GmVec3 Normal{ -2, -2, -2 };      // of the surface there, if there is one
+    GmVec3 Normal{ -2, -2, -2 };      // the normal of the surface there, if there is one
     float Interval = 0;               // in seconds; the particles are spread over the way from `PreviousPosition`
     GmVec3 PreviousPosition;
     GmColor LightColor; // set by CHmsParticleNode::Update
@@ -45,8 +45,8 @@ struct SHmsParticleDiscard {
     float InverseDuration;
 };
 
-// Through which a scene tells a renderer about the particles that the graphics processor moves. The renderer makes it
-// and reads its lists. Times are in ms.
+// Tells a renderer which particles a scene wants. The graphics processor moves them. The renderer creates this node and
+// reads its lists. Times are in ms.
 class CHmsParticleNode : public CMwNod {
 public:
     class CResetListener {
@@ -66,7 +66,8 @@ public:
     void ClearPending();
     void Clear(); // also removes the emitters, but keeps the samplers
 
-    // AddSpawn and AddSpawnOverInterval ignore spawns without an emitter or without particles.
+    // AddSpawn and AddSpawnOverInterval ignore spawns without an emitter or without particles. AddSpawnOverInterval
+    // also ignores spawns without an `Interval`.
     void AddSpawn(SHmsParticleSpawn spawn);
     void AddSpawnOverInterval(const SHmsParticleSpawn& spawn, u32 now); // delayed by the emitter's `BirthBegin`
     void AddSkinSpawn(const SHmsParticleSkinSpawn& spawn) { SkinSpawns.push_back(spawn); }

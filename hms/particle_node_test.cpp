@@ -53,7 +53,7 @@ TEST_F(ParticleNode, SpawnsWithoutEmitterOrParticlesAreDropped)
     spawns[1].Params.Spawn = CPlugParticleGpuSpawn::Continuous;
     spawns[2].Params.cParticleSplash = 0;
     for (const SHmsParticleSpawn& spawn : spawns) Node->AddSpawn(spawn);
-    Node->AddSpawnOverInterval(spawns[3], 0); // of no length
+    Node->AddSpawnOverInterval(spawns[3], 0); // ignored, because its Interval is 0
     EXPECT_EQ(Node->Spawns.size(), 1u);
     Node->Clear();
     Node->AddSpawn(spawns[3]);
@@ -106,7 +106,7 @@ TEST_F(ParticleNode, SpawnsTakeTheAmbientLightUnlessTheyAreGivenAColour)
 
 TEST_F(ParticleNode, SamplesSpreadOverTheArea)
 {
-    GmRandSeed(1); // whatever other tests have drawn
+    GmRandSeed(1); // the same samples in every run
     const auto mesh = SkinnedTriangles({ 1, 2, 5 });
     const s32 index = Node->GetSurfaceSampler(*mesh);
     ASSERT_EQ(index, 0);

@@ -25,7 +25,7 @@ public:
     // The transform from the solid's own light-map coordinates to those of the atlas.
     std::optional<GmScaleOffset2> GetLightMapTransform(EHmsLightMapSet set = EHmsLightMapSet::First) const;
     void SetLightMapTransform(const GmScaleOffset2& transform, EHmsLightMapSet set = EHmsLightMapSet::First);
-    // The same for sprites.
+    // The place of the solid's sprites in the atlas of all sprites.
     std::optional<GmScaleOffset2> GetAllocTransform() const;
     void SetAllocTransform(const GmScaleOffset2& transform);
 
@@ -51,7 +51,7 @@ struct SHmsAtlasRect {
 // Where a bitmap lies that is rendered onto a flat part of a solid.
 struct SHmsSurfaceMapping {
     GmIso4 UvFrame;  // from texture coordinates, and the height above the surface, to the space of the visual
-    GmIso4 Location; // of the visual in the solid
+    GmIso4 Location; // the place of the visual in the solid
     GmScaleOffset2 Window = {};
 };
 

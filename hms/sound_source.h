@@ -23,7 +23,7 @@ class CHmsSoundSource : public CHmsPoc {
     GmVec3 VolumicSize;
     EAudioBalanceGroup BalanceGroup = EAudioBalanceGroup::Ambiance;
     u32 AudioGroupId = kNone;
-    bool Play = false, Stop = false; // requests
+    bool Play = false, Stop = false; // requests to the audio engine
 
     float Volume = 1, Pitch = 1;
     u32 Variant = kNone;
@@ -33,7 +33,7 @@ class CHmsSoundSource : public CHmsPoc {
 
     // Kept by the audio engine.
     CMwNodLink<CAudioSound> AudioSoundMain, AudioSoundBacking;
-    std::vector<CMwNodLink<CAudioSound>> SubSounds; // those that `PlugSound` lists
+    std::vector<CMwNodLink<CAudioSound>> SubSounds; // the sounds that `PlugSound` lists
     bool IsBusy = false;
 
     void ForEachSound(auto use)
@@ -54,5 +54,5 @@ class CHmsListener : public CHmsPoc {
     CMwNodRef<CPlugAudioEnvironment> AudioEnvironment; // null unless one is imposed on this ear
     float InsideCoef = 0, EnclosedCoef = 0, UnderwaterCoef = 0;
     u32 AudioGroupIdOfInterrest = CHmsSoundSource::kNone;                              // kNone: all groups
-    const CMwNodRef<CPlugAudioEnvironment> OwnEnvironment = new CPlugAudioEnvironment; // the audio engine's
+    const CMwNodRef<CPlugAudioEnvironment> OwnEnvironment = new CPlugAudioEnvironment; // no code uses it
 };

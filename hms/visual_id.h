@@ -24,7 +24,7 @@ enum EHmsVId : u16 {
 
 inline u16 WithVId(u16 flags, EHmsVId id, bool isSet) { return u16(isSet ? flags | id : flags & ~id); }
 
-// Renderers draw only what has, within `Mask`, the same bits as `Ref`.
+// Renderers draw only items whose bits are, within `Mask`, the same as those of `Ref`.
 struct SHmsVIdFilter {
     u16 Mask = kVIdViewDepBump | kVIdViewDepOcclusion | kVIdOnlyRefracted | kVIdHideAlways | kVIdViewDepWindIntens |
                kVIdInvisibleStopBounce;

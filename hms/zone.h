@@ -37,8 +37,8 @@ class CHmsZone : public CMwNod {
     void AddSound(CHmsSoundSource& source);
     void RemoveSound(CHmsSoundSource& source);
 
-    // Gives the packer the scenery and the static lights that are here now, and later those that are added. If the zone
-    // has scenery already, a new packer replaces the old one.
+    // Gives the zone a vertex packer. It gets the scenery and the static lights that are here now, and later those that
+    // are added. An older packer is replaced if the zone has scenery already.
     void SetupVertexPacker(const SHmsVPackerParams& params);
     void DeleteVertexPacker();
     CHmsZoneVPacker* GetVertexPacker() const { return m_VertexPacker.get(); }
@@ -64,7 +64,7 @@ class CHmsZone : public CMwNod {
     bool IsVisible = true;
     CFastBufferCat<CMwNodRef<CHmsCorpus>> CorpusCats{ kCategoryCount };
     std::vector<CMwNodRef<CHmsCorpus>> AttachedCorpora;
-    CFastBufferCat<CHmsCorpusLight*> CorpusLights{ GxLight::Spot + 1 }; // by the kinds of their lights
+    CFastBufferCat<CHmsCorpusLight*> CorpusLights{ GxLight::Spot + 1 }; // sorted by the kinds of their lights
     u32 CompanionLightCount = 0;
     CFastBuffer<CHmsSoundSource*> Sounds;
 
@@ -91,7 +91,7 @@ class CHmsZone : public CMwNod {
     std::vector<GmPlane> WaterPlanes; // planes stay when their corpora leave the zone
 
     CMwNodRef<class CHmsMgrVisVolume> VisVolumes; // given by the game
-    CSystemFidParameters FidParameters;           // for what the zone loads
+    CSystemFidParameters FidParameters;           // the parameters with which the zone loads files
     s32 IsNight = 0;
     CMwNodLink<CSceneSector> UserData; // the sector that this zone belongs to
     CMwNodLink<CHmsCorpus> GeomInstancingCorpus;

@@ -7,7 +7,8 @@
 
 #include <random>
 
-// The processor time, for each zone, that it takes to fill some with items and to take these out in random order.
+// Fills `zoneCount` zones with items, and takes the items out again in random order. Returns the processor time for
+// each zone.
 static double FillAndEmpty(u32 zoneCount, u32 itemsEach)
 {
     std::vector<CHmsZone> zones(zoneCount);
@@ -28,7 +29,8 @@ static double FillAndEmpty(u32 zoneCount, u32 itemsEach)
 }
 
 // "growth" is how many times as long a zone of 100,000 items takes as one of 10,000, which fits into the processor's
-// caches. For "uncached" the small one is one of ten, so that both miss them alike and only the lists differ.
+// caches. "uncached" compares with the average of ten such zones, which together do not fit there either, so that only
+// the lists make a difference.
 static void FillAndEmptyZone(benchmark::State& state)
 {
     for (auto _ : state) {

@@ -9,7 +9,7 @@
 class CHmsZoneElem : public CMwNod {
     MW_CLASS(CHmsZoneElem, CMwNod)
 
-    CHmsZone* Zone = nullptr; // null again when the zone ends first
+    CHmsZone* Zone = nullptr; // null again if the zone is destroyed first
     GmIso4 Location;
     GmVec3 Vel;
 };

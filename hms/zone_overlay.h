@@ -3,7 +3,7 @@
 #include "core/gm/gm_frustum.h"
 #include "hms/zone.h"
 
-// What is wiped before something is drawn.
+// Which buffers are cleared before something is drawn, and to which values.
 struct SHmsClearDesc {
     bool IsClearColorEnable = false, IsClearDepthEnable = false, IsClearStencilEnable = false;
     GmColor ClearColor;
@@ -19,8 +19,8 @@ class CHmsZoneOverlay : public CHmsZone {
 
     bool ApplyZoneScale(GmVec3& vector) const override; // multiplies the vector by half the size of the view
 
-    // Rectangles to which corpora are clipped. CHmsCorpus2d::ClipRectIndex names one of them. A free one is turned
-    // inside out.
+    // Rectangles to which corpora are clipped. CHmsCorpus2d::ClipRectIndex names one of them. A free place holds a
+    // rectangle whose minimum is above its maximum.
     static constexpr GmRect kWholeClipRect{ -2, -2, 2, 2 };
     u32 AllocateClipRect();
     void ReleaseClipRect(u32 index);
@@ -34,7 +34,7 @@ class CHmsZoneOverlay : public CHmsZone {
     u32 SortOrder = 0; // overlays of a higher order are in front
     SHmsClearDesc Desc;
     CFastBuffer<CHmsCorpus*> CorpusVisibles;
-    CMwNodLink<CHmsCamera> In3d_Camera; // for a layer that is shown in space
+    CMwNodLink<CHmsCamera> In3d_Camera; // the camera for a layer that is shown in space
 
 protected:
     CHmsCorpus* NewCorpus() const override { return new CHmsCorpus2d; }

@@ -22,7 +22,7 @@ void AddToList(CFastString& list, const CFastString& name) { list += (list.empty
 
 CFastString GetName(const CPlugTree& part) { return GetVehiclePartName(part.Name).GetText(); }
 
-// "sFLWheel" and "@sFLWheel" are the "FLWheel" of the car.
+// Returns the name that a part has for the car: "FLWheel" for both "sFLWheel" and "@sFLWheel".
 CFastString GetPieceName(const CPlugTree& part)
 {
     const CFastString name = GetName(part);
@@ -42,11 +42,11 @@ bool IsMoving(const CPlugTree& part)
     return piece.ends_with("Wheel") || std::ranges::count(kVehiclePartNames, std::string_view(piece));
 }
 
-// Returns whether `tree` was cut off a mesh, which happens if that has several materials or too many vertices. Such
-// trees lie below the node of the mesh, and have no places of their own.
+// Returns whether `tree` was cut off a mesh that has several materials or too many vertices. Such trees lie below the
+// node of the mesh, and have no places of their own.
 bool IsCutOff(const CPlugTree& tree) { return tree.Visual && !tree.Flags.UseLocation; }
 
-// Tells which parts hang below `part`: no car shows them, because cars are made of parts without a parent.
+// Warns the artist of parts that hang below `part`: no car shows them, because cars are made of parts without a parent.
 void NoteHangingParts(CPlugTree& part)
 {
     CFastString names;

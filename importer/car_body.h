@@ -3,7 +3,7 @@
 class CClassicBuffer;
 class CPlugSolid;
 
-// Tells which parts of a skin's solid no car will show, move or light.
+// Warns the artist of parts in a skin's solid that cars will not show, move or light as they should.
 void CheckCarBody(const CPlugSolid& solid);
-// Tells what no car will read in the skin's Desc.xml, which says how far doors, hood and trunk open.
+// Warns the artist of what cars will not read in the skin's Desc.xml, which says how far doors, hood and trunk open.
 void CheckCarDescription(CClassicBuffer& file);

@@ -53,8 +53,8 @@ static std::vector<u8> ReadWholeFile(const CSystemFid& fid)
     return std::move(*bytes);
 }
 
-// Saves the solid again instead of reading its file in "Temp": another skin that is packed at this moment has its own
-// body there, under the same name.
+// Saves the solid again instead of reading its file in "Temp": if another skin is packed at the same moment, its body
+// may stand there under the same name.
 static std::vector<u8> PackSolid(CPlugSolid& solid)
 {
     CClassicBufferMemory file;
@@ -63,7 +63,7 @@ static std::vector<u8> PackSolid(CPlugSolid& solid)
     return std::move(file.Bytes);
 }
 
-// Tells what the game will not read in a file of the skin.
+// Warns the artist of a file that the game will not read, or for which it may not offer the skin.
 static void CheckFile(CSystemFid& file, CClassicBuffer& content)
 {
     constexpr const char* kOthers[] = { ".kvz", ".txt", ".xml", ".wav", ".ogg" };

@@ -76,7 +76,7 @@ TEST(CarSkinCommand, PacksItsOwnBodyWhateverOthersLeaveInTemp)
     EXPECT_TRUE(ReadZip(program.Zip).at(0).second.starts_with("KVZ"));
 }
 
-// Archives from the web restore links. An artist's own may lead to what his modeller exports.
+// Links in an archive from the web may lead anywhere. Those of an artist may lead to what a modelling program exports.
 TEST(CarSkinCommand, LeavesOutWhatLiesElsewhere)
 {
     SSkinFolders program;
@@ -84,7 +84,7 @@ TEST(CarSkinCommand, LeavesOutWhatLiesElsewhere)
     create_symlink("../Config/StoredTexts.key", program.User / "Src/Notes.txt");
     create_symlink("/etc/hostname", program.User / "Src/Licence.txt");
     create_hard_link(program.User / "Config/StoredTexts.key", program.User / "Src/Readme.txt");
-    program.Write("Src/tavok.ini", "[DrovaSphere]\nAdminPassword=secret"); // from a start in this folder
+    program.Write("Src/tavok.ini", "[DrovaSphere]\nAdminPassword=secret"); // left by a program started here
     create_symlink("icon.tga", program.User / "Src/small.tga");
     program.Write("Common/Sizes.txt", "large");
     create_symlink("../Common/Sizes.txt", program.User / "Src/Sizes.txt");
@@ -160,7 +160,7 @@ TEST(CarSkinCommand, TellsWhichPartsDoNothing)
     EXPECT_EQ(program.Errors.find("\"sBody\" shows its inside"), std::string::npos);
 }
 
-// As older cars have them, too.
+// The parts have names as older cars have them, too.
 TEST(CarSkinCommand, TellsNothingOfPartsThatWork)
 {
     for (const bool hasSidesSwapped : { false, true }) {
@@ -188,7 +188,7 @@ TEST(CarSkinCommand, TellsNothingOfPartsThatWork)
     }
 }
 
-// Exported by Blender, which has the origins where their maker has set them.
+// In a file of Blender, the origins are where the artist has set them.
 TEST(CarSkinCommand, TellsWhatDoesNotOpenAtItsHinge)
 {
     const struct {
@@ -222,7 +222,7 @@ TEST(CarSkinCommand, TellsWhatDoesNotOpenAtItsHinge)
     }
 }
 
-// As Blender leaves them that were turned as objects.
+// The parts were turned as objects in Blender, so their axes are turned, too.
 TEST(CarSkinCommand, TellsWhatOpensAboutAnotherAxis)
 {
     constexpr GmVec3 x{ 1, 0, 0 }, y{ 0, 1, 0 }, z{ 0, 0, 1 }; // z is up
@@ -264,7 +264,7 @@ TEST(CarSkinCommand, TellsOneReasonForOneFault)
         const std::vector<u8> car = Write3ds(meshes, nodes, "Blender");
         program.Write(std::string("New/") + name, { reinterpret_cast<const char*>(car.data()), car.size() });
     };
-    // As one models it: the damaged body stands beside the other.
+    // Artists model the damaged body beside the other one.
     write("MainBody.3ds", { Make3dsBox("sBody", { -0.8f, -2, 0.2f }, { 0.8f, 2, 1 }),
                             Make3dsBox("@sBody", { 2.2f, -2, 0.2f }, { 3.8f, 2, 1 }) });
     // More corners than an index can name.

@@ -8,11 +8,12 @@
 // What a command line leaves: the text for standard output, and whether everything went well.
 class CCommandResult {
 public:
-    // The last message counts. A failure that gives way to another message goes to standard error.
+    // Only the last message goes to standard output. A failure that gives way to another message goes to standard
+    // error.
     void Say(CFastStringInt message) { Replace(std::move(message), false); }
     void Fail(CFastStringInt message) { Replace(std::move(message), true); }
-    void Append(std::u16string_view text, bool isFailure); // what stands there already keeps its place
-    void FailAside(std::u16string_view text);              // told on standard error alone
+    void Append(std::u16string_view text, bool isFailure); // adds the text behind the present one
+    void FailAside(std::u16string_view text);              // the text only goes to standard error
     // Does one part of the work. An exception fails that part and leaves the others alone.
     template <class Work> void Try(Work work)
     {

@@ -16,7 +16,7 @@ namespace {
 
 // In bytes: smaller lists are not kept here, and sizes are rounded up to kGrain.
 constexpr size_t kLeastSize = 16 << 10, kGrain = 4 << 10;
-constexpr size_t kMaxBlocks = 4000;         // how many blocks are looked through for a gap
+constexpr size_t kMaxBlocks = 4000;         // the most blocks, so that the search for a gap stays short
 constexpr size_t kLargePage = 2 << 20;      // the size of the operating system's large pages
 constexpr size_t kRoom = size_t(256) << 30; // the size of the address range: memory is only taken where it is used
 

@@ -39,13 +39,13 @@ namespace {
 CFastString ListNames(std::span<const char* const> all)
 {
     CFastString names;
-    std::set<std::string_view> known; // some names stand for several
+    std::set<std::string_view> known; // some names occur more than once
     for (const char* name : all)
         if (*name != '_' && known.insert(name).second) names += (names.empty() ? "" : ", ") + CFastString(name);
     return names;
 }
 
-// Ends the import of a file. The message has the text for its line.
+// Thrown to end the import of a file. `m_Message` then says why.
 struct SFailure {};
 
 class CObjectImport {
@@ -83,7 +83,7 @@ private:
     CSystemFids* m_Work = nullptr;
     CSystemFids* m_Blocks = nullptr;
     std::vector<SLibraryMaterial> m_Materials;
-    bool m_HadNoPivots = false; // the item that is replaced
+    bool m_HadNoPivots = false; // true if the item that is replaced had none
 };
 
 void CObjectImport::FindFolders()
@@ -124,7 +124,7 @@ CMwNodRef<CPlugMapObjectPhyModel> CObjectImport::FindAnimationsOfTheGame()
     if (!file) return {};
     std::vector<CFastStringInt> missing;
     CSystemArchiveNod::CollectFileDependencies(*file, &missing);
-    const CMwNodRef<CPlugSolid2Model> mesh(new CPlugSolid2Model); // for a mesh file that is gone: it is made anew
+    const CMwNodRef<CPlugSolid2Model> mesh(new CPlugSolid2Model); // stands in for a mesh file that is gone
     for (const CFastStringInt& path : missing) {
         if (StringIntEndsWithNoCase(path, ".Anim.kvz")) return {}; // the artist has removed them
         if (StringIntEndsWithNoCase(path, ".Solid2Model.kvz"))
@@ -326,7 +326,8 @@ void CObjectImport::Run()
     if (StringIntEndsWithNoCase(source->FileName, ".DAE"))
         Note("Collada files do not name their materials as items need it: export as FBX.");
     CollectMaterials(collection);
-    const CMwNodRef<CPlugMapObjectPhyModel> former = FindAnimationsOfTheGame(); // first: the old item needs memory, too
+    // This comes first, because the old item needs memory, too.
+    const CMwNodRef<CPlugMapObjectPhyModel> former = FindAnimationsOfTheGame();
 
     const CMwNodRef<CPlugModel> model = LoadModelByExtension(*source, true, &m_Message);
     if (!model) Fail();

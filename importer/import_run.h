@@ -6,8 +6,8 @@
 // What a command remembers of the files that it has dealt with.
 class CImportRun {
 public:
-    // Writes an object, but never in place of one that an earlier source has given. Returns false, with the reason in
-    // `error`, if that fails.
+    // Writes an object to a file, but never to one that an earlier source of the same command has written. Returns
+    // false, with the reason in `error`, if that fails.
     bool Save(CMwNod& nod, CSystemFid& target, CFastStringInt* error, CMwNodRef<CMwNod>* lastOwner = nullptr);
     // Converts a texture once, though several items may show it. If that fails, it fails for all of them.
     bool ConvertTexture(CSystemFid& source, CSystemFid& target, const STextureConversion& wanted,
@@ -27,5 +27,5 @@ private:
 inline constexpr const char16_t* kNothingToShow =
     u"Nothing is left to show: there are no faces, or vertices within 3 mm of each other became one.";
 
-// The text for the exception that is being handled.
+// Returns the text for the exception that is being handled.
 CFastStringInt DescribeException();

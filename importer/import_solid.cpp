@@ -51,8 +51,8 @@ static std::vector<u32> FindCornerVertices(CPlugModelMesh& mesh)
 }
 
 // The game shows "@sDoor" as the damaged "sDoor" of a car, so both need the same vertices in the same order. The order
-// differs where dents make edges, or where Blender cuts squares along other diagonals. Such a part gets the name
-// "_sDoor", because then it keeps the order of the file.
+// differs where dents make edges, or where Blender cuts squares along other diagonals. Then "@sDoor" is renamed to
+// "_sDoor", because a part of such a name keeps the order of the file.
 static void KeepVertexOrderOfDamagedParts(CPlugModelTree& model)
 {
     SPlugModelTreeIterator walk(model);

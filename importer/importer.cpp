@@ -20,7 +20,7 @@ std::unique_ptr<CMwEngineMain> StartEngines()
     engines->RegisterEngine(std::make_unique<CMwFoundationsEngine>());
     engines->RegisterEngine(std::make_unique<CPlugEngine>());
     engines->RegisterEngine(std::make_unique<CSystemEngine>());
-    engines->RegisterEngine(std::make_unique<CMwEngine>(0x05)); // functions
+    engines->RegisterEngine(std::make_unique<CMwEngine>(0x05)); // for the classes of the folder "function"
     engines->RegisterEngine(std::make_unique<CMotionEngine>());
     engines->RegisterEngine(std::make_unique<CHmsEngine>());
     engines->RegisterEngine(std::make_unique<CSceneEngine>());

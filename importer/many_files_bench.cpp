@@ -1,5 +1,5 @@
 // One command converts all the small meshes of a folder, for the first time and again. "TimesThousand" is the processor
-// time as a multiple of what a thousand take: about as many as there are thousands.
+// time as a multiple of what a thousand take. It should be about the number of thousands.
 #include "importer/importer.h"
 #include "tests/processor_time.h"
 #include "tests/temporary_folder.h"

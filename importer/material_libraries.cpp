@@ -191,7 +191,7 @@ SMaterialLibrary MakeLibrary(const char* name, std::span<const SRow> rows)
     return library;
 }
 
-// "Kind : a, b, c"
+// Returns a line such as "Textures to provide : a, b, c".
 template <class List> CFastString ListNames(const char* title, const List& list, auto nameOf)
 {
     CFastString text = title;

@@ -32,7 +32,7 @@ std::optional<u32> ParseLodSuffix(std::string_view name)
     return result.ec == std::errc::result_out_of_range ? 0x7FFFFFFF : level;
 }
 
-// Children with children of their own are no levels.
+// Returns the level of detail that a child is. Children with children of their own are no levels.
 std::optional<u32> GetLevel(const CMwNodRef<CPlugModelTree>& child)
 {
     return child->Childs.empty() ? ParseLodSuffix(child->Id.GetText()) : std::nullopt;
@@ -40,7 +40,7 @@ std::optional<u32> GetLevel(const CMwNodRef<CPlugModelTree>& child)
 
 bool IsNumberAt(std::string_view text, size_t at) { return at < text.size() && text[at] >= '0' && text[at] <= '9'; }
 
-// "Wall.LOD1", "LOD1_Wall" and "Wall_LOD_1" were meant to tell a level, too.
+// Returns whether a name was meant to tell a level, but does not: "Wall.LOD1", "LOD1_Wall" or "Wall_LOD_1".
 bool HasUnreadLevel(std::string_view name)
 {
     const size_t suffix = FindWord(name, kSuffix), lod = FindWord(name, "lod");
@@ -55,7 +55,7 @@ bool HasUnreadLevel(std::string_view name)
 void NoteHalfShownParts(const CPlugModelTree& node)
 {
     constexpr u32 kNear = 1, kFar = 2, kBoth = 3;
-    std::map<CFastString, u32> levels; // of each part
+    std::map<CFastString, u32> levels; // which levels each part has
     for (const auto& child : node.Childs) {
         const CFastString name = child->Id.GetText();
         if (HasUnreadLevel(name))
@@ -74,7 +74,7 @@ void NoteHalfShownParts(const CPlugModelTree& node)
 // two has levels of detail, both are shown, one in the other.
 void NoteDamagedParts(const CPlugModelTree& node)
 {
-    std::map<CFastString, bool> hasLevels; // each part
+    std::map<CFastString, bool> hasLevels; // by the names of the parts
     for (const auto& child : node.Childs)
         hasLevels[CFastString(GetPartName(child->Id.GetText()))] |= GetLevel(child).has_value();
     for (const auto& [part, hasSome] : hasLevels) {
@@ -112,7 +112,7 @@ bool ProcessModelLods(CPlugModelTree& node, std::span<const float> distances, CF
 {
     NoteDamagedParts(node);
     NoteHalfShownParts(node);
-    std::vector<std::vector<const CPlugModelTree*>> nodes(distances.size() + 1); // of each level
+    std::vector<std::vector<const CPlugModelTree*>> nodes(distances.size() + 1); // the nodes of each level
     for (const auto& child : node.Childs) {
         const std::optional<u32> level = GetLevel(child);
         if (!level) continue;

@@ -17,7 +17,7 @@ const std::vector<SLibraryMaterial> kLibrary{
     { CMwId("Glass"), {}, {}, {} },
 };
 
-// With the same light on all sides.
+// Returns a cube whose sides all lie on the same place of the light map.
 CMwNodRef<CPlugModelMesh> MakeObject(const char* material)
 {
     const auto mesh = MakeCube();

@@ -1,4 +1,4 @@
-// From the bytes of a source file to those of a solid: a torus of so many triangles in four materials.
+// Measures how a source file becomes a solid, from bytes to bytes: a torus of so many triangles in four materials.
 // "TimesLibraries" is the processor time as a multiple of what the libraries take for the same data: reading the
 // numbers of a text, finding equal vertices, ordering them for the caches of graphics cards, compressing the result.
 // "Memory" is the most that the process had, in MiB.
@@ -44,7 +44,7 @@ CMwNodRef<CPlugSolid> Convert(const CMwNodRef<CPlugModelTree>& tree)
     return solid;
 }
 
-// All corners of the triangles, visual by visual.
+// Returns the corners of all triangles, in one list for each visual.
 std::vector<std::vector<SCornerData>> GetCorners(CPlugSolid& solid)
 {
     std::vector<std::vector<SCornerData>> corners;
@@ -98,7 +98,7 @@ static void ConvertTorus(benchmark::State& state, const File& file, Read read, R
     std::vector<double> ratios;
     double memory = 0;
     for (auto _ : state) {
-        malloc_trim(0); // what writing the file and the last round left behind
+        malloc_trim(0); // gives back what writing the file and the last round have used
         PeakMemory();
         const std::clock_t start = std::clock();
         const CMwNodRef<CPlugSolid> solid = Convert(read(file));
@@ -109,7 +109,7 @@ static void ConvertTorus(benchmark::State& state, const File& file, Read read, R
         memory = PeakMemory();
 
         const auto corners = GetCorners(*solid);
-        malloc_trim(0); // so that they too have to be given their memory
+        malloc_trim(0); // so that the libraries, too, have to get their memory anew
         const std::clock_t librariesStart = std::clock();
         runParser(file);
         std::vector<u8> body;

@@ -1,4 +1,4 @@
-// Whatever the reader lets through becomes a solid that can be saved and loaded, or a text.
+// Whatever the reader lets through must become a solid that can be saved and loaded, or an error.
 #include "core/log.h"
 #include "importer/readers/reader_3ds.h"
 #include "plug/model/conversion/model_to_solid.h"

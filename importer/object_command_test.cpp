@@ -48,7 +48,7 @@ struct SArtist : CProgram {
     {
         Folder.Write("home/DrovaSphere/WorkBlocks/" + name, content);
     }
-    void WriteAnimation() // "Walk"
+    void WriteAnimation() // with the clip "Walk"
     {
         const std::vector<u8> file = Hex(R"(
             4B565A0600 42555552 00000B09 00000000 01000000 00000000 03000B09 08000000
@@ -141,7 +141,7 @@ TEST(ObjectCommand, NoSourceReplacesTheItemOfAnother)
     EXPECT_NE(artist.Errors.find("no texture Rock_D.dds or .tga in "), std::string::npos);
 }
 
-// Files that come with a version control are read-only.
+// Old textures are replaced although they are read-only, as some version control systems leave them.
 TEST(ObjectCommand, RenewsItsTextures)
 {
     SArtist artist;
@@ -161,7 +161,7 @@ TEST(ObjectCommand, RenewsItsTextures)
     EXPECT_NE(artist.Errors.find("/Texture/, so the game still shows "), std::string::npos) << artist.Errors;
 }
 
-// Maps know it by the path of its folder, and say on which of its points it stands.
+// A map knows an item by the path of its folder, and tells on which of its pivots it stands.
 TEST(ObjectCommand, OnMapsItStaysWhatAndWhereItIs)
 {
     SArtist artist;
@@ -176,7 +176,7 @@ TEST(ObjectCommand, OnMapsItStaysWhatAndWhereItIs)
     }
 }
 
-// Modellers add such numbers to the copies of a material.
+// Modelling programs add such numbers to the copies of a material.
 TEST(ObjectCommand, TexturesKeepNamesWithDots)
 {
     SArtist artist;
@@ -359,7 +359,7 @@ TEST(ObjectCommand, TellsWhatItLeavesOut)
         EXPECT_NE(artist.Errors.find(note), std::string::npos) << artist.Errors;
     }
 
-    std::vector<SFbxTestNode> levels; // of two parts, which is nothing to tell of
+    std::vector<SFbxTestNode> levels; // the levels of two parts, which need no warning
     for (const std::string name : { "A", "B" }) {
         levels.push_back({ .Name = name });
         for (const char* suffix : { "_LOD0", "_LOD1" }) {
@@ -529,14 +529,14 @@ TEST(ObjectCommand, WhatTheGameHasAnimatedStaysSo)
     EXPECT_EQ(model->AnimPlacements[0].ClipName, model->AnimFile->PhasedClips.at(0).Name);
     EXPECT_EQ(static_cast<CPlugMapObjectVisModel&>(*item->VisModelStatic).Solid->GetBox().HalfDiag,
               (GmVec3{ 5, 5, 5 }));
-    ASSERT_EQ(item->PivotPositions.size(), 6u); // maps place it by their numbers
+    ASSERT_EQ(item->PivotPositions.size(), 6u); // maps name pivots by their numbers
     EXPECT_EQ(item->PivotPositions[2], (GmVec3{ 0, -5, 0 }));
 
     EXPECT_FALSE(artist.Has("Kyrel/Sub/Rock.Solid2Model.kvz"));
     const std::filesystem::path animation = artist.Folder.Host / "home/DrovaSphere/WorkBlocks/Kyrel/Sub/Rock.Anim.kvz";
     last_write_time(animation, std::filesystem::file_time_type::clock::now() + std::chrono::hours(1));
     EXPECT_EQ(artist.Run({ "Object", "Kyrel/Sub/Rock.fbx" }), 0);
-    EXPECT_TRUE(artist.Has("Kyrel/Sub/Rock.Solid2Model.kvz")); // beside animations that have a file
+    EXPECT_TRUE(artist.Has("Kyrel/Sub/Rock.Solid2Model.kvz")); // the mesh has a file if the animation has one
     const size_t advice = artist.Errors.find("<Pivots>");
     ASSERT_NE(advice, std::string::npos) << artist.Errors;
     const std::string advised = artist.Errors.substr(advice, artist.Errors.find('\n', advice) - advice);

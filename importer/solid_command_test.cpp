@@ -19,7 +19,7 @@ std::vector<u8> WriteBox(bool isSmooth = true)
     return Write3ds({ Make3dsBox("Box", { 1, 2, 3 }, { 4, 5, 6 }, isSmooth) }, { { .Name = "Box" } });
 }
 
-// The solid that the command makes of a file.
+// Returns the solid that the command makes of a file.
 CMwNodRef<CPlugSolid> Convert(std::span<const u8> source)
 {
     CProgram program;
@@ -44,7 +44,7 @@ std::vector<std::string> GetNames(const CPlugTree& tree)
 
 using CTriangle = std::array<std::array<float, 3>, 3>;
 
-// Beginning at its smallest corner.
+// Returns a triangle that begins at its smallest corner, so that equal triangles compare as equal.
 CTriangle MakeTriangle(const GmVec3& a, const GmVec3& b, const GmVec3& c)
 {
     CTriangle triangle{ { { a.x, a.y, a.z }, { b.x, b.y, b.z }, { c.x, c.y, c.z } } };
@@ -65,7 +65,7 @@ TEST(SolidCommand, WritesASolidBesideItsSource)
     const std::string file = program.Folder.Read("GameData/Car.solid.kvz");
     EXPECT_EQ(ToHex(Hex("4B 56 5A 06 00 42 55 43 52 00 50 00 09")), ToHex({ (const u8*)file.data(), 13 }));
 
-    // One that would not change stays as it is.
+    // A solid that would not change stays as it is.
     const auto time = last_write_time(solid) - std::chrono::hours(1);
     last_write_time(solid, time);
     EXPECT_EQ(program.Run({ "Solid", (folder / "Car.Body.3ds").c_str() }), 0);
@@ -73,7 +73,8 @@ TEST(SolidCommand, WritesASolidBesideItsSource)
     EXPECT_EQ(last_write_time(solid), time);
 }
 
-// The host has more files than a tree that knows names in any case; and it goes through links before it goes up.
+// On the disk, names may differ only in upper and lower case, which are one name for the engine's file tree. And the
+// disk follows a link before it goes up to the parent folder.
 TEST(SolidCommand, ConvertsTheFileThatWasNamed)
 {
     CProgram program;
@@ -150,7 +151,7 @@ TEST(SolidCommand, GoesOnAfterAFileThatFails)
     EXPECT_EQ(program.Run({ "Solid", "c*.3ds" }), 1);
     EXPECT_NE(program.Output.find("c.solid.kvz holds another of these files already."), std::string::npos);
     ASSERT_TRUE(remove(program.Folder.Host / "c.3ds"));
-    EXPECT_EQ(program.Run({ "Solid", "c.2.3ds" }), 0); // again, which is as it should be
+    EXPECT_EQ(program.Run({ "Solid", "c.2.3ds" }), 0); // a new run may replace the file
     EXPECT_EQ(program.Errors, "");
 }
 
@@ -306,7 +307,7 @@ TEST(SolidCommand, KeepsEveryTriangleOfALargeMesh)
     EXPECT_EQ(found, expected);
 }
 
-// Whatever matrix a mesh was made under, and wherever its node stands.
+// Sizes and sides stay, whatever matrix a mesh was made under, and wherever its node stands.
 TEST(SolidCommand, KeepsSizesAndSides)
 {
     const GmVec3 matrices[] = { { 1, 1, 1 }, { 0.01f, 0.01f, 0.01f }, { 1000, 1000, 1000 }, { -1, 1, 1 } };

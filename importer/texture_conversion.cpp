@@ -15,15 +15,17 @@
 #include <bit>
 #include <cstring>
 
-// Makes a new object for a picture, because others may have loaded the file, too, and this object changes on its way.
+// Makes a new object for a picture and does not take the one that may be loaded already, because the picture is changed
+// before it is saved.
 static CMwNodRef<CPlugFileImg> MakeImage(CSystemFid& fid)
 {
     const u32 classId = fid.GetContentClassId();
     const CMwNodRef<CMwNod> nod(classId == 0xFFFFFFFF ? nullptr : CreateNodByClassId(classId));
-    return nod && nod->IsKindOf(ClassIdOf<CPlugFileImg>) ? static_cast<CPlugFileImg*>(nod.Get()) : nullptr;
+    return NodAs<CPlugFileImg>(nod.Get());
 }
 
-// Reads a picture, however large it gets: in an artist's own file, plain areas may take a hundredth of their pixels.
+// Reads a picture, however large it is when unpacked: in an artist's own file, plain areas may take a hundredth of
+// their pixels.
 static bool ReadImage(CPlugFileImg& image, const CSystemFid& file, CClassicBuffer& content)
 {
     CBudgetedBuffer bytes(content.ReadRest(), std::make_shared<CFileBudget>(CFileBudget::Unlimited()));

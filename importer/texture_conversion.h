@@ -16,11 +16,11 @@ struct STextureConversion {
     bool IsSwizzled = false; // keeps red and green, and moves blue to alpha
 };
 
-// Reads a whole file. Returns nothing, with a note, while another program is saving the file, or if that has ended too
-// early.
+// Reads a whole file. Returns nothing if it cannot be opened. If it changes meanwhile, or is a .dds file that is cut
+// off, tells the artist and returns nothing.
 std::optional<std::vector<u8>> ReadSavedFile(const CSystemFid& file);
 
-// Reads what a picture's file holds. Returns nothing, with a note, if the game cannot show it.
+// Returns the size and the format of a picture. If the game cannot show it, tells the artist and returns nothing.
 std::optional<SPlugImgLayout> CheckPicture(CSystemFid& file, CClassicBuffer& content);
 
 // Makes the texture file that items use from the one that an artist provides. A .dds file is taken as it is.

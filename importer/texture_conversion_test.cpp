@@ -10,7 +10,7 @@
 
 using enum EPlugImgFormat;
 
-// The colour of every pixel as 0xAARRGGBB.
+// Writes a picture of one colour, which is given as 0xAARRGGBB.
 static void WriteTga(CSystemFid& fid, u32 width, u32 height, u32 nbComp, u32 color)
 {
     std::vector<u8> pixels(size_t(width) * height * nbComp);
@@ -27,7 +27,7 @@ TEST(TextureConversion, MakesTheTexturesOfItems)
         u32 Width, Height, NbComp;
         STextureConversion Wanted;
         std::string Message;
-        u32 ResultWidth = 0, ResultHeight = 0, MipCount = 0; // none: it fails
+        u32 ResultWidth = 0, ResultHeight = 0, MipCount = 0; // 0: the conversion fails
     } cases[] = {
         { u"Rock_D.tga", 64, 32, 3, { Bc1Dxt1, 64 }, "Created Out.dds", 64, 32, 7 },
         { u"Rock_D.tga", 64, 16, 3, { Bc1Dxt1, 16 }, "Created Out.dds", 16, 4, 5 },
@@ -84,7 +84,7 @@ TEST(TextureConversion, ReadsLargePlainPictures)
 {
     CInstallation installation;
     CSystemFids& folder = *installation->GetUserFolder();
-    constexpr u32 kWidth = 7000, kHeight = 8192; // no texture, so that nothing is compressed here
+    constexpr u32 kWidth = 7000, kHeight = 8192; // no size for a texture, so that nothing is compressed
     std::string file("\0\0\x0A\0\0\0\0\0\0\0\0\0", 12);
     for (const u32 size : { kWidth, kHeight }) file += { char(size), char(size >> 8) };
     file += { 32, 8 };
@@ -145,7 +145,7 @@ TEST(TextureConversion, RunsOnceForAllItemsOfACommand)
         CImportRun run;
         WriteTga(source, size, size, 3, 0);
         EXPECT_EQ(run.ConvertTexture(source, target, { Bc1Dxt1 }, &error), size == 8);
-        WriteTga(source, 17 - size, 17 - size, 3, 0); // nobody looks at it
+        WriteTga(source, 17 - size, 17 - size, 3, 0); // the second call does not read this
         EXPECT_EQ(run.ConvertTexture(source, target, { Bc1Dxt1 }, &error), size == 8);
     }
     const CFastStringInt once = u"Rock_D.tga : Non power of 2 dimensions (9,9) : \r\n";

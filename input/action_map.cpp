@@ -125,7 +125,7 @@ void CInputPort::ApplyDefaultTextBindings(SInputActionMap& map)
 {
     static constexpr struct {
         SInputKey First, Last;
-        SInputName Name; // of the first key; the others follow in order
+        SInputName Name; // the input of the first key; the other keys have the inputs that follow it
     } kRuns[] = {
         { "1", "ABNT_C1", "_1" },
         { "ADD", "APOSTROPHE", "_NumpadAdd" },

@@ -20,7 +20,7 @@ struct SInputBindingsEntry {
     u32 ObjectIndex = 0;
 };
 
-// The key assignments of a player. Actions that a parent knows have their assignments there.
+// The key assignments of a player. If the configuration `Parent` knows an action, that one holds its assignments.
 class CInputBindingsConfig : public CMwNod {
     MW_CLASS(CInputBindingsConfig, CMwNod)
 
@@ -31,8 +31,8 @@ class CInputBindingsConfig : public CMwNod {
     void ResolveLoadedActions();
     const SInputDesc* GetAction(u32 index) const { return index < m_Actions.size() ? m_Actions[index] : nullptr; }
 
-    // Assigns an object of a device to an action, in place of the action that it had. Unbind, RemoveDevice and
-    // GetBindings take an unassigned id for all devices.
+    // Assigns an object of a device, such as a key, to an action, in place of the action that it had. Unbind,
+    // RemoveDevice and GetBindings apply to all devices if the id is unassigned.
     void Bind(const SInputDesc* action, const CInputDevice& device, u32 param, u32 object);
     void Unbind(const SInputDesc* action, CMwId device, u32 param);
     void RemoveDevice(CMwId device);

@@ -28,7 +28,8 @@ constexpr float kHatCentred = -1; // the value of a hat at rest; others are degr
 u32 PackInputValue(EInputValueKind kind, u32 value);
 u32 UnpackInputValue(EInputValueKind kind, u32 bits);
 
-// The system's own inputs. Their order matters, because runs of keys are bound by it.
+// The engine's own inputs. Their order matters: bindings for a row of keys give each key the input after that of the
+// key before it.
 inline constexpr std::string_view kInputNames[] = {
     "Internal",
     "_TextChar",

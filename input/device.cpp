@@ -75,7 +75,8 @@ void CInputDeviceMouse::UpdateKinetic()
     if (!isHeld) m_PressTime = kNoDrag;
     if (seconds == 0) return; // the time between two frames may be below a millisecond
 
-    // During a drag, the speed covers 98 percent of the way to that of the mouse in 0.3 s. Afterwards it slows down.
+    // During a drag, the scrolling speed follows that of the mouse: in 0.3 s, 98 percent of the difference is gone.
+    // Afterwards it slows down.
     const GmVec2 target = isDragging ? Delta * (1 / seconds) : GmVec2();
     const float kept = isDragging ? std::pow(0.02f, seconds / 0.3f) : isHeld ? 0 : ClampReal(1 - 2 * seconds, 0, 1);
     KineticScrollVel = target + (KineticScrollVel - target) * kept;

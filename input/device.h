@@ -10,7 +10,7 @@ enum class EInputObjectKind : u32 { XAxis, YAxis, ZAxis, XRotation, YRotation, Z
 
 struct SInputObjectInfo {
     EInputObjectKind Kind;
-    u32 Instance = 0; // among those of its kind
+    u32 Instance = 0; // its number among the objects of its kind
     EInputValueKind ValueKind = EInputValueKind::Button;
     CFastStringInt Name = {};
 };
@@ -33,15 +33,15 @@ class CInputDevice : public CMwNod {
     virtual SInputObjectInfo GetObjectInfo(u32 index) const = 0;
     virtual u32 FindObject(EInputObjectKind kind, u32 instance) const = 0;
     virtual bool HasAxes() const { return true; }
-    // The port keeps devices that are not plugged in, so that they find their place again.
+    // The port keeps devices that are unplugged, so that they have the same place in its list when they come back.
     virtual bool IsPluggedIn() const { return true; }
 
     virtual void ReadHardwareCurState() = 0;
-    virtual u32 GetObjectState(u32 index) const = 0; // a value as SInputValue has it, of the object's value kind
+    virtual u32 GetObjectState(u32 index) const = 0; // in the form of SInputValue::Value
 
     virtual bool Acquire() = 0;
     virtual void Release() = 0;
-    virtual bool PollHardware(u32 now, bool force) = 0; // false when it does not answer
+    virtual bool PollHardware(u32 now, bool force) = 0; // returns false if the device gives no input now
 
     struct SRumble {
         float Magnitude, Frequency;

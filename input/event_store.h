@@ -30,7 +30,8 @@ class SInputEventStore {
 public:
     static constexpr u32 kLatest = 0xFFFFFFFF, kMaxSlots = 256;
 
-    explicit SInputEventStore(u32 limit = 0, bool hasFixedSlots = false) // limit 0: none
+    // Without a limit if `limit` is 0.
+    explicit SInputEventStore(u32 limit = 0, bool hasFixedSlots = false)
         : m_Limit(limit), m_HasFixedSlots(hasFixedSlots)
     {
     }
@@ -44,7 +45,7 @@ public:
     // Return false if the input has no slot and gets none.
     bool AddEvent(const SInputValue& value, u32 time);
     bool AddEventIfChanged(const SInputValue& value, u32 time);
-    void SetStateFrame(u32 time) { m_StateFrame = time; } // later events are dated at this time at the earliest
+    void SetStateFrame(u32 time) { m_StateFrame = time; } // later events get at least this time
 
     // Returns the last event of the input up to `time`.
     SInputEvent GetState(const SInputDesc* input, u32 time = kLatest) const;
@@ -55,8 +56,8 @@ public:
     void Archive(CClassicArchive& archive);
 
     u32 GetCount() const { return u32(m_Entries.size()); }
-    u64 GetTotalCount() const { return m_DroppedCount + m_Entries.size(); } // of all that the store ever had
-    u64 GetReadCount() const { return m_ReadCount; } // up to the event that is being handled now; 0: none is
+    u64 GetTotalCount() const { return m_DroppedCount + m_Entries.size(); } // counts all events ever stored
+    u64 GetReadCount() const { return m_ReadCount; } // the count up to the event that is handled now; 0: none is
     u32 GetLimit() const { return m_Limit; }
 
 private:

@@ -20,7 +20,7 @@ inline constexpr std::string_view kKeyNames[] = {
     "SPACE", "STOP", "SUBTRACT", "SYSRQ", "T", "TAB", "U", "UNDERLINE", "UNLABELED", "UP", "V", "VOLUMEDOWN",
     "VOLUMEUP", "W", "WAKE", "WEBBACK", "WEBFAVORITES", "WEBFORWARD", "WEBHOME", "WEBREFRESH", "WEBSEARCH", "WEBSTOP",
     "X", "Y", "YEN", "Z",
-    // not on the keyboard
+    // the buttons of the mouse
     "XXXMouseLeft", "XXXMouseRight", "XXXMouseMid"
 };
 inline constexpr u32 kKeyCount = std::size(kKeyNames);

@@ -198,8 +198,9 @@ static bool IsStronger(SInputValue value, SInputValue than)
     }
 }
 
-// Releases the mouse buttons that were let go while nobody read their events. These buttons are in no map. A button
-// that is held now gets no press, because it was pressed for another reader.
+// Releases the mouse buttons that were let go while nobody read their events. These buttons are in no action map, so
+// ResyncInputStates does not see them there. A button that is held now gets no press, because it was pressed for
+// another reader.
 static void ReleasePointerButtons(CInputPort& port, u32 time)
 {
     constexpr SInputName kButtons[] = { "_MouseButLeft", "_MouseButRight", "_MouseButMiddle" };

@@ -13,9 +13,9 @@ class CInputWindow;
 class CMwCmdFastCall;
 class CSystemConfig;
 enum class EInputDeviceKind : u32;
-// Timed events have the game's time, all others the number of the frame. Config is for menus that assign keys: each
-// object of the devices that is used gives an event. Its input is of the kind Internal, and has the numbers of the
-// device and the object.
+// Timed events have the game's time, all others the number of the frame. Config is for menus that assign keys:
+// whichever key, button or axis the player uses gives an event. Its input is of the kind Internal, and has the numbers
+// of the device and of the object.
 enum class EInputsMode : u32 { Timed, NotTimed, Config };
 enum class EMouseVisibility : u32 { Auto, ForceHide, ForceShow };
 
@@ -30,7 +30,7 @@ class CInputPort : public CMwNod {
     // The ports of platforms override these.
     virtual void ApplyConfig(const CSystemConfig&) {}
     virtual void SetAnalogResponse(float /*sensitivity*/, float /*deadZone*/) {}
-    virtual bool Init(CInputWindow* window); // false: ErrorText says why
+    virtual bool Init(CInputWindow* window); // if it returns false, ErrorText says why
     virtual bool IsKeyDown(u32 /*key*/) const { return false; }
     virtual void SetPollingEnabled(bool enable) { PollingEnabled = enable; }
     virtual void ReleaseFocus() {}
@@ -44,7 +44,7 @@ class CInputPort : public CMwNod {
     SInputEventIterator GetFrameEvents() const; // the same once more, for code that runs later in the frame
     SInputValue GetInputState(const SInputDesc* input) const;
     SInputValue GetFormerState(const SInputDesc* input) const; // before the events of this frame
-    u32 GetInputTime() const;                                  // for motion that inputs drive
+    u32 GetInputTime() const;                                  // the clock for motion that inputs control, in ms
     u32 GetInputFrameDuration() const;
 
     void SetActionMap(SInputActionMap* map, EInputsMode mode);
@@ -54,7 +54,7 @@ class CInputPort : public CMwNod {
     void ResetEventStore(bool forceResync);
     void ResyncInputStates(bool fromReset); // takes the states of the devices over into the store
     void SetMouseVisibility(EMouseVisibility visibility);
-    bool IsMouseCaptured() const; // by the current map
+    bool IsMouseCaptured() const; // returns true if the current map captures the mouse
 
     struct SFoundDevice {
         CInputDevice* Device = nullptr;
@@ -66,7 +66,7 @@ class CInputPort : public CMwNod {
     enum class EActionMapKind : u32 { Empty, Menu, Text }; // the bindings that a new map has
     SInputActionMap* CreateActionMap(EActionMapKind kind, std::string_view name);
     void DestroyActionMap(SInputActionMap* map);
-    void AddBinding(SInputActionMap& map, const SInputDesc* input, u32 device, u32 object); // kNone: ignored
+    void AddBinding(SInputActionMap& map, const SInputDesc* input, u32 device, u32 object); // ignores the object kNone
     void SetMapKeyboardShared(SInputActionMap& map, bool isShared);
     void SetMapMouseMode(SInputActionMap& map, bool hasPointer, bool bindModifiers, bool hidesPointer);
 
@@ -91,12 +91,12 @@ class CInputPort : public CMwNod {
     float RumbleIntensity = 1;
     bool IsDoingIME = false;
     bool PollingEnabled = false; // polls the devices in the background, which rumble needs
-    CFastString ErrorText;       // what the platform could not do last
+    CFastString ErrorText;       // says what the platform failed to do last
 
 protected:
-    virtual void KeepUnreadEvents() {} // leaves them to the next reader
+    virtual void KeepUnreadEvents() {} // keeps events that nobody has read yet for the next reader
     void ApplyFocus();
-    u32 GetEventTime() const; // of an event that happens now
+    u32 GetEventTime() const; // returns the time for an event that happens now
 
     EInputsMode InputsMode = EInputsMode::Timed;
     EMouseVisibility MouseVisibility = EMouseVisibility::Auto;

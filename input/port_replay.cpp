@@ -45,13 +45,13 @@ bool CInputPort::StartInputsPlayback(SInputActionMap* map)
     return SetupReplay(map);
 }
 
-// The slots are found by their names, so a replay that was loaded gets its inputs here. Those without a role are
-// numbered in the order of the map.
+// Gives each slot of the replay its input, by the slot's name, also in a replay that was loaded. Inputs without a role
+// are numbered in the order of the map.
 bool CInputPort::SetupReplay(SInputActionMap* map)
 {
     m_ReplayMap = map;
     SInputEventStore& store = InputsReplay_Replay->EventStore;
-    store.UnbindInputs(); // they belong to a map that may be gone
+    store.UnbindInputs(); // the old inputs belong to a map that may be gone
     std::vector<const SInputDesc*> known;
     for (const auto& [role, name] : kRoles) {
         store.RegisterInput(Input(name), CMwId(role));

@@ -81,7 +81,7 @@ TEST_F(InputPort, TheSecondPressOfADoubleClickHoldsTheButton)
     }
 }
 
-// Replays number the inputs by this order.
+// Replays number the inputs in the order of the bindings.
 TEST_F(InputPort, ABindingOfAnEarlierDeviceTurnsTheLaterOnes)
 {
     SInputActionMap map("", 2);
@@ -203,14 +203,14 @@ TEST_F(InputPort, KeyAssignmentsSurviveTheirActions)
     config->AddAction(&fire);
     config->Bind(&jump, keyboard, 0, 5);
     config->Bind(&fire, keyboard, 0, 6);
-    config->Bind(&fire, keyboard, 7, 5); // no longer jumps
+    config->Bind(&fire, keyboard, 7, 5); // the key 5 no longer jumps
     config->Bind(&jump, keyboard, 0, 8);
     const std::vector<u8> file = Save(*config);
     ASSERT_TRUE(Load(*loaded, file));
     EXPECT_EQ(ToHex(Save(*loaded)), ToHex(file)) << "before the actions are known";
 
     loaded->ResetActions();
-    loaded->AddAction(&fire); // there is no jumping any more
+    loaded->AddAction(&fire); // the game no longer has the action `jump`
     loaded->ResolveLoadedActions();
     u32 param = 0;
     EXPECT_EQ(loaded->FindActionForObject(keyboard.InstanceId, 5, &param), &fire);

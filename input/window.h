@@ -19,6 +19,6 @@ public:
     virtual SSize GetSize() const = 0;
 
     virtual void ShowCursor(bool show) = 0;
-    virtual void CaptureMouse(bool capture) = 0; // it then moves without bounds, and has no pointer
-    virtual void GrabKeyboard(bool grab) = 0;    // also the desktop's own keys
+    virtual void CaptureMouse(bool capture) = 0; // the mouse then moves without bounds, and has no pointer
+    virtual void GrabKeyboard(bool grab) = 0;    // the game then also gets the desktop's own keys
 };

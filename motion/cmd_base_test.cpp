@@ -40,7 +40,7 @@ TEST_F(MotionTimeBase, ShapesItsValueByAWave)
     }
 }
 
-// Not a millisecond before: at the start of a period that would count as a loop.
+// The base must not resume a millisecond too early: at the start of a period, that would count as a loop.
 TEST_F(MotionTimeBase, ResumesWhereItStopped)
 {
     for (const float phase : { 0.f, 0.25f })

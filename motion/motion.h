@@ -20,7 +20,7 @@ class CMotion : public CMwNod {
     virtual CMotion* FindById(CMwId id) { return id.IsAssigned() && id == Id ? this : nullptr; }
     virtual bool IsArchived() const { return IsSaved; } // whether its holder saves it
 
-    // For the object that holds the motion.
+    // The object that holds the motion calls these functions.
     virtual void SetSceneObject(SMotionOwner* object); // a single motion keeps the object that it has
     SMotionOwner* GetSceneObject() const { return m_Object.Get(); }
     virtual void ApplyPlayState() {} // after loading

@@ -43,7 +43,7 @@ static void PlayRotations(benchmark::State& state)
 }
 BENCHMARK(PlayRotations)->Unit(benchmark::kMillisecond);
 
-// The wind at points among a fleet.
+// Measures how fast the wind is found at points among a fleet of boats, whose sails take wind from each other.
 static void AskForWind(benchmark::State& state)
 {
     const u32 count = u32(state.range(0));

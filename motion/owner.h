@@ -15,20 +15,20 @@ struct SMotionClouds {
     bool IsSunSeen;                            // the sun's light comes through the clouds
 };
 
-// What the weather changes in a scene. The cameras always follow; the rest is only asked for where there is a viewport.
+// What the weather changes in a scene. Without a viewport, it only sets how far the cameras see.
 class SMotionSky {
 public:
     virtual bool HasViewport() const = 0; // whether a renderer shows the scene
     virtual void SetCameraFarZ(float farZ) = 0;
     virtual void SetClearColor(const GmColor& color) = 0;
 
-    // The scene makes these objects when they are first wanted. Null: there are none any more.
+    // The scene makes these objects when they are first wanted. Null removes them.
     virtual void SetClouds(const SMotionClouds* clouds) = 0;
     virtual void SetRain(CPlugBitmap* drop) = 0;
     virtual void SetRainWind(const GmVec3& wind) = 0;
-    // Switches on the effect of this class among those of the scene, and off the one before.
+    // Switches on the scene's effect that has the class of `effect`, and switches off the one before.
     virtual void SetFx(CMwNod* effect) = 0;
-    virtual void RefreshFx() = 0; // after the lights and the fog of each frame
+    virtual void RefreshFx() = 0; // called after the lights and the fog have been set
 
 protected:
     ~SMotionSky() = default;
@@ -90,7 +90,8 @@ public:
     virtual void AddManagerObject(CMwNod& object) = 0;
     virtual void RemoveManagerObject(CMwNod& object) = 0;
 
-    // Null where the scene does without. The class that does the work implements them: a manager, or the scene itself.
+    // These return null if the scene does without such a thing. The class that does the work implements them: a
+    // manager, or the scene itself.
     virtual SMotionSky* GetMotionSky() { return nullptr; }
     virtual SMotionSeas* GetMotionSeas() { return nullptr; }
     virtual SMotionLeaves* GetMotionLeaves() { return nullptr; }

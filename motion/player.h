@@ -33,7 +33,8 @@ class CMotionPlayer : public CMotion {
     CMotionCmdBase* GetBase() const { return m_Base.Get(); }
     void SetPhysics(bool isPhysics); // true: the player runs in the steps of the simulation
 
-    EMotionPlayState SavePlayState = EMotionPlayState::Stopped; // the state after loading
+    // The state after loading. Current means the state in which the player was saved.
+    EMotionPlayState SavePlayState = EMotionPlayState::Stopped;
 
 private:
     void SelectClock();

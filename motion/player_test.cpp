@@ -83,7 +83,7 @@ TEST(MotionPlayer, ShowsWhereItStandsWhilePaused)
     EXPECT_EQ(track->Values, (std::vector{ 0.f, 0.25f, 0.25f, 0.5f }));
 }
 
-// In simulated time too, where a frame has steps beyond the end.
+// This also holds in simulated time, where a frame may have steps beyond the end.
 TEST(MotionPlayer, PlayedOnceEndsOnItsLastValue)
 {
     for (const bool isPhysics : { false, true }) {

@@ -15,7 +15,7 @@
 #include <ucontext.h>
 #include <unistd.h>
 
-extern "C" const char __executable_start, etext; // NOLINT: of this program, named by the linker
+extern "C" const char __executable_start, etext; // NOLINT: the linker defines them, at both ends of the program's code
 
 namespace {
 
@@ -105,7 +105,7 @@ void LeaveText(const std::string& path, const std::string& text)
     close(file);
 }
 
-// Ends the process by `signal`, after the signal handler that calls this.
+// Ends the process by `signal`, once the signal handler that calls this has returned.
 void DieOf(int signal)
 {
     ::signal(signal, SIG_DFL);
@@ -143,7 +143,7 @@ void OnCrash(int signal, siginfo_t* info, void* context)
 
 constexpr size_t kStackSize = 0x10000;
 
-void UseStack(char* memory) // null: none
+void UseStack(char* memory) // null: the thread gets none
 {
     const stack_t stack = { memory, memory ? 0 : SS_DISABLE, kStackSize };
     sigaltstack(&stack, nullptr);

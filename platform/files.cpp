@@ -122,8 +122,9 @@ bool GiveName(int file, std::string& path)
            }) == 0;
 }
 
-// Returns false, and sets errno to EACCES, if everybody may add files to the folder, but not replace those of others.
-// The folder for temporary files is such a folder.
+// Returns false, and sets errno to EACCES, if this user may not replace the file by another one. That is so if another
+// user owns it, in a folder where everybody may add files, but may only replace their own. The folder for temporary
+// files is such a folder.
 bool MayReplace(const std::string& folder, const struct stat& file)
 {
     struct stat status;
@@ -440,7 +441,7 @@ bool CHostFile::Open(std::u16string_view path, EMode mode)
     // The new content goes into a file of its own until it is complete. A link stays: the file behind it is replaced.
     const bool exists = IsOpen();
     if (!exists && errno != ENOENT) return false;
-    if (exists && fstat(m_File, &old) == 0 && !S_ISREG(old.st_mode)) return true; // a device is written to
+    if (exists && fstat(m_File, &old) == 0 && !S_ISREG(old.st_mode)) return true; // a device is written to directly
     host = BehindLinks(host);
     const std::string folder = FolderOf(host);
     const mode_t rights = exists ? 0600 : 0666; // nobody else opens it before it has the rights of the old one

@@ -22,7 +22,7 @@ u64 CurrentFileTime();
 
 struct SFileStatus {
     enum EKind : u8 { Missing, Unreadable, File, Folder } Kind = Missing;
-    bool IsReadOnly = false; // by the owner's write bit: a super user may write everything
+    bool IsReadOnly = false; // true if the owner's write bit is not set, though a super user may write all the same
     u64 Size = 0;
     u64 LastWriteTime = 0, CreationTime = 0; // file times: 100 ns since 1601, UTC
 };
@@ -47,7 +47,8 @@ bool HasEntries(std::u16string_view folder); // also true if the folder cannot b
 // Returns true if both paths lead to the same file or folder, whether or not it exists.
 bool IsSamePlace(std::u16string_view a, std::u16string_view b);
 bool IsInFolder(std::u16string_view path, std::u16string_view folder); // after following links
-bool HasNameIn(std::u16string_view path, std::u16string_view folder);  // if a hard link in the folder is the same file
+// Returns true if a hard link in the folder leads to the same file.
+bool HasNameIn(std::u16string_view path, std::u16string_view folder);
 
 enum class ECreated { Now, Before, Failed };
 ECreated CreateFolder(std::u16string_view path);
@@ -69,7 +70,7 @@ public:
     enum EMode {
         Reads,
         Appends,  // keeps what the file holds
-        Replaces, // the file keeps its old content until a successful Close
+        Replaces, // the file keeps its old content until a successful Close, if its folder takes new files
     };
 
     CHostFile() = default;
@@ -84,7 +85,9 @@ public:
     u64 GetSize() const;
     bool Flush();                         // returns when the disk holds the data
     void GiveUp() { m_HasFailed = true; } // what was written is not worth keeping
-    bool Close(); // false when anything written may be missing; a replaced file then keeps its old content
+    // Returns false if anything that was written may be missing. A file that was to be replaced then keeps its old
+    // content.
+    bool Close();
 
 private:
     int m_File = -1;

@@ -64,7 +64,7 @@ struct SFolder {
     ino_t Node;
     timespec Time;
     int Watch;
-    bool HasChanged = false; // as the system reported; changes from another computer only show in `Time`
+    bool HasChanged = false; // reported by the system; changes from another computer only show in `Time`
     std::set<std::pair<std::u16string, std::string>> Names = {}; // the keys of the names, and the names as on the disk
 
     void Add(const char* name)
@@ -170,7 +170,8 @@ std::u16string GetNameKey(std::u16string_view name)
 
 std::string FindNoCase(const std::string& folder, std::string_view name)
 {
-    static std::map<pid_t, CWatchedFolders> s_Folders; // by process: a forked one would take its parent's reports
+    // There is one object for each process, because a forked process would take the reports meant for its parent.
+    static std::map<pid_t, CWatchedFolders> s_Folders;
     const std::optional<std::u16string> text = FromHostText(name);
     const SFolder* const known = text ? s_Folders[getpid()].Get(folder.empty() ? "." : folder.c_str()) : nullptr;
     if (!known) return {};

@@ -11,7 +11,7 @@ std::string GetHostSystemName();
 std::string GetHostNetworkAddress(); // hardware address of the first real adapter, in hexadecimal digits
 u32 GetHostVolumeSerial();
 
-u64 GetFreeBytes(std::u16string_view folder); // that this program may still write there
+u64 GetFreeBytes(std::u16string_view folder); // how much this program may still write there
 
 struct SHostMemory { // bytes
     u64 Total, Available;

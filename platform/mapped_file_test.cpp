@@ -6,7 +6,7 @@
 
 #include <gtest/gtest.h>
 
-// Artists export over a file while it is imported.
+// Artists may export a mesh over its file while that file is imported.
 TEST(MappedFile, WhatAnotherProgramCutsOffIsZeros)
 {
     const CTemporaryFolder folder;

@@ -9,7 +9,7 @@ TEST(Parallel, GoesOnWithTheThreadsThereAre)
 {
     const pid_t child = fork();
     if (child == 0) {
-        const rlimit none = { 0, 0 }; // of processes and threads; for ordinary users alone
+        const rlimit none = { 0, 0 }; // no further processes and threads; this limit only binds ordinary users
         setrlimit(RLIMIT_NPROC, &none);
         if (geteuid() == 0 && setuid(65534) != 0) _exit(1);
         std::atomic<u32> sum = 0;

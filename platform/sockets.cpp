@@ -63,7 +63,8 @@ std::string InterfaceOfDefaultRoute()
     return {};
 }
 
-// Makes a stream notice that the other computer or the line has died after a minute, not after a quarter of an hour.
+// Makes a stream notice within about a minute that the other computer or the line has died. Otherwise, that would take
+// a quarter of an hour.
 void NoticeSilence(int stream)
 {
     constexpr int kOptions[][3] = { { SOL_SOCKET, SO_KEEPALIVE, 1 },

@@ -19,7 +19,7 @@ struct SSockAddr {
 constexpr u32 kSocketWouldBlock = 10035, kSocketMessageTooLong = 10040, kSocketAddressInUse = 10048,
               kSocketNoRoom = 10055;
 
-// A socket that never waits. Operations return 0 or the number of an error.
+// A socket that never waits, except in IsConnectDone. Operations return 0 or the number of an error.
 class CHostSocket {
 public:
     enum EKind { Datagram, Stream };

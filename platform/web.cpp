@@ -239,9 +239,9 @@ CCurlTransfer::CCurlTransfer(const SCurl& curl, SWebRequest request)
     Set(CURLOPT_NOSIGNAL, 1L);
     Set(CURLOPT_QUICK_EXIT, 1L); // ending a transfer does not wait for the name of its server
     Set(CURLOPT_CONNECTTIMEOUT, 60L);
-    Set(CURLOPT_TCP_KEEPALIVE, 1L); // a server may think for long; a dead one is noticed
+    Set(CURLOPT_TCP_KEEPALIVE, 1L); // notices a dead server, while a living one may take long to answer
     Set(CURLOPT_LOW_SPEED_LIMIT, 1L);
-    Set(CURLOPT_LOW_SPEED_TIME, 120L); // a server that never answers would keep others waiting
+    Set(CURLOPT_LOW_SPEED_TIME, 120L); // otherwise, a server that never answers would hold up other requests
     Set(CURLOPT_HTTP_VERSION, long(CURL_HTTP_VERSION_1_1));
     if (!m_Request.Limits.NoCookies) {
         Set(CURLOPT_SHARE, m_Curl.Cookies);
@@ -266,7 +266,7 @@ CCurlTransfer::CCurlTransfer(const SCurl& curl, SWebRequest request)
     // CURLOPT_RESUME_FROM is not used, because it fails if a server sends the whole file.
     if (m_Request.RangeStart != 0) Set(CURLOPT_RANGE, (std::to_string(m_Request.RangeStart) + "-").c_str());
     for (const std::string& header : m_Request.Headers) m_HeaderList = m_Curl.ListAppend(m_HeaderList, header.c_str());
-    // Leaves out the header "Expect", because it costs a second, or the answer.
+    // Leaves out the header "Expect". With it, some servers answer a second later, or not at all.
     m_HeaderList = m_Curl.ListAppend(m_HeaderList, "Expect:");
     Set(CURLOPT_HTTPHEADER, m_HeaderList);
     Set(CURLOPT_HEADERFUNCTION, &CCurlTransfer::OnHeader);

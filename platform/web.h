@@ -11,7 +11,7 @@ struct SWebLimits {
     bool NoCookies = false;        // does not use the cookies that other requests share
     bool NoOtherHost = false;      // redirects stay on the server
     bool NoPrivateAddress = false; // does not reach this machine and its networks, by whatever name
-    bool NoWayInside = false;      // no public host may lead to one of those
+    bool NoWayInside = false;      // a public host may not redirect the request to one of those
 };
 
 struct SWebRequest {
@@ -21,7 +21,7 @@ struct SWebRequest {
     EMethod Method = Get;
     std::string UserAgent;
     std::vector<std::string> Headers;
-    std::string Body; // of a post
+    std::string Body; // what a Post sends
     u32 RangeStart = 0;
     bool FollowsRedirects = true;
     std::string ProxyUser, ProxyPassword; // never told to the server
@@ -32,7 +32,7 @@ struct SWebRequest {
 class CWebTransfer {
 public:
     virtual ~CWebTransfer() = default;
-    virtual std::string GetHeader(const char* name) const = 0; // of the final answer
+    virtual std::string GetHeader(const char* name) const = 0; // returns a header of the final answer
 
     u32 HttpStatus = 0; // 0 until the headers of the final answer are complete
     std::string Received;

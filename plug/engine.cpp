@@ -7,8 +7,8 @@
 #include "system/media_files.h"
 #include "system/text_form.h"
 
-// The table also names classes that this program cannot read yet, because a file must know its class before it is
-// loaded.
+// The kinds of files by the ends of their names. The table also names classes that this program cannot read yet,
+// because a file must know its class before it is loaded.
 static const CSystemFileKind s_FileKinds[] = {
     { ".txt", ClassIdOf<CPlugFileText> },
     { ".xml", ClassIdOf<CPlugFileText> },
@@ -61,5 +61,5 @@ CMwNodRef<CPlugFont> CPlugEngine::LoadDefaultFont()
     CPlugResource* const resource = GetResource();
     const bool isNamed = resource && resource->EditFont_Default;
     const CMwNodRef<CMwNod> font = isNamed ? resource->EditFont_Default.GetOrLoad() : LoadMediaNod(kArial);
-    return font && font->IsKindOf(ClassIdOf<CPlugFont>) ? static_cast<CPlugFont*>(font.Get()) : nullptr;
+    return NodAs<CPlugFont>(font.Get());
 }

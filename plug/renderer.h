@@ -24,7 +24,7 @@ public:
     // Called when a resource has changed. Visuals, vertex streams and shaders also set a mark, and do not report the
     // same change again until the mark is cleared. Bitmaps report every change.
     virtual void OnChanged(CPlug& resource) = 0;
-    // Returns false if the text is faulty.
+    // Returns false if the program's text is faulty.
     virtual bool Compile(const CPlugFileGPU& file, SGpuCompiledProgram* result) = 0;
     virtual SDevice GetDevice() const = 0;
 

@@ -19,5 +19,5 @@ struct SPlugNamedFid {
     FidNodRef<CMwNod>* File;
 };
 void ArchiveNamedFids(std::span<const SPlugNamedFid> files, CClassicArchive& archive);
-// For all members in the class table of `resource`. Each must be a FidNodRef<CMwNod>.
+// Does the same for all members in the class table of `resource`. Each must be a FidNodRef<CMwNod>.
 void ArchiveNamedFids(CMwNod& resource, CClassicArchive& archive);

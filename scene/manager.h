@@ -7,7 +7,7 @@
 class CSceneManager : public CMwNod {
 public:
     virtual void Attach(CScene& scene) { m_Scene = &scene; }
-    virtual void Detach() { m_Scene = nullptr; } // once the scene is empty
+    virtual void Detach() { m_Scene = nullptr; } // called before the manager is deleted
     CScene* GetScene() const { return m_Scene; }
 
     virtual void BeginFrame() {}

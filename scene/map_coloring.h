@@ -6,7 +6,7 @@
 
 struct SSceneMapColoringState {
     float Hue = 0, Intensity = 0;
-    u16 EmblemIndex = 0; // in the order of the emblems' files
+    u16 EmblemIndex = 0; // the place of the emblem's file in SetEmblems
     bool Mirror = false; // mirrors the emblem of a capturable zone
     bool operator==(const SSceneMapColoringState&) const = default;
 };
@@ -18,8 +18,8 @@ class CSceneMgrMapColoring : public CSceneManager {
 
     void Init(u32 baseCount, std::span<CSceneMobil* const> capturables);
     void ResetStates();
-    void AssignBaseHues();    // a different one for each, while they last
-    void AssignDefaultHues(); // also to capturable zones: for editors
+    void AssignBaseHues();    // gives each base a hue from a fixed list
+    void AssignDefaultHues(); // also gives capturable zones such hues, for editors
     void SetEmblems(std::span<CSystemFid* const> files);
 
     static SSceneMapColoringState LerpState(const SSceneMapColoringState& a, const SSceneMapColoringState& b, float t);

@@ -2,4 +2,4 @@
 
 #include "platform/types.h"
 
-inline constexpr u32 kNoTime = 0xFFFFFFFF; // times are those of the scene, in ms
+inline constexpr u32 kNoTime = 0xFFFFFFFF; // stands for no time in members that hold a time of the scene in ms

@@ -1,4 +1,4 @@
-// What scenes, sectors, objects, links and moods stored in former years.
+// Reads scenes, sectors, objects, links and moods as earlier versions stored them.
 #include "scene/mood.h"
 #include "scene/objects/link.h"
 #include "scene/objects/location.h"

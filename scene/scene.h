@@ -70,7 +70,7 @@ class CScene : public CMwNod, public SMotionScene {
     CFastBuffer<CMwNodRef<CSceneLight>> Lights;
     CFastBuffer<CMwNodRef<CSceneSoundSource>> Sounds;
     CMwNodRef<CSceneConfig> SceneConfig;
-    CMwNodRef<CControlStyleSheet> StyleSheet;                   // of the controls in this scene
+    CMwNodRef<CControlStyleSheet> StyleSheet;                   // the styles of the controls in this scene
     CMwNodRef<CScenePhy> ScenePhy;                              // null in 2D scenes
     CFastBuffer<CMwNodRef<CMotionManager>> MotionManagerModels; // copied when a manager of their class is asked for
     CFastArray<u32> ExcludedMotionManagerClasses; // neither these nor classes derived from them are created

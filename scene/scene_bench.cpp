@@ -20,7 +20,7 @@ static std::vector<CMwNodRef<CSceneMobil>> NewMobils(u32 count)
     return mobils;
 }
 
-// Mobils come, and leave in random order.
+// Returns the processor time that it takes to add mobils to a scene, and to remove them in random order.
 static double FillAndEmpty(u32 count)
 {
     const CMwNodRef<CScene3d> scene = new CScene3d;
@@ -34,7 +34,7 @@ static double FillAndEmpty(u32 count)
     });
 }
 
-// A hundred frames with objects that follow a mobil.
+// Returns the processor time of a hundred frames with objects that follow a mobil.
 static double RunFrames(u32 count)
 {
     const CMwNodRef<CMwCmdBufferCore> core = CMwCmdBufferCore::CreateGlobal();

@@ -17,8 +17,8 @@ class CScenePhy : public CMwNod {
     void CreateManager(u32 classId);
     void DeleteManager(u32 classId);
 
-    // Moves the traffic and all bodies by one step. Until the next step, the frames of the scene show what lies between
-    // the previous step and this one.
+    // Moves the traffic and the bodies of MgrDynamics by one step. Until the next step, the frames of the scene show
+    // what lies between the previous step and this one.
     void Step(const CScene& scene, u32 timeMs, float period);
 
     CMwNodRef<CHmsCollZone> MgrCollision; // declared first and so released last, because the others use it

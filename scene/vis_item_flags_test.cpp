@@ -4,7 +4,7 @@
 
 #include <gtest/gtest.h>
 
-// The player may want shadows of nobody, of his own car, or of all.
+// The player's settings may allow shadows of no car, of the player's own, or of all.
 TEST(SceneVisItemFlags, CastShadowsAsThePlayerWants)
 {
     const struct {

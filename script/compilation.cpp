@@ -10,7 +10,7 @@ const SScriptCompilationMessage* SScriptCompilationLog::FirstError() const
     return found == Messages.end() ? nullptr : &*found;
 }
 
-// The last line speaks of a failure after warnings, too: those who show it count on that.
+// The last line only speaks of success if there are no messages at all, not even warnings.
 CFastString SScriptCompilationLog::GetText() const
 {
     CFastString text;

@@ -26,11 +26,11 @@ struct SScriptCompilationParams {
     bool AllowSuspension = true;
     bool MetadataWritable = false;
     s32 MaxInstructions = 1'000'000; // between two pauses; -1: any number
-    s32 MaxDepth = 800;              // of statements, values and calls within each other; -1: any
+    s32 MaxDepth = 800;              // how deep statements, values and calls may be nested; -1: any depth
     std::span<const SScriptClassAlias> ClassAliases = {};
     bool RequireContextRequired = false;
     bool DebuggerVisible = false;
-    bool OpensDebugger = true; // when it fails; false if those who see it are not its authors
+    bool OpensDebugger = true; // whether a failure opens the debugger; false if the player did not write the script
     bool KeepSource = false;
     // The libraries of the program that the script may include.
     std::vector<CFastString> EngineLibraries = {};
@@ -40,7 +40,7 @@ struct SScriptCompilationParams {
 };
 
 struct SScriptCompilationMessage {
-    CFastStringInt FileName; // empty: the text itself
+    CFastStringInt FileName; // empty for the script's own text
     s32 Line, Column;        // behind the faulty element, or behind its first part; both count from 1
     CFastString Text;
     bool IsError;
@@ -49,9 +49,9 @@ struct SScriptCompilationMessage {
 struct SScriptCompilationLog {
     std::vector<SScriptCompilationMessage> Messages;
 
-    const SScriptCompilationMessage* FirstError() const; // null: none
+    const SScriptCompilationMessage* FirstError() const; // null if there is none
     bool HasErrors() const { return FirstError(); }
-    CFastString GetText() const; // one line for each message, then whether it all went well
+    CFastString GetText() const; // one line for each message, then one about success or failure
 };
 
 struct SScriptDependency {

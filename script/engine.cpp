@@ -139,7 +139,7 @@ std::vector<CScriptExecutionContext*> CScriptEngine::ListDebuggableContexts(u32 
 
 void CScriptEngine::StopContext(CScriptExecutionContext& context)
 {
-    Later([this, &context] { // unless it was destroyed in the meantime
+    Later([this, &context] { // the context may have been destroyed in the meantime
         if (Has(m_Contexts, &context)) context.Stop();
     });
 }

@@ -15,7 +15,7 @@ public:
     // Lists the text and all that it needs. A text without a file is called "Main".
     std::vector<SScriptDependency> GetScriptDependencies(std::string_view text, CSystemFid* file,
                                                          SScriptCompilationParams params) const;
-    int DestroyScript(CScript* script); // with its contexts; returns -1 if there is no such script
+    int DestroyScript(CScript* script); // also destroys its contexts; returns -1 if there is no such script
 
     CScriptExecutionContext* CreateContext(CScript& script, CMwNod* thisObject);
     // Returns null if no function of that name takes these values.
@@ -46,7 +46,7 @@ public:
     // What a debugger has not yet seen of a context that is gone. It is kept because many contexts do not last for a
     // frame.
     struct SLastWords {
-        CFastStringInt Source, Log, Error; // `Error` is empty if it did not fail
+        CFastStringInt Source, Log, Error; // `Error` is empty if the context did not fail
         s32 Line;                          // of the error in `Source`; 0 if it is in another text
         bool OpensDebugger;
         std::span<const SScriptClassAlias> ClassAliases;

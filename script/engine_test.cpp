@@ -8,7 +8,7 @@
 
 #include <cmath>
 
-// What a camera effect shows to its script.
+// An object with the members that a camera effect shows to its script.
 class CTestEffect : public CMwNod {
     MW_CLASS(CTestEffect, CMwNod)
 
@@ -50,13 +50,13 @@ TEST(ScriptEngine, RunsScriptsWithLibrariesAndSettings)
     SyncScriptSettings(list, script);
     ASSERT_EQ(list.size(), 2u);
     EXPECT_EQ(list[0]->GetText(), u"b");
-    EXPECT_EQ(list[1]->GetInteger(), 600); // new ones come with their default
+    EXPECT_EQ(list[1]->GetInteger(), 600); // a setting that was missing gets its default
     EXPECT_EQ(list[1]->Desc, u"Time");
     EXPECT_EQ(CollectChangedScriptSettings(list, script->Settings).size(), 1u);
     MergeScriptSettings(list, script->Settings);
     EXPECT_EQ(list[1]->GetInteger(), 300);
 
-    EXPECT_FALSE(engine.CompileScript("#Include \"MathLib\"", {}, &log)); // it may not include that
+    EXPECT_FALSE(engine.CompileScript("#Include \"MathLib\"", {}, &log)); // this script may not include the library
     EXPECT_EQ(engine.TakeFailedCompilations().size(), 1u);
     EXPECT_EQ(engine.DestroyScript(script), 0);
     EXPECT_EQ(engine.DestroyScript(script), -1);
@@ -118,7 +118,7 @@ TEST(ScriptEngine, ShowsScriptsToADebugger)
 
 namespace {
 
-// What a script can do to itself through the program.
+// A library function that runs an action of the test, such as destroying the script that calls it.
 class CQuit : public CScriptLibraryFunction {
 public:
     explicit CQuit(std::function<void()> action) : CScriptLibraryFunction("Quit"), m_Action(std::move(action)) {}
@@ -257,7 +257,7 @@ TEST(ScriptEngine, ScriptsShareALibrary)
     for (CScriptExecutionContext* context : contexts) EXPECT_EQ(context->TakeLog(), u"[[2, 1], [3, 1]]\n");
 }
 
-// As the program writes them for new effects and plug-ins. Users begin with the lines that are commented out.
+// The texts that the program writes for new effects and plug-ins. Authors begin with the lines that are commented out.
 TEST(ScriptEngine, DefaultTextsRun)
 {
     CFastString effect = "#RequireContext CGameCtnMediaBlockCameraEffectScript\n#Include \"MathLib\" as MathLib\n"

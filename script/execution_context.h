@@ -23,7 +23,7 @@ public:
     ~CScriptExecutionContext();
     CScriptExecutionContext(const CScriptExecutionContext&) = delete;
 
-    void Execute(u32 nowMs); // until it pauses, ends or fails
+    void Execute(u32 nowMs); // runs the script until it pauses, ends or fails
     void Reset();            // the next run starts the script anew
     void Stop();
 
@@ -32,7 +32,7 @@ public:
     bool IsOver() const { return m_State != EScriptExecState::Running && m_State != EScriptExecState::Suspended; }
     const CFastStringInt& GetErrorText() const { return m_ErrorText; }
     CFastStringInt TakeLog();
-    SScriptPosition GetPosition() const; // of what ran last, also after a stop
+    SScriptPosition GetPosition() const; // of the element that ran last, also after a stop
 
     CFastStringInt Name; // for debugging
 
@@ -43,17 +43,18 @@ public:
 private:
     friend void CountScriptWork(u64 amount);
     class CTimed;
-    // Returns false when the run is over. Returns true when the other version must go on, because levels have begun or
-    // ceased to matter.
+    // Returns false when the run is over. Returns true when Run must go on with the other value of `ChecksLevels`,
+    // because the current function may nest too deeply, or no longer can.
     template <bool ChecksLevels> bool Run();
     void CheckLevel(u32 operation) const;
     void Fail(const SScriptFailure& failure);
     CFastString CalledBy(const SScriptOperation& op) const;
-    void KeepPlace(u32 operation, u32 place); // sets m_Place to the operation's place, otherwise to `place`
+    // Sets m_Place to what CodePlaces says of the operation. If that is 0, sets it to `place`.
+    void KeepPlace(u32 operation, u32 place);
     const SScriptPlace& FindOwnPlace() const;
     u64 AllSteps() const;
     void Work(u64 amount);
-    void WorkOnPath(const SMwMemberPath& path); // before an engine object does something
+    void WorkOnPath(const SMwMemberPath& path); // counts the work of using a member at this path, and checks the time
     void CheckTime();
     void ReleaseAll();
     void Begin();
@@ -69,7 +70,7 @@ private:
     const SScriptType& TypeOf(const SScriptOperation& op) const { return *m_Script.DetailTypes[op.Detail]; }
     SScriptArray& ArrayAt(u32 slot) const { return *static_cast<SScriptArray*>(m_Frame[slot].Held); }
     SScriptArray& OwnArrayAt(u32 slot);  // copies the list first if another slot shares it
-    bool RemoveAt(u32 array, u32 index); // false for kNotFound
+    bool RemoveAt(u32 array, u32 index); // returns false if `index` is kNotFound
     u32 FindKeyIn(const SScriptArray& array, const SScriptSlot& key, const SScriptType& keyType);
     u32 FindValueIn(const SScriptArray& array, const SScriptSlot& value);
     bool AreEqual(const SScriptType& type, const SScriptSlot& a, const SScriptSlot& b);
@@ -113,14 +114,14 @@ private:
     struct SCall {
         const SScriptFunction* Function;
         const SScriptOperation* Operation; // the operation that called the function
-        u32 Frame;                         // its first slot
+        u32 Frame;                         // the function's first slot
         u32 Level;
     };
     std::vector<SCall> m_Calls;
     std::vector<SScriptSlot> m_Slots, m_Globals;
     SScriptSlot* m_Frame = nullptr; // the slots of the newest call
     u32 m_NextOperation = 0;
-    u32 m_Place = 0; // what ran last, if the code does not tell
+    u32 m_Place = 0; // the element that ran last; CodePlaces knows better during a run
     u64 m_StepsLeft = 0;
     u64 m_Work = 0; // since the last pause
     s64 m_TimeLeft = s_MostTime;

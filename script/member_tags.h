@@ -4,8 +4,8 @@
 
 // Bits of a member's tags that only scripts use.
 
-// A list that the next call fills anew. So a script does not keep its objects by their place in the list, but by the
-// path on which their owner finds them.
+// Marks a list that the next call fills anew. So a script does not keep its objects by their place in the list, but by
+// the path on which their owner finds them.
 inline constexpr u32 kOfLastCall = 0x10;
-// An action that does nothing if its object is gone. Any other call stops the script then.
+// Marks an action that does nothing if its object is gone. Any other call stops the script then.
 inline constexpr u32 kAlsoWhenGone = 0x20;

@@ -8,12 +8,12 @@
 
 class CScriptLibraryFunction;
 
-// An element of the text: where errors are reported, and how many others it lies within.
+// An element of the text: the position that errors in it get, and how many other elements it lies within.
 struct SScriptPlace {
     s32 Line, Column;
     u32 File;
     u32 Level;
-    u32 Operation; // the first that belongs to it
+    u32 Operation; // the first operation that belongs to the element
 };
 
 // A function of a script. Its frame begins with the parameters.
@@ -22,7 +22,7 @@ struct SScriptFunction {
     const SScriptType* Type;
     std::vector<const SScriptType*> Parameters = {};
     const CScriptLibraryFunction* Native = nullptr; // set if the function belongs to the program: it has no operations
-    bool IsIncluded = false;                        // from a library
+    bool IsIncluded = false;                        // comes from a text or library that the script includes
     u32 Begin = 0;                                  // its first operation
     u32 FrameSize = 0;
     std::vector<u32> HeldSlots = {};

@@ -9,7 +9,7 @@
 
 namespace {
 
-// The same work in both languages. Lua tells how long it took.
+// The same work as a script and as a Lua program. Lua itself measures how long its program takes.
 struct SWork {
     const char *Name, *Script, *Lua;
 };
@@ -38,7 +38,7 @@ constexpr SWork kWorks[] = {
       "for k = 1, 2000 do for i = 0, 999 do s = s + a[t[i]] % 7 a[t[i]] = i end end" },
 };
 
-// 0 where there is no Lua.
+// Returns the seconds that Lua takes for a program, or 0 if Lua is not installed.
 double LuaTime(const char* program)
 {
     const std::string command =
@@ -51,7 +51,8 @@ double LuaTime(const char* program)
     return seconds;
 }
 
-// With all checks on, but a budget that lasts. "lua" is how many times Lua's time it takes.
+// Runs the scripts with all checks, and with more instructions allowed than they need. The counter "lua" is the time of
+// a script divided by that of its Lua program.
 void RunScripts(benchmark::State& state)
 {
     const SWork& work = kWorks[state.range(0)];
@@ -82,7 +83,7 @@ double CompileTime(u32 lines)
         text += "declare " + n + " = 1; if (" + n + " < 5 && True) { " + n + " += 1; } log(\"x\" ^ " + n + ");\n";
     }
     SScriptCompilationLog log;
-    malloc_trim(0); // or what the last one left makes short texts cheap
+    malloc_trim(0); // otherwise memory that the last compilation has left makes short texts cheap
     return ProcessorTime([&] { CompileScript(text, {}, &log); });
 }
 

@@ -152,7 +152,8 @@ TEST(Script, FindsRoundKeysAsFastAsOthers)
     EXPECT_LT(steps(EScriptType::Real, [](u32 i) { return SScriptSlot{ .Real = float(i) }; }), 4 * kCount);
 }
 
-// One instruction may be as long as the text. Most of what the script may do is spent before it comes to that.
+// One instruction may be as long as the text. The script has done most of its allowed work before it comes to the long
+// one.
 TEST(Script, CountsWhatLongStatementsDo)
 {
     CFastString text = "declare T = \"0123456789\"; declare S = T; declare B = True;"
@@ -164,7 +165,7 @@ TEST(Script, CountsWhatLongStatementsDo)
     EXPECT_TRUE(result.Error.ends_with(TOO_MUCH));
 }
 
-// Variables nest arrays, and use them as keys of themselves, without nesting in the text.
+// Variables can nest arrays, also as keys, deeper than the text nests.
 TEST(Script, BoundsTypesThatGrowFromVariables)
 {
     for (const char* array : { "declare A%d = [A%d];", "declare A%d = [A%d => A%d];" }) {
@@ -235,7 +236,7 @@ TEST(Script, SleepsUntilItsTime)
     EXPECT_EQ(context.GetState(), EScriptExecState::Ended);
 }
 
-// Whatever the program does for it, and however little of that is counted.
+// A script is stopped after too much processor time, even if little of what the program does for it counts as work.
 TEST(Script, StopsWhatHoldsUpTheProgram)
 {
     struct CSlow : CScriptLibraryFunction {

@@ -64,7 +64,7 @@ const SScriptType* CScriptTypes::OfElement(const SMwMemberInfo& array)
     return OfKind(ElementKind(array.Type), array.TargetClass());
 }
 
-// Methods take lists as buffers of numbers and texts.
+// Methods can only take and return lists that are buffers of integers, reals or texts.
 const SScriptType* CScriptTypes::OfArgument(const SMwArgType& argument)
 {
     if (argument.Type == EMwParam::Enum) return Get({ .Kind = EScriptType::Enum, .Enum = argument.Enum });

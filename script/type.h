@@ -29,7 +29,7 @@ struct SScriptType {
     const SMwEnum* Enum = nullptr;
     const SMwMemberInfo* Member = nullptr; // for ParamArray: the member that is the array
     const SScriptType* Value = nullptr;
-    const SScriptType* Key = nullptr; // Void: a list
+    const SScriptType* Key = nullptr; // Void for a list
     u32 ArrayCount = 0;               // how many arrays the type is made of
 
     auto operator<=>(const SScriptType&) const = default;

@@ -23,7 +23,7 @@ TEST(EncapsuledChunk, StandsAloneWithinItsArchive)
     const std::vector<u8> frame(buffer.Bytes.begin() + before, buffer.Bytes.begin() + before + 8);
     EXPECT_EQ(ToHex(frame), ToHex(std::vector<u8>{ 0, 0, 0, 0, u8(buffer.Bytes.size() - before - 8), 0, 0, 0 }));
 
-    buffer.SetPosition(u32(before)); // whoever reads it needs nothing of what stands before
+    buffer.SetPosition(u32(before)); // the reader needs no bytes from before this place
     CClassicArchive reader(buffer, CClassicArchive::Reads);
     CSystemArchiveEncapsuledChunk::Do(reader, [&](CClassicArchive& chunk) {
         readName.Archive(chunk);

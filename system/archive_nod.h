@@ -76,7 +76,7 @@ private:
         bool IsFid = false;  // the file itself is meant, not the object in it
         bool IsOpen = false; // its chunks are still being read or written
     };
-    // Another file, in the order of first use.
+    // Another file that the object refers to. These are listed in the order of first use.
     struct SReference {
         CMwNodRef<CSystemFid> Fid; // null when there is no such file
         u32 Node;
@@ -107,8 +107,8 @@ private:
     void DoChunks(u32 index);
 
     std::unique_ptr<CClassicBufferMemory> m_Body;
-    CSystemFids* m_Folder = nullptr; // of the file
-    CSystemFid* m_Fid = nullptr;     // of the object being loaded
+    CSystemFids* m_Folder = nullptr; // the folder of the file
+    CSystemFid* m_Fid = nullptr;     // the file of the object that is being loaded
     bool m_Embeds = false;
 
     u16 m_Version;
@@ -118,7 +118,7 @@ private:
 
     u32 m_NodeCount = kMaxNodeCount;
     std::vector<SNode> m_Nodes;
-    std::unordered_map<const CMwNod*, u32> m_Places; // while writing
+    std::unordered_map<const CMwNod*, u32> m_Places; // the number of each object, while writing
     std::vector<CMwNodRef<CMwNod>> m_Read;           // keeps objects alive while others that name them are read
     std::vector<SReference> m_References;
     std::vector<CFastStringInt> m_Folders; // the folders that the object refers to, below the data folder
@@ -136,5 +136,5 @@ template <class T> CMwNodRef<T> CloneNodViaArchive(T& nod, std::span<CMwNod* con
 template <class T> CMwNodRef<T> LoadNodRefFromFid(CSystemFid& fid)
 {
     const CMwNodRef<CMwNod> nod = CSystemArchiveNod::LoadNodFromFid(fid);
-    return nod && nod->IsKindOf(ClassIdOf<T>) ? static_cast<T*>(nod.Get()) : nullptr;
+    return NodAs<T>(nod.Get());
 }

@@ -65,7 +65,7 @@ TEST(ResourceFile, RefusesWhatCannotBeReadBack)
     EXPECT_TRUE(SaveFile(*root).empty());
 }
 
-// Each would make a reader crash, hang, take all memory or leave the file's folder, did it believe the file.
+// A reader that believed one of these files would crash, hang, take all memory or leave the file's folder.
 TEST(ResourceFile, DamagedOnesDoNotLoad)
 {
     const CInstallation files;

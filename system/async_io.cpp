@@ -59,7 +59,7 @@ public:
         }
         std::erase_if(m_Waiting, isOfFile);
         m_Changed.wait(lock, [&] { return !isOfFile(m_Running); });
-        if (isCut) file.GiveUp(); // possible now, because its last write has ended
+        if (isCut) file.GiveUp(); // the content lacks these writes; called now, because none is running any more
         for (const CAsyncJobRef& job : m_Finished) job->IsCancelled |= isOfFile(job);
     }
 

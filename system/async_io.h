@@ -19,5 +19,5 @@ private:
 
 // Updates the Status of all operations that have finished. The engine calls this once per frame.
 void PumpAsyncIOCompletions();
-// Waits, and meanwhile does the same.
+// Waits for that time. Meanwhile, it updates the Status of operations in the same way, and calls MwHighFreqTick.
 void SleepAlertable(u32 milliseconds);

@@ -13,9 +13,9 @@
 
 constexpr std::u16string_view kList = u"CorruptedFiles.txt"; // holds the full path of the last damaged file
 
-static CFastStringInt s_Marked; // the last one noted in this run; it may be in a container
+static CFastStringInt s_Marked; // the last file that was noted in this run; it may be in a container
 
-// Returns an empty path for files that came with the program.
+// Returns the path of the list on the drive of a file, or an empty path for files that came with the program.
 static CFastStringInt GetListPath(const CSystemFid& fid)
 {
     const bool isUsers =

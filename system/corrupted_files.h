@@ -7,6 +7,6 @@
 // next start moves it to the folder "CorruptedFiles" of its drive. If it is in a container, the whole container is
 // moved. A new file that has taken its place stays.
 void MarkFileCorrupted(CSystemFid& fid, std::string_view why);
-void UnmarkFileCorrupted(CSystemFid& fid); // it has been loaded after all
+void UnmarkFileCorrupted(CSystemFid& fid); // call this when the file has been loaded after all
 void ProcessCorruptedFiles(const CSystemFids& drive);
 CCrashNote NoteLoading(CSystemFid& fid); // while this note exists, a crash is the fault of the file

@@ -15,12 +15,12 @@
 
 namespace {
 
-// Reading it crashes the program, once that is wanted.
+// An object that crashes the program when it is read, if s_IsDeadly is set.
 class CTestCrash : public CMwNod {
     MW_CLASS(CTestCrash, CMwNod)
 
     static inline bool s_IsDeadly = false;
-    u32 ContentClassId = 0xFFFFFFFF; // of an object within it: none
+    u32 ContentClassId = 0xFFFFFFFF; // class of an object within this one: none
 };
 
 } // namespace
@@ -73,7 +73,7 @@ TEST(CorruptedFiles, AreMovedAfterTheyCrashedTheProgram)
     EXPECT_FALSE(std::filesystem::exists(user / "CorruptedFiles.txt"));
 }
 
-// Whoever makes a damaged file anew, or puts back a backup with its old date, keeps the new one.
+// A user who makes a damaged file anew, or puts back a backup with its old date, keeps the new file.
 TEST(CorruptedFiles, AreNotThoseThatHaveTakenTheirPlace)
 {
     CInstallation files;
@@ -91,7 +91,7 @@ TEST(CorruptedFiles, AreNotThoseThatHaveTakenTheirPlace)
         files.Restart();
         EXPECT_FALSE(CSystemArchiveNod::LoadNodFromPath(path));
         EXPECT_EQ(files.Disk.Read("user/CorruptedFiles.txt"), file.string());
-        std::this_thread::sleep_for(std::chrono::milliseconds(20)); // disks count coarsely
+        std::this_thread::sleep_for(std::chrono::milliseconds(20)); // the times of files are coarse
         if (isBackup)
             std::filesystem::rename(backup, file);
         else
@@ -102,7 +102,6 @@ TEST(CorruptedFiles, AreNotThoseThatHaveTakenTheirPlace)
     }
 }
 
-// Others may be able to write the list.
 TEST(CorruptedFiles, AreNotThoseOfTheProgram)
 {
     CInstallation files;
@@ -113,6 +112,7 @@ TEST(CorruptedFiles, AreNotThoseOfTheProgram)
     EXPECT_FALSE(std::filesystem::exists(files.Disk.Host / "user/CorruptedFiles.txt"));
 }
 
+// Other users may be able to write the list of damaged files. It must not move files from elsewhere.
 TEST(CorruptedFiles, AreOnlyThoseOfTheDrive)
 {
     CInstallation files;
@@ -128,7 +128,7 @@ TEST(CorruptedFiles, AreOnlyThoseOfTheDrive)
     EXPECT_TRUE(std::filesystem::exists(user / "CorruptedFiles/own"));
 }
 
-// The disk, or the network behind it, may be well again at the second try; and the user may update his program.
+// A file may be readable next time: the disk or the network may work again, or the user may update the program.
 TEST(CorruptedFiles, AreNotThoseThatCannotBeReadToday)
 {
     CInstallation files;

@@ -33,7 +33,7 @@ class CSystemEngine : public CMwEngine {
     CSystemFids* GetUserFolder() const;   // the data folder if there is none
     CSystemFids* GetSharedFolder() const; // the user folder if there is none
     void SetDataFolder(std::u16string_view relativePath);
-    bool IsUserContent(const CSystemFid& fid) const; // the user may change it
+    bool IsUserContent(const CSystemFid& fid) const; // whether the user may change the file
 
     // What the program says of itself: to servers, in documents and in menus.
     static constexpr const char *kProductName = "DrovaSphere", *kBuildDate = "2012-12-20-xx_xx",
@@ -43,7 +43,7 @@ class CSystemEngine : public CMwEngine {
     const CFastString& GetWindowTitle() const { return m_WindowTitle; }
     const CSystemSettings& GetSettings() const { return m_Settings; }
 
-    // Is called once per frame. Completes what was read and written beside the engine.
+    // Is called once per frame. Completes the reads and writes that went on beside the engine.
     void SynchUpdate();
 
     // Paths begin with a drive's name or its directory, or are relative to the current directory. A path without a

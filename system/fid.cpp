@@ -215,7 +215,8 @@ void CSystemFid::UnlinkNod()
 {
     if (CMwNod* nod = std::exchange(Nod, nullptr)) nod->Fid = nullptr;
     m_Taken = nullptr;
-    const CSystemFidParameters dropped = std::exchange(Parameters, CSystemFidParameters(true)); // may hold this file
+    // Destroyed at the end, because these parameters may hold the last reference to this file.
+    const CSystemFidParameters dropped = std::exchange(Parameters, CSystemFidParameters(true));
 }
 
 CMwNod* CSystemFid::GetNod(const CSystemFidParameters& parameters)

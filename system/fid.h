@@ -15,11 +15,11 @@ class CSystemLoader {
 public:
     virtual ~CSystemLoader() = default;
     virtual u64 GetSize() const = 0;
-    virtual std::unique_ptr<CClassicBuffer> Open() const = 0; // null when they are damaged
+    virtual std::unique_ptr<CClassicBuffer> Open() const = 0; // null when the bytes are damaged
     virtual CSystemFid* GetContainerFid() const = 0;          // null once that file is not known any more
 
-    SSha256 Checksum = {};                  // of the bytes; ComputeFidChecksum sets it
-    std::unique_ptr<CSystemLoader> Covered; // the loader that this one hides, of another container
+    SSha256 Checksum = {};                  // checksum of the bytes, set by ComputeFidChecksum
+    std::unique_ptr<CSystemLoader> Covered; // the loader of another container, which this one hides
 };
 
 // Stands for one file, whether or not it exists, and knows the object that was loaded from it. As long as something
@@ -51,7 +51,7 @@ class CSystemFid : public CMwNod {
     bool DeleteOnDisk(bool evenReadOnly);
     std::unique_ptr<CClassicBuffer> OpenForReading() const; // null when it cannot be read
     std::unique_ptr<CSystemFile> OpenForWriting() const;    // the old content stays until a successful Close
-    // Does everything that a write needs. If it fails, the file keeps its old content.
+    // Opens the file, writes and closes it. If any of this fails, the file keeps its old content.
     bool WriteContent(std::span<const u8> content, std::span<const u8> more = {});
     bool WriteContent(std::string_view text);
     bool CopyContentTo(CSystemFid& target) const;
@@ -65,14 +65,14 @@ class CSystemFid : public CMwNod {
     void AttachNod(CMwNod& nod);
     void UnlinkNod();
     CMwNod* GetNod(const CSystemFidParameters& parameters); // the object that was loaded under equivalent parameters
-    CSystemFid& GetUnusedAlias(); // for another object of this file; the master itself if it has no object
+    CSystemFid& GetUnusedAlias(); // a file id for another object of this file; the master if that has none
     bool HasLoadedNod() const;    // here or in an alias
 
     // Notes that an object was loaded without all that the file holds, because a newer program wrote it or something is
     // missing on this machine. Such an object never replaces the file, even if it belongs to another one by now.
     void MarkIncomplete(CMwNod& nod);
     bool HoldsMoreThan(const CMwNod& nod) const;
-    void ForgetIncomplete() { GetMaster().m_IncompleteNods.clear(); } // the file has another content
+    void ForgetIncomplete() { GetMaster().m_IncompleteNods.clear(); } // call this after the file got other content
 
     bool IsHeld() const; // whether anything but its folder holds it
 
@@ -90,7 +90,7 @@ private:
     const SHeader& GetHeader();
 
     std::shared_ptr<const void> m_Taken;              // what the object takes from a container's budget
-    std::vector<CMwNodLink<CMwNod>> m_IncompleteNods; // in the master, for all aliases
+    std::vector<CMwNodLink<CMwNod>> m_IncompleteNods; // kept in the master, for all aliases
     std::unique_ptr<SHeader> m_Header;
     std::unique_ptr<CSystemLoader> m_Loader;
 };

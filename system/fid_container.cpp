@@ -39,7 +39,7 @@ bool RemoveFids(CSystemFids& folder, const SFidSet& fids)
             return bool(fid->Master) == aliases && fids.contains(&fid->GetMaster()) && !fid->IsHeld();
         });
     };
-    size_t removed = removeFiles(true); // before the masters that they hold
+    size_t removed = removeFiles(true); // aliases go first, because they hold their masters
     removed += removeFiles(false);
     removed += std::erase_if(folder.Trees, [&](const auto& below) {
         return RemoveFids(*below, fids) && below->GetRefCount() == 1 && !IsDirectory(below->GetFullDirName());
@@ -143,7 +143,7 @@ bool CSystemFidContainer::ClaimsFid(const CSystemFid& fid) const
 
 bool CSystemFidContainer::IsContentInUse() const
 {
-    constexpr u32 kOwnReferences = 2; // the folder's and this one
+    constexpr u32 kOwnReferences = 2; // held by its folder and by m_Fids
     return std::ranges::any_of(m_Fids, [](const SInstalled& installed) {
         const CMwNodRef<CSystemFid>& fid = installed.Fid;
         return fid->HasLoadedNod() || fid->GetRefCount() > kOwnReferences + fid->Aliases.size();

@@ -34,7 +34,7 @@ public:
     virtual CSystemFid* GetContainerFid() const = 0; // the file that it was loaded from, if any
 
 protected:
-    bool OpenArchive(std::unique_ptr<CClassicBuffer> stream, CFastStringInt name); // if false, the former archive stays
+    bool OpenArchive(std::unique_ptr<CClassicBuffer> stream, CFastStringInt name); // false: keeps the former one
 
 private:
     std::shared_ptr<CZipReader> m_Archive;
@@ -45,5 +45,6 @@ private:
         const CSystemLoader* Loader;
     };
     std::vector<SInstalled> m_Fids;
-    std::vector<CMwNodRef<CSystemFid>> m_Hidden; // folders do not list those that are on the disk
+    // The files that this container hides. Those on the disk are taken out of their folders meanwhile.
+    std::vector<CMwNodRef<CSystemFid>> m_Hidden;
 };

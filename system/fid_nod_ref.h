@@ -25,7 +25,7 @@ public:
         Fid = nod ? nod->Fid : nullptr;
         Nod.SetNod(Fid ? nod : nullptr);
     }
-    void Archive(CClassicArchive& archive) // the file alone
+    void Archive(CClassicArchive& archive) // stores the file alone
     {
         archive.DoFid(&Fid);
         if (Nod && Nod.Nod()->Fid != Fid.Get()) Nod.SetNod(nullptr);

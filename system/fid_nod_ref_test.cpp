@@ -10,7 +10,7 @@
 
 namespace {
 
-// Asks for a file while its own is read.
+// An object that asks for another file while its own file is read.
 class CTestAsking : public CMwNod {
     MW_CLASS(CTestAsking, CMwNod)
 
@@ -26,7 +26,7 @@ class CTestAsking : public CMwNod {
 
 MW_CLASS_TABLE(CTestAsking) = { .ClassId = 0x01FFB000, .Factory = MwNew<CTestAsking> };
 
-// Weathers ask for their images in every frame.
+// Some objects, such as weathers, ask for their images in every frame.
 TEST(FidNodRef, AFileThatDoesNotLoadIsReadOnce)
 {
     CInstallation files;

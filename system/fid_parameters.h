@@ -54,7 +54,7 @@ public:
     static const CSystemFidParameters& GetCurrent();
     class CPush;
 
-    // Objects of some classes depend on no parameters: images, sounds.
+    // Objects of these classes depend on no parameters, such as images and sounds.
     static inline std::vector<u32> s_BarrierClasses;
     static bool IsBarrier(u32 classId);
 

@@ -42,7 +42,7 @@ TEST(FileTree, FollowsTheDisk)
     EXPECT_EQ(Names(user).size(), 3u) << "a folder that cannot be read is not an empty one";
 }
 
-// The game has no list of what it cannot show.
+// The game shows nowhere which files it leaves out, so the log must tell.
 TEST(FileTree, SaysOnceWhatItLeavesOut)
 {
     CInstallation files;
@@ -70,7 +70,8 @@ TEST(FileTree, NeverAnswersWithAnotherFile)
     for (const char16_t* path : { u"", u".", u"x\\..", u"x\\" }) EXPECT_EQ(user.GetOrCreateFidByPath(path), nullptr);
 }
 
-// The host tells two folders apart that the tree takes for one, and goes through links before it goes up.
+// The tree ignores case, but the host does not: two folders may differ in case only. The host also follows links before
+// it resolves "..".
 TEST(FileTree, PathsLeadWhereTheHostSays)
 {
     CInstallation files;
@@ -83,7 +84,7 @@ TEST(FileTree, PathsLeadWhereTheHostSays)
     } cases[] = {
         { u"app\\cars\\a", u":data:\\cars\\a" },
         { u"app\\Cars\\a", u"" },
-        { u"app\\CARS\\b", u"" }, // the first in byte order has none
+        { u"app\\CARS\\b", u"" }, // the first folder in byte order has no such file
         { u"app\\link\\x", u":data:\\link\\x" },
         { u"app\\link\\..\\c", u"" },
         { u"app\\cars\\..\\c", u":data:\\c" },
@@ -95,7 +96,7 @@ TEST(FileTree, PathsLeadWhereTheHostSays)
             const CSystemFid* const fid = creates ? files->CreateFidByPath(whole) : files->GetFidByPath(whole);
             EXPECT_EQ(ToUtf8(fid ? fid->GetFullFileName(true) : u""), ToUtf8(found)) << ToUtf8(path);
         }
-    // What is not there yet has no case of its own.
+    // A file that does not exist yet is the same in upper and lower case.
     CSystemFid* const fid = files->CreateFidByPath(files.Disk.Path + u"app\\New\\d");
     EXPECT_EQ(files->CreateFidByPath(files.Disk.Path + u"app\\new\\D"), fid);
 }
@@ -161,7 +162,8 @@ TEST(FileTree, NumbersTheFilesOfASeries)
     EXPECT_EQ(user.MakeNumberedFileName("Shot", "jpg"), u"Shot42.jpg");
 }
 
-// Light ones are kept, heavy ones stay in the file. Each is read by itself, so each spells its names.
+// Light chunks are kept in memory, heavy ones stay in the file. Each is read by itself, so each must spell out its
+// names.
 TEST(FileTree, HeaderChunksAreReadWithoutTheBody)
 {
     CInstallation files;

@@ -25,7 +25,8 @@ void AddLoadProgress(u32 size)
     s_Progress.IsTelling = false;
 }
 
-// The engine stays responsive while much is read or written.
+// Counts the bytes that are read or written, and calls MwHighFreqTick after every 256 KiB, so that the engine stays
+// responsive.
 static void TickAfter(u32 size)
 {
     static thread_local u32 t_Size = 0;

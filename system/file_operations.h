@@ -3,7 +3,8 @@
 #include "core/text/text.h"
 #include "platform/files.h"
 
-// Whole files and folders, named by absolute paths. File times: 100 ns since 1601, UTC.
+// These functions work on whole files and folders, which absolute paths name. File times count 100 ns since 1601, in
+// UTC.
 
 // The ends of the paths of files that an update has removed. A file whose path ends like this counts as absent.
 inline std::vector<CFastStringInt> HiddenFiles;
@@ -18,7 +19,7 @@ bool IsDirectory(std::u16string_view path);
 bool GetReadOnlyAttribute(std::u16string_view path);
 u64 GetFileSize64(std::u16string_view path);
 bool GetFileLastWriteTime(std::u16string_view path, u64* time);
-bool GetFileLatestTime(std::u16string_view path, u64* time);   // written or created
+bool GetFileLatestTime(std::u16string_view path, u64* time);   // when it was written or created, whichever is later
 bool SetFileLastWriteTime(std::u16string_view path, u64 time); // creates a missing file
 bool TouchFile(std::u16string_view path);
 bool FileTimesDiffer(u64 a, u64 b); // ignores differences that come from the rounding of file systems

@@ -79,7 +79,7 @@ TEST(FileOperations, CopyAndMove)
     EXPECT_EQ(folder.Names(), (std::vector<std::string>{ "a", "new" }));
 }
 
-// Also for a super user, who may write everything.
+// Read-only files are also protected from a super user, who may write everything.
 TEST(FileOperations, ReadOnlyFiles)
 {
     const CTemporaryFolder folder;

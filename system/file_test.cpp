@@ -157,7 +157,7 @@ TEST(SystemFile, ReplacesOnlyWhenComplete)
     EXPECT_FALSE(WriteFile(path, "x", CSystemFile::Appends));
 }
 
-// Runs in a process of its own, which answers by its exit code.
+// Runs `work` in a process of its own, and returns its exit code.
 static int RunApart(auto work)
 {
     const pid_t child = fork();
@@ -167,7 +167,7 @@ static int RunApart(auto work)
     return WIFEXITED(status) ? WEXITSTATUS(status) : -1;
 }
 
-// It can still be saved by hand.
+// The new content is not lost: the user can still rename the temporary file.
 TEST(SystemFile, StaysUnderItsTemporaryNameWhereItsOwnIsTaken)
 {
     const CTemporaryFolder folder;

@@ -1,4 +1,4 @@
-// Objects and the files that they are loaded from and saved to.
+// Loads objects from files, saves them, and copies them.
 #include "core/class_registry.h"
 #include "core/log.h"
 #include "platform/files.h"
@@ -19,9 +19,9 @@
 #include <optional>
 
 static std::vector<CSystemFid*> s_LoadingFiles;
-static std::vector<CMwNodRef<CSystemFid>> s_LoadedFiles; // since the outermost of these began
-static std::vector<const CSystemFid*> s_FilesInRings;    // others already have their unfinished objects
-constexpr size_t kMaxLoadingFiles = 1024;                // files that need files; each takes its share of the stack
+static std::vector<CMwNodRef<CSystemFid>> s_LoadedFiles; // the files that were loaded since the outermost load began
+static std::vector<const CSystemFid*> s_FilesInRings;    // files whose unfinished objects other files already have
+constexpr size_t kMaxLoadingFiles = 1024; // the most loads within each other; each takes its share of the stack
 
 namespace {
 

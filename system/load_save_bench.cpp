@@ -56,7 +56,7 @@ static CMwNodRef<CBenchPart> MakeParts()
     return root;
 }
 
-// The most memory that the process had since the last call, in bytes.
+// Returns the most memory that the process had since the last call, in bytes.
 static double PeakMemory()
 {
     double kilobytes = 0;
@@ -72,7 +72,7 @@ static double Seconds()
     return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count();
 }
 
-// A drive in a new folder of the host's temporary ones.
+// A file on a drive in a new temporary folder of the host.
 struct SBenchFile {
     SBenchFile()
     {
@@ -95,7 +95,8 @@ struct SBenchFile {
     std::filesystem::path Host;
 };
 
-// Times are those of the compression library alone; memory is that of the whole process, as a multiple of the body.
+// Reports the time as a multiple of what the compression library takes alone, and the memory of the whole process as a
+// multiple of the body's size.
 static void Report(benchmark::State& state, std::vector<double> ratios, double memory, double bodySize)
 {
     std::ranges::sort(ratios);

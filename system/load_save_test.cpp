@@ -14,7 +14,7 @@
 static CMwNodRef<CTestFamily> LoadFamily(std::u16string_view path)
 {
     const CMwNodRef<CMwNod> nod = CSystemArchiveNod::LoadNodFromPath(path);
-    return nod && nod->IsKindOf(ClassIdOf<CTestFamily>) ? static_cast<CTestFamily*>(nod.Get()) : nullptr;
+    return NodAs<CTestFamily>(nod.Get());
 }
 
 static bool SaveFamily(const CFastStringInt& drive)
@@ -28,7 +28,7 @@ static bool SaveFamily(const CFastStringInt& drive)
     return CSystemArchiveNod::SaveNodToFile(drive + u"Family\\Bob.Test.Kvz", *parent);
 }
 
-// On both drives, and in another process: a file finds the others by where they lie as seen from it.
+// A file names others by their place relative to itself. So they are found on both drives, and in another process.
 TEST(ResourceFiles, ReferToEachOther)
 {
     for (const CFastStringInt drive : { u":data:\\GameData\\", u":user:\\" }) {
@@ -56,7 +56,7 @@ TEST(ResourceFiles, ReferToEachOther)
     }
 }
 
-// Each file needs the one before it.
+// Makes a chain of files, each of which needs the one before it.
 TEST(ResourceFiles, LoadInLongChainsButNotInEndlessOnes)
 {
     CInstallation files;
@@ -107,7 +107,7 @@ TEST(ResourceFiles, InARingLoadForClassesThatExpectIt)
     CSystemArchiveNod::RingClasses.pop_back();
 }
 
-// Stays as it is, down to its inode, when the bytes would be the same.
+// If the bytes would be the same, the file is not even replaced: it keeps its inode.
 TEST(ResourceFiles, AreReplacedOnlyWhenTheyChange)
 {
     CInstallation files;
@@ -177,7 +177,7 @@ TEST(ResourceFiles, LoadOnceForTheSameParameters)
     EXPECT_FALSE(CSystemArchiveNod::SaveNodToFid(*shaped->Fid, *shaped)) << "the file holds the plain one";
 }
 
-// What an interrupted copy leaves: nothing half-read stays behind, and the whole file loads afterwards.
+// An interrupted copy leaves part of a file. Nothing half-read stays in memory, so the whole file loads afterwards.
 TEST(ResourceFiles, CutAnywhereTheyDoNotLoad)
 {
     CInstallation files;

@@ -21,7 +21,7 @@ void NoteLoadedFile(CSystemFid& fid)
     const CSystemEngine* const engine = CSystemEngine::s_Instance;
     if (!engine || master.IsInContainer() || !engine->IsUserContent(master)) return;
     SLoadedFile& file = s_OfUser[&master];
-    if (file.Fid && master.HasLoadedNod()) return; // others still have the former content
+    if (file.Fid && master.HasLoadedNod()) return; // its object in memory still has the former content
     file = { &master, GetFileChangeTime(master.GetFullFileName()) };
 }
 

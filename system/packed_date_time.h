@@ -22,11 +22,11 @@ inline void DoField(CClassicArchive& archive, SPackedDateTime& time) { ArchivePa
 
 void ClearPackedTime(SPackedDateTime& time);
 bool IsPackedTimeZero(const SPackedDateTime& time);
-// By date and time; negative when a is earlier.
+// Compares date and time. The result is negative if `a` is earlier.
 int ComparePackedTimes(const SPackedDateTime& a, const SPackedDateTime& b);
 
 u32 DaysInMonth(u32 year, u32 month);
-u32 PackedTimeFirstWeekday(const SPackedDateTime& time); // of the first day of its month
+u32 PackedTimeFirstWeekday(const SPackedDateTime& time); // the weekday of the first day of the month
 void PackedTimeToFirstOfMonth(SPackedDateTime& time);
 
 void SetPackedTimeUtcNow(SPackedDateTime& time);

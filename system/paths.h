@@ -6,13 +6,13 @@
 
 enum EPathFlag : u32 {
     kPathFolder = 0x01,     // ends with a separator
-    kPathSeparators = 0x02, // more than a single name
+    kPathSeparators = 0x02, // may have separators, which otherwise become '_'
     kPathDrive = 0x04,      // may begin with a drive or a separator
     kPathClimbs = 0x08,     // keeps a ".." that leads above the start
     kPathQuestion = 0x10,   // '?' is allowed
     kPathNetwork = 0x20,    // keeps two separators at the start
-    kPathUrl = 0x40,        // URL-encoded first
-    kPathLong = 0x80,       // not cut to the length every host takes
+    kPathUrl = 0x40,        // encodes the path for a URL first
+    kPathLong = 0x80,       // is not cut to the length that every host takes
 };
 
 // Replaces illegal characters by '_' or removes them, and resolves "." and "..".

@@ -100,7 +100,7 @@ TEST_F(Redirects, FoldersTakeThoseBelowThemAlong)
     EXPECT_EQ(redirected(u"Cars\\Large"), u"Cars\\Large\\");
     EXPECT_EQ(redirected(u"Boats"), u"Boats\\");
 
-    // With their files, where a skin has one of that name.
+    // The files of a replaced folder are replaced if the skin has a file of that name.
     const auto getShown = [&](std::u16string_view path) {
         return ToUtf8(ApplyFidRedirects(*data.GetOrCreateFidByPath(path)).GetFullFileName(true));
     };
@@ -109,7 +109,7 @@ TEST_F(Redirects, FoldersTakeThoseBelowThemAlong)
     EXPECT_EQ(getShown(u"Boats\\a.txt"), ":data:\\GameData\\Boats\\a.txt");
 }
 
-// An author renames a material while what he makes with it is open.
+// An author renames a material while an object that uses it is open.
 TEST_F(Redirects, WhatCameFromAFileThatIsGoneIsSavedWithinOthers)
 {
     const CMwNodRef<CMwRefBuffer> both = new CMwRefBuffer;

@@ -5,7 +5,7 @@
 
 #include <gtest/gtest.h>
 
-// Times in seconds; the content tells who won.
+// Times are in seconds. The content tells which file was kept.
 TEST(RefFile, IsInstalledWhenNewer)
 {
     const struct {

@@ -71,7 +71,7 @@ void CSystemArchiveNod::DoHeader()
     DoData(&m_Version, sizeof m_Version);
     if (m_Version < 3 || m_Version > kVersion) ThrowMissing("Resource file of an unknown version");
     IsText = DoLetter(*this, IsText, 'T', 'B');
-    DoLetter(*this, false, 'C', 'U'); // once for the references; without a meaning now
+    DoLetter(*this, false, 'C', 'U'); // was for the references, and has no meaning now
     m_IsCompressed = DoLetter(*this, m_IsCompressed, 'C', 'U');
     Letter = m_Version >= 4 && DoLetter(*this, Letter == R, 'R', 'E') ? R : E;
     DoNat32Hex(&m_ClassId);
@@ -133,7 +133,7 @@ void CSystemArchiveNod::WriteReferences()
             DoStringInt(&fid.FileName);
         DoNat32(&reference.Node);
         DoNat32(&isFid);
-        if (!isMedia) DoNat32(&numbers[fid.Folder]); // the root is not among them: 0
+        if (!isMedia) DoNat32(&numbers[fid.Folder]); // 0 for the root, which is not among them
     }
 }
 

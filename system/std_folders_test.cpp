@@ -36,7 +36,7 @@ TEST(StdFolders, FindTheUsersFileFirst)
     EXPECT_EQ(folders.FindKindOfFid(*folders.FindFid(0, u"a.txt")), 0);
 }
 
-// Coloured names of maps are long, and so is the way to some users' folders.
+// The names of maps with colours are long, and so are the paths of some users' folders.
 TEST(StdFolders, FindFilesOfLongNamesAgain)
 {
     CInstallation files;

@@ -193,8 +193,8 @@ private:
         return nod.ParamSetByPath(path, value) == kParamDone || Fail("Cannot set " + name);
     }
 
-    // Reads an object that is written in place, or the name of the file that holds it: of one in the same folder, or a
-    // whole path.
+    // Reads an object that is written in place, or loads it from a file. The element then holds the file's name, if
+    // that is in the same folder, or its whole path.
     bool ReadNod(const TiXmlElement& element, const SMwMemberInfo& member, CMwNodRef<CMwNod>* value)
     {
         const char* const fileName = element.Attribute("FileName");
@@ -316,7 +316,8 @@ bool WriteXml(CMwNod& nod, CSystemFid& fid, u32 tags)
     CXmlTree old, document;
     const bool isOld = fid.Exists() && ParseFidXml(fid, old) && old.RootElement();
     const CMwClassInfo* const oldClass = isOld ? FindClassInfoByName(old.RootElement()->Value()) : nullptr;
-    if (oldClass && oldClass->IsKindOf(CSystemNodWrapper::ClassInfo.ClassId)) return false; // written by hand
+    // Such a file was written by hand, so it is not replaced.
+    if (oldClass && oldClass->IsKindOf(CSystemNodWrapper::ClassInfo.ClassId)) return false;
     auto* const root = new TiXmlElement(nod.GetClassInfo().Name);
     document.LinkEndChild(root);
     CFastString errors;

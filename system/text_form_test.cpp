@@ -48,7 +48,7 @@ TEST(TextForm, KeepsEveryMember)
     EXPECT_EQ(nod->Parts[0]->Count, 5);
 }
 
-// Tools add keys by their times; the values follow into the keys that are there then.
+// The times come first and make the keys. The values then go into these keys.
 TEST(TextForm, KeepsCurves)
 {
     CInstallation files;
@@ -66,7 +66,7 @@ TEST(TextForm, KeepsCurves)
     EXPECT_EQ(static_cast<CFuncKeysNatural&>(*naturals).Track.Keys, steps->Track.Keys);
 }
 
-// A new car has gears already.
+// A new object may already have elements, such as the gears of a car.
 TEST(TextForm, ListsReplaceThoseOfANewObject)
 {
     CPlugVehicleCarPhyTuning car;

@@ -2,13 +2,14 @@
 
 #include "system/file_operations.h"
 
-// A line for each file or folder that the engine cannot tell from another, and for each that it cannot name.
+// Lines that tell the user which files and folders the engine cannot tell from others, and which ones it cannot name.
 struct SUnseenFiles {
     std::vector<CFastStringInt> Twins, TwinFolders, Nameless;
 };
 SUnseenFiles DescribeUnseenFiles(std::u16string_view folder, const SFolderListing& listing,
                                  std::u16string_view pattern = u"*");
 
-// The game can only tell this in the log. Each line is written once, however often the folder is read.
+// Set by the game, which can only report such files in the log. Each line is written once, however often the folder is
+// read.
 inline bool s_LogsUnseenFiles = false;
 void LogUnseenFiles(std::u16string_view folder, const SFolderListing& listing);

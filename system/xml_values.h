@@ -13,7 +13,7 @@ bool XmlGetAttributeFloat(const TiXmlElement& element, const char* name, float* 
 bool XmlGetAttributeVec2(const TiXmlElement& element, const char* name, GmVec2* value);
 bool XmlGetAttributeVec3(const TiXmlElement& element, const char* name, GmVec3* value);
 bool XmlGetAttributeColor(const TiXmlElement& element, const char* name, GmVec3* rgb); // "ff8000"
-bool XmlGetAttributeBool(const TiXmlElement& element, const char* name, bool* value);  // any text is a value
+bool XmlGetAttributeBool(const TiXmlElement& element, const char* name, bool* value);  // any unknown text is false
 bool XmlGetAttributeId(const TiXmlElement& element, const char* name, CMwId* id);
 enum class EXmlEnum { Found, Absent, Unknown };
 EXmlEnum XmlGetAttributeEnum(const TiXmlElement& element, const char* name, std::span<const char* const> names,
@@ -26,9 +26,9 @@ bool XmlGetTextNaturalList(const TiXmlElement& element, std::vector<u32>* values
 void XmlSetAttributeFloats(TiXmlElement& element, const char* name, std::span<const float> values, u32 decimals);
 void XmlSetAttributeId(TiXmlElement& element, const char* name, CMwId id);
 
-// Every element of that name below, a parent before its descendants.
+// Returns all elements of that name below `element`, a parent before its descendants.
 std::vector<TiXmlElement*> XmlFindElementsByName(TiXmlElement& element, std::string_view name);
 
-// The reason of a failure is added to the error text.
+// These functions add the reason of a failure to `error`.
 bool XmlLoadFidText(const CSystemFid& fid, CXmlTree* document, CFastString* error);
 bool XmlSaveFid(const CXmlTree& document, CSystemFid& fid, CFastString* error);

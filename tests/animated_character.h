@@ -6,14 +6,15 @@
 
 // What a character needs to be animated, put together by hand.
 
-// With feet, hands and look joints, which a skeleton only gets from a file.
+// Returns a skeleton with feet, hands and look joints, which a skeleton only gets when it is read from a file.
 inline CMwNodRef<CPlugSkel> MakeHumanoidOfFile()
 {
     const CMwNodRef<CPlugSkel> made = MakeHumanoid(), read = new CPlugSkel;
     return Load(*read, Save(*made)) ? read : nullptr;
 }
 
-// For the whole of the first skeleton: all joints at rest in each of its frames, 100 ms apart.
+// Adds a clip for the whole of the first skeleton: all joints are at rest in each of its frames, which are 100 ms
+// apart.
 inline SPlugAnimBakedClip& AddRestClip(CPlugAnimFile& file, const char* name, u32 frameCount, bool isLooping)
 {
     if (file.Skels.empty()) file.TakeSkel(MakeHumanoidOfFile());
@@ -27,7 +28,7 @@ inline SPlugAnimBakedClip& AddRestClip(CPlugAnimFile& file, const char* name, u3
     return clip;
 }
 
-// A state that plays a clip while an action is asked for, or whenever it is sent to.
+// Returns a state that plays a clip while an action is asked for, or whenever the graph is sent to it.
 inline SPlugAnimGraphState MakeClipState(const char* name, const char* clip, const char* action = nullptr)
 {
     SPlugAnimGraphState state;
@@ -37,7 +38,7 @@ inline SPlugAnimGraphState MakeClipState(const char* name, const char* clip, con
     return state;
 }
 
-// On top of those that the file has. It starts in its first state.
+// Adds a graph on top of those that the file has. It starts in its first state.
 inline SPlugAnimGraph& AddGraph(CPlugAnimFile& file, std::vector<SPlugAnimGraphState> states)
 {
     if (file.GraphStacks.empty()) file.GraphStacks.emplace_back();

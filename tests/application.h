@@ -29,7 +29,8 @@ struct SGameProgram {
         system.CreateDrives({ Disk.Path + u"app\\Resource\\", Disk.Path + u"app\\", Disk.Path + u"user\\", u"" });
         system.SetDataFolder(u"GameData\\");
         CreateUserFolders();
-        // Files that are not there go when their folder is looked through.
+        // The settings are saved first, because a file that is not on the disk is dropped when its folder is looked
+        // through.
         CSystemArchiveNod::SaveNodToFile(u"Config\\User.SystemConfig.Kvz", *Config, system.GetUserFolder());
         Config->NeedsSave = false;
         if (!Input->Init(&Window)) throw std::runtime_error(Input->ErrorText);
@@ -53,7 +54,7 @@ struct SGameProgram {
         while (count--) Frame();
     }
 
-    // As SDL reports it.
+    // Presses or releases a key, as SDL reports it.
     void Key(SDL_Scancode code, bool isPressed) const
     {
         SDL_Event event = {};

@@ -11,7 +11,7 @@
 
 // For tests and benchmarks: cars in a scene, on a flat floor.
 
-// A body with a door on its left side, and with sounds.
+// The look of a car: a body with a door on its left side, and with sounds.
 struct STestCarLook : CPlugVehicleVisModel {
     STestCarLook()
     {

@@ -8,7 +8,7 @@
 
 // For tests and benchmarks: cars on a flat floor, without a scene.
 
-// A small body above four wheels of half a metre, of which the front ones steer.
+// The physics of a car: a small body above four wheels of half a metre, of which the front ones steer.
 struct STestCarModel : CPlugVehiclePhyModel {
     explicit STestCarModel(EVehicleGameplayModel gameplay = EVehicleGameplayModel::Model07, u32 wheelCount = 4)
     {
@@ -17,7 +17,7 @@ struct STestCarModel : CPlugVehiclePhyModel {
         root->Flags.IsCollidable = true;
         AddShape(*root, "Body", { 0, 0.9f, 0 }, 0.3f);
         for (u32 i = 0; i < wheelCount; ++i) {
-            AddShape(*root, kNames[i], { i % 2 ? -1.f : 1.f, 0.5f, 0 }, 0.5f); // the first four find their places
+            AddShape(*root, kNames[i], { i % 2 ? -1.f : 1.f, 0.5f, 0 }, 0.5f); // the model itself places the first four
             SPlugVehicleWheel& wheel = Wheels.emplace_back();
             wheel.WheelSurfaceTreeId = CMwId(kNames[i]);
             wheel.WheelIsSteering = i < 2;
@@ -81,7 +81,7 @@ struct SCarWorld {
 
     CHmsCollZone Coll;
     CHmsDynaZone Dyna;
-    CSceneMgrVehiclePhy Manager; // goes before the zones
+    CSceneMgrVehiclePhy Manager; // must be destroyed before the zones
     SVehicleInputs Inputs;
     u32 Time = 0;
 };

@@ -89,7 +89,7 @@ struct CardGrids : ControlScene {
     };
     std::vector<CMwNodRef<CControlListItem>> TakeRows(u32 count) { return { Rows.begin(), Rows.begin() + count }; }
     CGameControlCardGeneric* Card(u32 cell) { return static_cast<CGameControlCardGeneric*>(Grid->GetCard(cell)); }
-    // The numbers of the rows that are seen, cell by cell; "-" for a card without one, "." for an empty cell.
+    // Returns the numbers of the rows that are seen, cell by cell; "-" for a card without a row, "." for an empty cell.
     CFastString Shown()
     {
         CFastString shown;
@@ -120,7 +120,7 @@ struct CardGrids : ControlScene {
     const CMwNodRef<CGameControlGridCard> Grid = Add<CGameControlGridCard>("Grid");
 };
 
-// With the controls that turn the pages.
+// A grid of cards with the controls that turn its pages.
 struct PagedCardGrids : CardGrids {
     PagedCardGrids()
     {
@@ -142,7 +142,7 @@ struct PagedCardGrids : CardGrids {
         Frame();
         return TextOf(*Root, "EntryPageCounter").substr(0, Member<CFastString>(*Grid, "StrPageCounter").size());
     }
-    // Those that can be pressed, as in "<<< < > >>>"; "" when they are hidden.
+    // Returns signs for the buttons that can be pressed: all of them are "|<<<>>>!", and "" if the buttons are hidden.
     CFastString Buttons()
     {
         constexpr std::pair<const char*, const char*> kSigns[] = {

@@ -4,7 +4,7 @@
 #include "plug/character/skinned_player_model.h"
 #include "tests/animated_character.h"
 
-// A look with a body for each skin, which stands still.
+// Returns the look of a character that stands still, with a body for each skin.
 inline CMwNodRef<CPlugCharVisModel> MakeCharVisModel()
 {
     const CMwNodRef<CPlugCharVisModel> model = new CPlugCharVisModel;

@@ -23,7 +23,7 @@ public:
     {
         while (frames--) Frame();
     }
-    // All that came up to this text.
+    // Waits for this text, and returns all that came up to its end.
     CFastString Await(std::string_view text)
     {
         for (int frame = 0; frame < 1000 && Received.find(text) == text.npos; ++frame) Frame();
@@ -41,7 +41,7 @@ public:
         }
         Run();
     }
-    // Of "bob", whose password is "secret". His friend is "ann".
+    // Answers while "bob" logs in with the password "secret". The only friend of "bob" is "ann".
     void LogIn(size_t piece = 100000)
     {
         constexpr const char* kFeatures =

@@ -7,9 +7,10 @@
 #include <bit>
 #include <sstream>
 
-// For tables of old chunks: their content as the numbers that it is, and what members are to read afterwards.
+// For tests of old chunks: builds a chunk from plain numbers, and checks the members that were read from it.
 
-inline constexpr u32 kNone = 0xFFFFFFFF, kSkip = 0x534B4950, kEnd = 0xFACADE01; // no object; chunks
+// `kNone` stands for no object. `kSkip` and `kEnd` are marks in a list of chunks.
+inline constexpr u32 kNone = 0xFFFFFFFF, kSkip = 0x534B4950, kEnd = 0xFACADE01;
 
 struct SWord {
     SWord(int value) : Bits(u32(value)) {}
@@ -21,7 +22,7 @@ struct SWord {
     u32 Bits, Size = 4;
 };
 
-// The stored form of an object that has this chunk alone.
+// Returns the stored form of an object that has this chunk alone.
 inline std::vector<u8> ChunkOf(u32 chunkId, std::vector<SWord> words)
 {
     words.insert(words.begin(), chunkId);
@@ -32,7 +33,7 @@ inline std::vector<u8> ChunkOf(u32 chunkId, std::vector<SWord> words)
     return bytes;
 }
 
-// "Radius=4 Color.r=0.5 IsOrtho=1": switches and enumerations count as numbers.
+// Checks the members in a text such as "Radius=4 Color.r=0.5 IsOrtho=1". Switches and enumerations count as numbers.
 inline void ExpectMembers(CMwNod& nod, const char* members)
 {
     std::istringstream text(members);

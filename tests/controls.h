@@ -12,7 +12,7 @@
 
 #include <gtest/gtest.h>
 
-// Takes the focus and any member; writes down what happens to it.
+// A control that takes the focus and can be bound to any member. It writes down what happens to it.
 class CTestControl : public CControlBase {
     MW_CLASS(CTestControl, CControlBase)
 
@@ -30,13 +30,13 @@ class CTestControl : public CControlBase {
     std::vector<CPlugTree*> GetVisualTrees() const override { return { Picture.Get() }; }
 
     u32 UpdateCount = 0, ReadCount = 0, DrawCount = 0;
-    u32 State = 0; // 0: none
+    u32 State = 0; // 0: nothing to save
     CMwNodRef<CPlugTree> Picture;
     static inline CFastString s_Log;
 };
 template <> inline constexpr u32 ClassIdOf<CTestControl> = 0x07FF1000;
 
-// Each character is one height wide, and fills its square.
+// Returns a font in which each character is as wide as it is high, and fills its square.
 CMwNodRef<CPlugFont> NewFont();
 
 // A scene with a frame for the controls, and the frames of the engine.
@@ -68,7 +68,7 @@ protected:
     }
     template <class T = CTestControl> CMwNodRef<T> Add(const char* id) { return Add<T>(*Root, id); }
 
-    // The pointer lies on the control, or on nothing.
+    // Puts the pointer on a control, or on nothing if `control` is null.
     void Point(CControlBase* control)
     {
         CScenePickerManager& picker = *CSceneEngine::FindPickerManager();

@@ -6,7 +6,7 @@
 
 // Meshes for the tests and benchmarks of crystals, and what must hold for all of them.
 
-// From 0 to 1 along each axis. The bits of a vertex's id are its x, y and z.
+// `BuildCube` builds a cube from 0 to 1 along each axis. The bits of a vertex's id are its x, y and z.
 enum ECubeFace : u32 { kCubeLeft, kCubeRight, kCubeBottom, kCubeTop, kCubeBack, kCubeFront };
 inline void BuildCube(CCrystal& crystal)
 {
@@ -17,7 +17,8 @@ inline void BuildCube(CCrystal& crystal)
     for (const auto& [a, b, c, d] : kFaces) crystal.AddQuad(corners[a], corners[b], corners[c], corners[d]);
 }
 
-// Quads over at(column, row), row by row. A closed sheet joins its last column and row to the first.
+// Builds a sheet of quads, whose vertices stand at at(column, row). A closed sheet joins its last column and row to the
+// first.
 template <class F> void BuildSheet(CCrystal& crystal, u32 columns, u32 rows, bool isClosed, F at)
 {
     const u32 width = columns + !isClosed, height = rows + !isClosed;
@@ -30,7 +31,7 @@ template <class F> void BuildSheet(CCrystal& crystal, u32 columns, u32 rows, boo
             crystal.AddQuad(vertex(x, y), vertex(x + 1, y), vertex(x, y + 1), vertex(x + 1, y + 1));
 }
 
-// Unit squares that look along z.
+// Builds a flat sheet of unit squares that look along z.
 inline void BuildGrid(CCrystal& crystal, u32 columns, u32 rows)
 {
     BuildSheet(crystal, columns, rows, false, [](float x, float y) { return GmVec3{ x, y, 0 }; });
@@ -56,14 +57,14 @@ inline std::vector<SCrystalFace*> FacesById(const CCrystal& crystal, std::initia
     return faces;
 }
 
-// Vertices, edges, faces.
+// The numbers of vertices, edges and faces.
 using CElementCounts = std::array<u32, 3>;
 inline CElementCounts CountElements(const CCrystal& crystal)
 {
     return { crystal.Vertices.GetCount(), crystal.Edges.GetCount(), crystal.Faces.GetCount() };
 }
 
-// The sides of faces that are not run exactly once in each direction, or have no edge.
+// Counts the sides of faces that have no edge, or do not run exactly once in each direction.
 inline u32 CountOpenSides(const CCrystal& crystal)
 {
     u32 count = 0;
@@ -78,7 +79,7 @@ inline u32 CountOpenSides(const CCrystal& crystal)
     return count;
 }
 
-// Negative for a closed mesh that is inside out.
+// Returns the volume of a closed mesh. It is negative if the mesh is inside out.
 inline float ComputeVolume(const CCrystal& crystal)
 {
     float volume = 0;
@@ -90,7 +91,7 @@ inline float ComputeVolume(const CCrystal& crystal)
     return volume / 6;
 }
 
-// The first thing that is wrong with a crystal; empty for a sound one.
+// Returns the first thing that is wrong with a crystal, or an empty text for a sound one.
 inline std::string CheckInvariants(const CCrystal& crystal)
 {
     const auto isIn = [](const auto& list, const auto* element) {

@@ -17,7 +17,7 @@
 #include "tests/installation.h"
 #include "tests/scenes.h"
 
-// Its pictures are "Left" and "Right".
+// Returns a model whose pictures are "Left" and "Right".
 inline CMwNodRef<CPlugDecalModel> NewDecalModel()
 {
     const CMwNodRef<CPlugDecalModel> model = new CPlugDecalModel;
@@ -28,7 +28,7 @@ inline CMwNodRef<CPlugDecalModel> NewDecalModel()
     return model;
 }
 
-// Lets a scene have a floor at height 0 that one can see and touch. Its half size is less than 64 times the scale.
+// Gives a scene a floor at height 0 that can be seen and touched. It reaches 60 times `scale` to each side.
 inline CMwNodRef<CHmsItem> AddFloor(CScene3d& scene, float scale = 1)
 {
     constexpr u32 kSceneryGroup = 4;

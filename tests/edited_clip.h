@@ -27,7 +27,7 @@ struct SEditedClip {
         Clip(clip).EvalPose(*Skel, time, &pose);
         return pose;
     }
-    // The same for the same seed.
+    // Returns a random pose, always the same for the same seed.
     SPlugAnimPose MakePose(u32 seed, float largestAngle = 0.4f) const
     {
         std::mt19937 random(seed);

@@ -40,7 +40,7 @@ struct SEffectsScene {
         GraphicsAdapter = {};
     }
 
-    // The first effect makes the final picture.
+    // Sets the effects of the scene. The first one makes the final picture.
     std::vector<CSceneFxNod*> SetChain(std::initializer_list<CSceneFx*> effects)
     {
         std::vector<CSceneFxNod*> nodes;
@@ -67,7 +67,8 @@ struct SEffectsScene {
     }
     void NameParts(const CSceneFxCompo& effect)
     {
-        const auto hold = [this](CMwNod* nod) { // else another one at its address gets its name
+        // Keeps a node alive, because otherwise another node at its address could get its name.
+        const auto hold = [this](CMwNod* nod) {
             m_Named.push_back(nod);
             return nod;
         };
@@ -75,7 +76,7 @@ struct SEffectsScene {
             if (std::string& name = Viewport.Names[hold(bitmap.Bitmap.Get())]; name.empty()) name = bitmap.Label;
         for (const auto& shader : effect.GetShaders()) Viewport.Names[hold(shader.Shader.Get())] = shader.Label;
     }
-    // What the chain draws in a frame.
+    // Returns what the effects draw in a frame.
     std::string Draw()
     {
         const std::string frame = Viewport.Frame(), begin = "Matrices ", end = "Target";
@@ -88,7 +89,7 @@ struct SEffectsScene {
         return static_cast<CRecordingViewport::STarget&>(*Camera->GetHmsCamera().TextureTarget);
     }
 
-    // What only a file can give to an effect.
+    // Gives a node a file, because effects take some nodes only from files.
     template <class T> CMwNodRef<T> FromFile(CMwNodRef<T> nod)
     {
         m_Files.push_back(new CSystemFid(u"File"));
@@ -120,7 +121,7 @@ inline void SetNod(CMwNod& owner, const char* member, CMwNod* nod)
     EXPECT_EQ(owner.ParamSetByPath(path, nod), kParamDone);
 }
 
-// What the programs of a shader were given.
+// Returns the value that a constant has in the programs of a shader.
 inline std::vector<GmVec4> ConstantOf(const CPlugShader& shader, const char* name)
 {
     const auto found = shader.CollectPassGpuParams(CMwId(name));

@@ -52,7 +52,7 @@ protected:
     }
     static CFastString Double(const char* value) { return CFastString("<double>") + value + "</double>"; }
 
-    // Plays here, on a computer of his own.
+    // Adds a player who plays on this server from another computer.
     CNetMachine<>& Join(const CFastString& login)
     {
         CNetMachine<>& player = Players.emplace_back(login);
@@ -63,7 +63,7 @@ protected:
         OpenToTools(**Host); // tools reach the newest session
         return player;
     }
-    // Plays here, but nothing ever comes from him.
+    // Adds a player who plays on this server, but never sends anything.
     CGameNetPlayerInfo& AddPlayer(const CFastString& login, u8 id)
     {
         Host->AddSilentPlayer(login, id);

@@ -5,9 +5,9 @@
 #include <benchmark/benchmark.h>
 #include <list>
 
-// Tells in "growth" how many times as long a case of that size takes as one that is so many times smaller. It is held
-// against as many small ones as make up its size: both work on the same amount of memory, or the small one alone would
-// find all of its own in the processor's caches. It still does where the work goes over it several times.
+// Tells in "growth" how many times as long a case of `size` takes as one that is `times` times smaller. The large case
+// is compared with `times` small ones, so that both work on the same amount of memory. Otherwise only the small case
+// would find all of its memory in the processor's caches, as it still does if the work goes over it several times.
 template <class Case, class F> void TellGrowth(benchmark::State& state, u32 size, u32 times, const F& run)
 {
     const auto measure = [&](u32 count) {

@@ -10,8 +10,8 @@
 #include <algorithm>
 #include <cstring>
 
-// The hands of a player before a program: at keyboard, mouse and pad, as SDL tells it. The controls of his menus stand
-// below each other.
+// A player who uses a program with keyboard, mouse and pad, as SDL reports them. The controls of the player's menus
+// stand below each other.
 template <class Program> struct SHands : SPad, Program {
     using Program::Program;
 
@@ -27,7 +27,7 @@ template <class Program> struct SHands : SPad, Program {
         return menu;
     }
 
-    // In place of the renderer, which finds what it draws under the pointer.
+    // Runs a frame. Then finds the control under the pointer, as the renderer does in a game.
     void Frame()
     {
         Program::Frame();
@@ -100,7 +100,7 @@ template <class Program> struct SHands : SPad, Program {
         for (const float way : { 1, 0 }) SetAxis(1, way), Frames(2);
     }
 
-    CGameMenuFrame* GetFrame() const // that he sees
+    CGameMenuFrame* GetFrame() const // the one that the player sees
     {
         const CGameMenu* const menu = this->Game->GetTopMenu();
         return menu ? menu->GetCurrentFrame() : nullptr;

@@ -6,12 +6,12 @@
 
 #include <regex>
 
-// What a compiler of HLSL holds against the program; empty when it takes it.
+// Returns the errors that an HLSL compiler finds in the program, or an empty text.
 inline std::string GetComplaints(const CPlugFileGPU& program, const std::string& options = "")
 {
     const CTemporaryFolder folder;
     CFastString text = program.Text;
-    Replace(text, "#include <", "#include \"", 0, kAll); // it finds no others
+    Replace(text, "#include <", "#include \"", 0, kAll); // the compiler finds no files in angle brackets
     Replace(text, "xt>\r\n", "xt\"\r\n", 0, kAll);
     folder.Write("program.hlsl", text);
     folder.Write("Common.VHlsl.txt", "float4x4 VisualPrCamera;\n");

@@ -2,7 +2,7 @@
 
 #include "plug/anim/std_skel.h"
 
-// Where a standard joint stands from its parent, in metres: arms spread, knees and elbows a little bent.
+// Returns the place of a standard joint relative to its parent, in metres: arms spread, knees and elbows a little bent.
 inline GmVec3 GetHumanoidBone(u32 joint)
 {
     // clang-format off
@@ -23,7 +23,7 @@ inline GmVec3 GetHumanoidBone(u32 joint)
     return { 0.03f, 0, kStdJoints[joint].Parent == kStdLeftHand ? 0.01f * float(21 - s32(joint)) : 0 };
 }
 
-// A character's skeleton of 42 joints: all the standard ones but the tips of the fingers.
+// Returns a character's skeleton of 42 joints: all the standard ones but the tips of the fingers.
 inline CMwNodRef<CPlugSkel> MakeHumanoid()
 {
     CPlugSkel rig;

@@ -5,7 +5,7 @@
 
 #include <array>
 
-// Has the focus, as no window has on a machine without a screen.
+// A window that has the focus. On a machine without a screen, no real window has it.
 class CTestWindow : public CInputWindow {
 public:
     bool HasFocus() const override { return IsFocused; }

@@ -8,7 +8,7 @@ class CInstallation {
 public:
     CInstallation() { Restart(); }
 
-    // Like a new process: nothing is loaded, and the tree knows no file.
+    // Starts anew, like a new process: nothing is loaded, and the tree knows no file.
     void Restart()
     {
         m_Engine = std::make_unique<CSystemEngine>();

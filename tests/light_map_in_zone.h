@@ -29,7 +29,7 @@ protected:
         SPlugDeviceLevel::SetQuality(Device.Quality);
     }
 
-    // Its solid tells its number by its time.
+    // Adds an item. The time of its solid is the item's number, by which tests tell the items apart.
     CPlugSolid& NewSolid(std::optional<SPlugPreLight> preLight = SPlugPreLight())
     {
         CPlugSolid& solid = *Items.emplace_back(StaticItemOf(NodeOf(RandomMesh(3), *Shader)))->GetSolid();

@@ -2,7 +2,7 @@
 
 #include "plug/shading/shader_apply.h"
 
-// A shader whose baked light lies in a sampler of that name.
+// Returns a shader whose baked light lies in the sampler `samplerName`.
 inline CMwNodRef<CPlugShaderApply> MakeLightMappedShader(s32 layer = 0, const char* samplerName = "PreLightGen")
 {
     CMwNodRef<CPlugShaderApply> shader(new CPlugShaderApply);

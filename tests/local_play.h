@@ -16,7 +16,7 @@
 
 // Sessions on one machine, whose player does what a test has written down.
 
-// Its user does one thing after the other.
+// An editor that ends with the next of `Statuses` each time it runs.
 class CScriptedEditor : public CGameCtnEditor {
 public:
     explicit CScriptedEditor(std::vector<u32>& statuses) : Statuses(statuses) {}
@@ -42,7 +42,7 @@ public:
     std::vector<u32>& Statuses;
 };
 
-// The player leaves it after a while.
+// A game that the player leaves after two seconds.
 class CShortVisit : public CGamePlaygroundBasic {
 public:
     void Begin(const SStart& start) override
@@ -74,7 +74,7 @@ struct SLocalPlay : testing::Test, SScriptedGame {
             CSystemArchiveNod::SaveNodToFile(u"Maps\\Oasis.Map.Kvz", *map, CSystemEngine::s_Instance->GetUserFolder()));
         return *UserFolders().FindFid(kMapsFolder, u"Oasis.Map.Kvz");
     }
-    // The player chooses the map, and does that in its editor.
+    // The player chooses the map. Its editor then ends with these statuses, one after the other.
     void Edit(std::vector<u32> statuses, std::vector<EMenuResult> results = { EMenuResult::PlayMap })
     {
         Statuses = std::move(statuses);

@@ -20,7 +20,7 @@ struct SMacroBlocks {
     }
     CGameCtnCollection& Get() { return *Environment.Collection; }
 
-    // One cell in the air, and something that shows it.
+    // Adds the model of a block of one cell, which has shapes in the air.
     template <class T = CGameCtnBlockInfoClassic> CMwNodRef<T> AddModel(const char* name)
     {
         const CMwNodRef<T> model = new T;

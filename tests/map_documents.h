@@ -14,7 +14,7 @@
 
 #include <gtest/gtest.h>
 
-// Answers what only menus ask.
+// An application without menus. The test sets the answers to what they would ask.
 class CMapTestApp : public CGameCtnApp {
 public:
     CMwRoutineOf<std::optional<CFastStringInt>> DialogAskPassword() override { co_return Password; }
@@ -52,7 +52,7 @@ struct MapDocuments : testing::Test, SMapEnvironment {
     }
     ~MapDocuments() override { MapInfoCache().ClearCache(); }
 
-    void FindModels() // after each that is added
+    void FindModels() // to be called after each model that is added
     {
         Save();
         App->GlobalCatalog->Chapters.clear();
@@ -70,7 +70,7 @@ struct MapDocuments : testing::Test, SMapEnvironment {
         const auto* const label = FindNamed<CControlLabel>(frame, "LabelMessage");
         return label ? label->GetText() : CFastStringInt();
     }
-    // Runs it to its end, and answers each dialog by the next of these buttons.
+    // Runs `task` to its end, and answers each dialog by the next of these buttons.
     template <class T> T Run(CMwRoutineOf<T> task, std::vector<const char*> buttons = {})
     {
         T result{};

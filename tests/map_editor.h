@@ -16,7 +16,7 @@
 #include <gtest/gtest.h>
 #include <map>
 
-// Without placement, undo and scripts: it writes down what is asked of it.
+// A map editor without placement, undo and scripts. It writes down what is asked of it.
 class CTestMapEditor : public CGameCtnEditorCommon {
 public:
     explicit CTestMapEditor(EMapEditor kind = EMapEditor::Free, u8 features = kOffZoneFeature)
@@ -130,7 +130,7 @@ struct SMapEditorStage {
         Frames(2);
         return Editor->TakeLog();
     }
-    void Click(const char* button) // as the interface binds it
+    void Click(const char* button) // runs what the interface binds to a button
     {
         SMwMemberPath path;
         EXPECT_EQ(path.SetFromText(*Editor, button), 0u) << button;

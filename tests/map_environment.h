@@ -14,7 +14,7 @@
 
 #include <set>
 
-// Does what a game does with the blocks that a map queues, as far as they notice.
+// Takes the blocks that a map has queued for its scene, and marks them as shown or removed, as a game does.
 inline void UpdateScene(CMapSceneQueues& queues)
 {
     while (queues.PopBlockToRebuild()) {
@@ -23,7 +23,7 @@ inline void UpdateScene(CMapSceneQueues& queues)
     while (const auto block = queues.PopBlockToRemove()) block->SceneIndex = -1;
 }
 
-// What the scene of a map will show: each block once.
+// Lists what the scene of a map will show: each block once.
 inline std::multiset<std::string> ListShown(const CGameCtnChallenge& map)
 {
     std::multiset<std::string> shown;
@@ -106,7 +106,7 @@ struct SMapEnvironment {
         map->DecorationIdentifier = Decoration->Ident;
         return map;
     }
-    // As a file has it: without a model.
+    // Adds a block as a file has it: without a model.
     static CGameCtnBlock& AddBlock(CGameCtnChallenge& map, CMwId model, const GmNat3& coord, u32 dir = kNorth)
     {
         CGameCtnBlock& block = *map.Blocks.emplace_back(new CGameCtnBlock);
@@ -142,13 +142,13 @@ struct SMapEnvironment {
         Chapter->AddArticleSorted(*article);
         return article;
     }
-    // Drives on all maps that name no other.
+    // Adds the car for all maps that name no other.
     void AddVehicle(CGameCtnObjectInfo& car) const
     {
         car.Ident = Ground.Collection->VehicleIdent = Ident(CMwId("Car"));
         AddArticle(car, car.Ident);
     }
-    // Where a game looks for it when it starts.
+    // Saves the environment where a game looks for it when it starts.
     void Save() const
     {
         Ground.Collection->FolderBlockInfo = &GetFolder();

@@ -4,7 +4,7 @@
 #include "game/map_editor/placement/placement.h"
 #include "tests/map_editor.h"
 
-// Empties maps for good.
+// An editor that really empties maps. `CTestMapEditor` only writes down that it should.
 class CPlacingEditor : public CTestMapEditor {
 public:
     using CTestMapEditor::CTestMapEditor;
@@ -60,7 +60,7 @@ struct SPlacementStage : SMapEditorStage {
         return item;
     }
 
-    // A bridge on posts, and what lets them pass in the air.
+    // A bridge on posts, and a shed in the air that lets the posts pass.
     struct SBridge {
         CMwNodRef<CGameCtnBlockInfoClassic> Bridge, Post, Shed;
     };

@@ -5,12 +5,12 @@
 
 #include <map>
 
-// As RSA signatures are: the name of the digest's kind, then the digest.
+// Signs `data` as RSA signatures do it: encrypts the name of the digest's kind, then the digest.
 std::string SignSha1(const CRsaKey& key, const std::string& data);
 
 class TiXmlElement;
 
-// Answers as the game's master server would, to one test. What a test does not say stands in a table.
+// A web server that answers as the game's master server would. Answers that a test does not set come from a table.
 class CStandInMasterServer {
 public:
     enum EMischief { None, Silence, Closes, Status500, NoXml, OtherName };
@@ -19,7 +19,7 @@ public:
 
     struct SAsked {
         std::string Name, Body;     // one "request" element
-        std::string Login, Session; // of its envelope
+        std::string Login, Session; // of the player who asks
         std::vector<std::string> Attachments;
     };
     std::vector<SAsked> TakeAsked();
@@ -29,7 +29,7 @@ public:
     std::map<std::string, std::string> Answers;
     std::map<std::string, EMischief> Mischief;
     std::map<std::string, std::string> Files; // by their paths
-    const CRsaKey* Key = nullptr;             // signs who its players are, so that others let them in
+    const CRsaKey* Key = nullptr;             // signs the logins of players, so that other players let them in
 
 private:
     std::string Answer(const std::string& request);

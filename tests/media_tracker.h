@@ -47,7 +47,8 @@ struct SMediaTrackerStage : SGameProgram {
         Game->Shutdown();
     }
 
-    // What it edits is said by the context; first a clip with a script, which stands alone.
+    // Opens the editor. `choose` tells the context what to edit. Without it, this is a clip with a script, which stands
+    // alone.
     void Open(const std::function<void(CGameCtnZizuzUzevedaContext&)>& choose = {})
     {
         Close();

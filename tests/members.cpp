@@ -14,7 +14,7 @@
 
 namespace {
 
-// The members of the class and its parents that hold a value which tools can read and change.
+// Returns the members of the class and its parents that hold a value which tools can read and change.
 std::vector<const SMwMemberInfo*> ValueMembers(const CMwClassInfo& leaf)
 {
     std::vector<const SMwMemberInfo*> members;
@@ -33,7 +33,7 @@ SMwMemberPath PathTo(const SMwMemberInfo& member)
     return path;
 }
 
-// What a member holds, so that it can be compared and shown. Nodes show as their chunks.
+// Returns what a member holds, so that it can be compared and shown. Nodes show as their chunks.
 std::string Describe(CMwNod& nod, const SMwMemberPath& path)
 {
     const auto [member, kind] = path.GetTarget();
@@ -129,12 +129,12 @@ private:
             static_cast<CFuncKeysReal&>(*nod).InsertKey({ 1, NextReal(member) });
         else if (nod->GetIdPtr())
             nod->SetIdName(member.Name);
-        if (nod->IsKindOf(ClassIdOf<CPlugBitmap>)) // some holders drop one without sprites
+        if (nod->IsKindOf(ClassIdOf<CPlugBitmap>)) // some members drop a bitmap without sprites
             (static_cast<CPlugBitmap&>(*nod).Atlas = new CPlugBitmapAtlas)->Sprites.resize(1);
         return nod;
     }
 
-    // No default has such digits.
+    // Returns a number with digits that no default value has.
     float NextReal(const SMwMemberInfo& member)
     {
         const float number = float(++m_Count) + 0.171875f;

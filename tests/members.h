@@ -6,15 +6,15 @@
 #include <string_view>
 
 // Gives each member that tools can write a value that is neither the one it had nor that of another member. Lists get
-// one element more. A member for a file, or for nodes of a class that cannot be created stays as it is. Answers the
-// nodes that were given: some members only look at theirs.
+// one element more. A member for a file, or for nodes of a class that cannot be created stays as it is. Returns the
+// nodes that were given, because some members do not keep theirs alive.
 std::vector<CMwNodRef<CMwNod>> GiveMembersOwnValues(CMwNod& nod, bool mustTakeAll = true);
 
-// An object of the class, with values of its own in all members, is saved and loaded. Each member must come back as it
-// was, but those named, which must have their defaults; and the loaded object must save the same bytes.
+// Saves and loads an object of the class, with values of its own in all members. Each member must come back as it was,
+// but those in `notStored` must have their defaults. The loaded object must save the same bytes.
 void ExpectMembersSurviveFile(const CMwClassInfo& info, const std::vector<std::string_view>& notStored = {});
 
-// As tools and scripts do it.
+// Sets a member by its name, as tools and scripts do.
 template <class T> void WriteMember(CMwNod& nod, const char* name, T value)
 {
     SMwMemberPath path;

@@ -7,7 +7,7 @@
 
 // Small meshes for tests.
 
-// Two triangles from (0, 0, 0) to (1, 1, 0).
+// Returns a square of two triangles from (0, 0, 0) to (1, 1, 0).
 inline CMwNodRef<CPlugModelMesh> MakeSquare()
 {
     const CMwNodRef<CPlugModelMesh> mesh(new CPlugModelMesh);
@@ -17,7 +17,7 @@ inline CMwNodRef<CPlugModelMesh> MakeSquare()
     return mesh;
 }
 
-// Six quads around the centre, with normals.
+// Returns a cube of six quads around the origin, with normals.
 inline CMwNodRef<CPlugModelMesh> MakeCube()
 {
     const CMwNodRef<CPlugModelMesh> mesh(new CPlugModelMesh);
@@ -30,7 +30,7 @@ inline CMwNodRef<CPlugModelMesh> MakeCube()
     return mesh;
 }
 
-// The polygon's corners run around, and its normals point, away from a point behind it.
+// Returns whether a polygon faces away from `point`, by the order of its corners and by its normals.
 inline bool FacesAwayFrom(const CPlugModelMesh& mesh, u32 polygon, const GmVec3& point)
 {
     const auto poly = mesh.GetPoly(polygon);
@@ -44,7 +44,7 @@ inline bool FacesAwayFrom(const CPlugModelMesh& mesh, u32 polygon, const GmVec3&
     return isAway;
 }
 
-// The first one that a tree shows.
+// Returns the first mesh that a tree shows.
 inline const CPlugModelMesh& MeshOf(const CPlugModelTree& tree)
 {
     return *tree.LodMeshes[0].Nod->Levels[0].Meshes[0].Nod;

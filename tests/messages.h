@@ -4,12 +4,12 @@
 #include "control/lookup.h"
 #include "tests/menus.h"
 
-// What the game tells its player.
+// Gives the dialogs a frame, so that the game can show messages to its player.
 inline void ShowMessages(CGameDialogs& dialogs)
 {
     dialogs.Dialogs = NewMenu("FrameMessage: Label LabelMessage, Button ButtonOk");
 }
-inline std::string TakeMessage(CGameDialogs& dialogs) // which is closed; "" for none
+inline std::string TakeMessage(CGameDialogs& dialogs) // closes the message; "" for none
 {
     if (!dialogs.IsDialogShown()) return "";
     auto* const label = FindNamed<CControlLabel>(dialogs.Dialogs->GetCurrentFrame(), "LabelMessage");

@@ -62,7 +62,7 @@ struct SModellerStage {
         Model->OnInputEvent(RealInput(Input("_MouseX"), place.x));
         Model->OnInputEvent(RealInput(Input("_MouseY"), place.y));
     }
-    void PointAt(const GmVec3& point) // of the mesh
+    void PointAt(const GmVec3& point) // a point of the mesh
     {
         const GmMat4 projection = SGameEditViewContext{ .Camera = Camera.Get() }.GetViewProjectionMatrix();
         const GmVec3 seen = GmVec3().SetProjected(GmVec3(point).MultIso4(Location), projection);

@@ -8,7 +8,7 @@
 #include <bit>
 #include <cmath>
 
-// What two results differ by, whatever they are made of.
+// Returns by how much two results differ. They may be of any type that holds only floats.
 template <class T> float Distance(const T& a, const T& b)
 {
     const auto x = std::bit_cast<std::array<float, sizeof(T) / 4>>(a);

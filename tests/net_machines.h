@@ -46,8 +46,8 @@ inline void JoinGame(CGameNetwork& session, const CGameNetwork& host, EGameRole 
     SetGameState(session, kNetSetUp, true);
 }
 
-// A computer of a networked game. Several run in one test: each has its own clock, ids of players and session. What
-// concerns one of them is done by Do.
+// A computer of a networked game. Several run in one test: each has its own clock, ids of players and session. Code
+// that concerns one of them runs in its `Do`.
 template <class Session = CGameCtnNetwork> class CNetMachine {
 public:
     explicit CNetMachine(const CFastString& login, bool hasMasterServer = false)
@@ -95,7 +95,7 @@ public:
     {
         if (!Do([&] { return EnableNetwork(*m_Session, true); })) throw std::runtime_error("no port is free");
     }
-    // A game that anybody may join.
+    // Hosts a game that anybody may join.
     void Host(u32 players = 8, u32 spectators = 8)
     {
         Enable();
@@ -106,7 +106,7 @@ public:
         if (!m_Session->Client) Enable();
         Do([&] { JoinGame(*m_Session, *host, role, password); });
     }
-    // A player of this server whose messages go nowhere.
+    // Adds a player of this server whose messages go nowhere.
     SNetServerConnectionRef AddSilentPlayer(const CFastString& login, u8 id)
     {
         return Do([&] {
@@ -139,7 +139,7 @@ public:
     SCurrentGame Game;
 
 private:
-    // The globals of a program are this machine's for a while.
+    // While it lives, the global objects of the program are those of `Machine`.
     struct SActive {
         explicit SActive(CNetMachine& machine)
             : Machine(machine), Core(std::exchange(CMwCmdBufferCore::s_Instance, machine.m_Core.Get()))

@@ -6,7 +6,7 @@
 #include "tests/installation.h"
 #include "tests/net_machines.h"
 
-// A player of a networked game with files and a list of maps of his own, at the address 127.0.0.NUMBER.
+// A player of a networked game, with separate files and a separate list of maps, at the address 127.0.0.NUMBER.
 template <class Session = CGameCtnNetwork> struct SNetPlayer {
     SNetPlayer(const char* login, u8 number) : Machine(login)
     {
@@ -41,7 +41,7 @@ template <class Session = CGameCtnNetwork> struct SNetPlayer {
     CNetMachine<Session> Machine;
 
 private:
-    // What a program has once is this player's for a while.
+    // While it lives, the global objects of the program are those of `Player`.
     struct SActive {
         explicit SActive(SNetPlayer& player)
             : Player(player), Engine(std::exchange(CSystemEngine::s_Instance, player.Files.operator->())),

@@ -6,12 +6,12 @@
 #include "game/session/ctn_network.h"
 #include "tests/web_game.h"
 
-// A player who is about to go online.
+// A game whose player is about to go online.
 class COnlineGame : public CWebGame {
 protected:
     COnlineGame()
     {
-        MwAddRef(Client.get()); // as the session of a game holds it
+        MwAddRef(Client.get()); // because sessions hold the client as well
         Profile->Init();
         Profile->NoSave = true;
         App->Game.Profile = Profile.Get();

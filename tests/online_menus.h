@@ -7,7 +7,7 @@
 #include "tests/game_menus.h"
 #include "tests/master_server_stand_in.h"
 
-// The menus of a player who is online. The master server answers him as the test says, and there are cards.
+// The menus of a player who is online. The master server gives the answers that the test has set, and there are cards.
 struct SOnlineMenus : SGameMenus {
     SOnlineMenus()
     {
@@ -26,8 +26,8 @@ struct SOnlineMenus : SGameMenus {
         Server.TakeAsked();
     }
 
-    // Until the player is asked something. Then this is what he sees: a message, or the name of a dialog. "" at the
-    // end.
+    // Runs `routine` until it asks the player something. Returns what the player then sees: a message, or the name of a
+    // dialog. Returns "" if the routine has ended.
     template <class Routine> std::string GoOn(Routine& routine)
     {
         for (int i = 0; i < 10000; ++i) {
@@ -42,7 +42,7 @@ struct SOnlineMenus : SGameMenus {
         ADD_FAILURE() << "it takes too long";
         return "";
     }
-    template <class T> static T ResultOf(CMwRoutineOf<T> routine) // which ends at once
+    template <class T> static T ResultOf(CMwRoutineOf<T> routine) // `routine` must end at once
     {
         T result;
         const auto wait = [](auto inner, T* out) -> CMwRoutine { *out = co_await std::move(inner); };
@@ -63,9 +63,9 @@ struct SOnlineMenus : SGameMenus {
         const CMwNodRef<CGameMenu>& menu = Game->BasicDialogs->Dialogs;
         return GetShown(menu) == "" ? "" : ToUtf8(TextOf(*menu->GetCurrentFrame(), "LabelMessage"));
     }
-    void Reply(const char* button) { Press(Game->BasicDialogs->Dialogs, button); } // to a message or a question
+    void Reply(const char* button) { Press(Game->BasicDialogs->Dialogs, button); } // answers a message or a question
 
-    // Cards for objects, whose screens have these controls.
+    // Makes cards for objects of a type. `childs` are the controls on each card.
     template <class Names = std::initializer_list<const char*>>
     void AddCardType(const char* name, u32 cardClass, const Names& childs)
     {

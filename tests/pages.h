@@ -14,7 +14,7 @@
 
 #include <map>
 
-// Has the documents that a test gives it, and keeps the media that pages ask for. Each fetch takes a frame.
+// Serves the documents that a test gives it, and keeps the media that pages ask for. Each fetch takes a frame.
 struct CTestPageHost : SGameDrovalinkHost {
     CTestPageHost() { s_Current = this, s_Web = this; }
     CSystemData* FindSystemData(const CFastString& url) override
@@ -49,13 +49,13 @@ struct CTestPageHost : SGameDrovalinkHost {
     CFastStringInt GetHomeUrl() const override { return HomeUrl; }
 
     CFastStringInt HomeUrl;
-    std::map<std::string, std::string> Documents; // others fail, or are cancelled
+    std::map<std::string, std::string> Documents; // by address; requests for others fail, or are cancelled
     std::string Requests;
     bool IsSlow = false, IsCancelled = false;
     std::vector<CMwNodRef<CSystemData>> Media;
 };
 
-// What is left to the pages of a server in this frame.
+// Uses up the time that the pages of a server have in this frame.
 inline void UseUpTime(CPageShare& share)
 {
     share.HasTime();
@@ -66,7 +66,7 @@ inline void UseUpTime(CPageShare& share)
     });
 }
 
-// Pages in a scene, whose scripts run.
+// Shows pages in a scene, and runs their scripts.
 struct PageScene : ControlScene {
     PageScene()
     {
@@ -79,7 +79,7 @@ struct PageScene : ControlScene {
         CControlUrlLinks::s_UrlLinkOpenHook = nullptr;
     }
 
-    // The body alone, of version 1.
+    // Shows a page of version 1. `body` is its text without the outer element.
     CGameDrovalinkPage& Show(const std::string& body, SGameDrovalinkPageParams params = {})
     {
         return ShowDocument("<drovalink version='1'>" + body + "</drovalink>", std::move(params));
@@ -109,7 +109,7 @@ struct PageScene : ControlScene {
         Page->Update(true);
         Frame();
     }
-    // A script tells what it sees by the text of the label "out".
+    // Returns the text of the label "out", by which scripts tell what they see.
     std::string Out() const
     {
         CFastStringInt text;

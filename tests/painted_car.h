@@ -18,7 +18,7 @@
 
 // A game with one car, whose body is a square, and what the painter needs to paint its skins.
 struct SPaintedCar : SGameMenus {
-    static constexpr u32 kSize = 4; // of its texture
+    static constexpr u32 kSize = 4; // width and height of its texture
 
     SPaintedCar()
     {
@@ -28,7 +28,7 @@ struct SPaintedCar : SGameMenus {
     }
     ~SPaintedCar() { Game->Viewport = &Viewport; }
 
-    // An uncompressed picture of that colour.
+    // Returns an uncompressed picture of one colour.
     static std::string Tga(u32 argb, u32 size = kSize)
     {
         std::string file(18, '\0');
@@ -74,7 +74,7 @@ struct SPaintedCar : SGameMenus {
         setting.BitmapBrushFade.Nod = setting.BitmapStickerFade.Nod = new CPlugBitmap;
         Game->SetResources(resources.Get());
     }
-    // Its body and its paint are files, so that a skin takes their place when the car is made.
+    // Makes the car. Its body and its paint are files, so that a skin can replace them when the car is made.
     void SetUpCar()
     {
         Disk.Write("app/GameData/Diffuse.tga", Tga(0xFF808080));

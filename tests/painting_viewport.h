@@ -13,11 +13,11 @@ class CPaintingViewport : public CRecordingViewport, public CHmsPaintDevice {
 public:
     using CPicture = std::vector<u32>; // 0xAARRGGBB
 
-    u32 Room = 1000; // for so many surfaces
+    u32 Room = 1000; // how many surfaces fit into its memory
     const CHmsSolidVisCst_Dynamic* Constants = nullptr;
     bool ReadsBack = true;
     std::map<const CPlugBitmap*, CPicture> Surfaces;
-    std::vector<std::string> Programs; // that it ran over whole pictures
+    std::vector<std::string> Programs; // texts of the programs that it ran over whole pictures
 
     void SetModelConstants(CHmsItem&, const CHmsSolidVisCst_Dynamic* constants) override { Constants = constants; }
     bool CreateSurface(CPlugBitmap& bitmap) override
@@ -49,8 +49,8 @@ public:
             return isOn;
         };
         if (!bitmap.Render->IsKindOf(ClassIdOf<CPlugBitmapRenderSolid>)) {
-            // A camera sees the model in the middle.
-            const bool isShape = m_CameraPictures++ % 2 == 0; // white first
+            // The camera that takes a picture sees the model in the middle only.
+            const bool isShape = m_CameraPictures++ % 2 == 0; // the white shape comes first, then the coloured picture
             std::ranges::fill(picture, 0);
             picture[picture.size() / 2] = isShape ? 0xFFFFFFFF : 0x00102030;
             return;
@@ -97,13 +97,13 @@ private:
         Programs.push_back(text);
         const CPicture first = Read(*shader.BitmapApply[0]->Bitmap), second = Read(*shader.BitmapApply[1]->Bitmap);
         for (size_t i = 0; i < picture.size(); ++i) {
-            if (text.find("t0.a") != text.npos) // its alpha as a grey
+            if (text.find("t0.a") != text.npos) // the alpha of the first picture as a grey
                 picture[i] = 0xFF000000 | (first[i] >> 24) * 0x010101;
             else if (text.find("RgbMask") != text.npos)
                 picture[i] = (first[i] & 0xFFFFFF) | second[i] << 24;
             else if (!text.empty())
                 picture[i] = first[i] | 0xFF000000;
-            else // multiplied
+            else // both pictures are multiplied
                 for (const u32 shift : { 0, 8, 16, 24 }) {
                     const u32 part = (first[i] >> shift & 0xFF) * (second[i] >> shift & 0xFF) / 255;
                     picture[i] = (picture[i] & ~(0xFFu << shift)) | part << shift;

@@ -4,7 +4,7 @@
 
 #include <cstring>
 
-// Stands in for one codec while it lives: the layout, then the pixels as they are.
+// Stands in for one image codec while it lives. It writes the layout of an image, then the pixels as they are.
 class CPlainCodec {
 public:
     explicit CPlainCodec(EImageCodec codec) : m_Hooks(SImageCodecHooks::Of(codec)) { m_Hooks = { Encode, Decode }; }

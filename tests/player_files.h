@@ -16,7 +16,7 @@
 
 #include <gtest/gtest.h>
 
-// In blocks, with one colour in its upper half and another below.
+// Returns an image that is compressed in blocks, with one colour in its upper half and another below.
 inline CMwNodRef<CPlugFileImg> MakeBlockImage(u32 upper, u32 lower, u32 width = 8, u32 height = 8, bool hasMips = true)
 {
     CPlugFileImg plain;
@@ -29,7 +29,7 @@ inline CMwNodRef<CPlugFileImg> MakeBlockImage(u32 upper, u32 lower, u32 width = 
     return image;
 }
 
-// What all bodies of players share, and the files of some, in the data folder.
+// Stores in the data folder what all bodies of players share, and the files of single bodies.
 struct SPlayerFiles {
     explicit SPlayerFiles(CPlugEngine& engine)
     {

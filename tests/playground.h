@@ -56,7 +56,7 @@ public:
     virtual CMwNodRef<CDriver> NewDriver() { return new CDriver; }
     void MovePlayers() override
     {
-        std::erase_if(Drivers, [](const auto& each) { return !each->GetUser(); }); // who has left
+        std::erase_if(Drivers, [](const auto& each) { return !each->GetUser(); }); // players who have left
         for (const auto& driver : Drivers) {
             const auto isHeld = [&](SInputName key) { return GetInputState(*driver, Input(key)).Value != 0; };
             driver->Car->SetInputGas(isHeld("_Up"));
@@ -66,7 +66,7 @@ public:
     void End() override
     {
         CGamePlaygroundBasic::End();
-        if (SHmsCollItem* const floor = std::exchange(m_Floor, nullptr)) // it may end more than once
+        if (SHmsCollItem* const floor = std::exchange(m_Floor, nullptr)) // `End` may be called more than once
             App->GameScene->GetMgrCollision()->RemoveItem(floor);
         Drivers.clear();
         Car = nullptr;
@@ -82,9 +82,9 @@ public:
         return car;
     }
 
-    static inline CMwNodRef<STestCarLook> s_Look; // of all cars, when somebody has made one
-    std::vector<CMwNodRef<CDriver>> Drivers;      // of all players
-    CMwNodRef<CSceneVehicleCar> Car;              // of the first
+    static inline CMwNodRef<STestCarLook> s_Look; // the look of all cars, if a test has made one
+    std::vector<CMwNodRef<CDriver>> Drivers;      // one for each player
+    CMwNodRef<CSceneVehicleCar> Car;              // the car of the first player
 
 private:
     static constexpr float kFloor = 100; // above all that stands on the map
@@ -92,7 +92,7 @@ private:
     SHmsCollItem* m_Floor = nullptr;
 };
 
-// The application of a game of that kind.
+// An application that plays `Playground`.
 template <class Playground> class CPlayingApp : public CGameCtnApp {
 public:
     CPlayingApp() { Switcher = new CGameSwitcher(*this); }
@@ -142,7 +142,7 @@ template <class Playground = CTestPlayground> struct SPlayedGame : SGameProgram 
         Frames(2);
     }
 
-    // What players see of a game, as files have it.
+    // Makes the interface that players see in a game, as files hold it.
     static CMwNodRef<CScene2d> MakeScreen()
     {
         const auto screen = NewScene<CScene2d>();

@@ -4,7 +4,7 @@
 #include "plug/geometry/tree.h"
 #include "plug/geometry/visuals/visual_indexed_triangles.h"
 
-// A tree that shows these points.
+// Makes a tree that shows these points.
 inline CMwNodRef<CPlugTree> TreeOfPoints(const std::vector<GmVec3>& points)
 {
     const CMwNodRef<CPlugVisualIndexedTriangles> visual = new CPlugVisualIndexedTriangles;
@@ -16,7 +16,7 @@ inline CMwNodRef<CPlugTree> TreeOfPoints(const std::vector<GmVec3>& points)
     return tree;
 }
 
-// An upright opening around the origin, for whoever looks along z.
+// Makes an upright opening around the origin, for a camera that looks along z.
 inline CMwNodRef<CPlugTree> Doorway(float halfWidth, float halfHeight)
 {
     const float w = halfWidth, h = halfHeight;

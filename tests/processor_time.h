@@ -2,7 +2,8 @@
 
 #include <ctime>
 
-// How long the processor works on something, in seconds: unlike the clock, this holds on a busy machine.
+// Returns how long the processor works on something, in seconds. Unlike the time on the clock, this hardly changes on a
+// busy machine.
 template <class F> double ProcessorTime(const F& work)
 {
     const std::clock_t start = std::clock();

@@ -4,13 +4,13 @@
 
 #include <initializer_list>
 
-// The program as a user starts it: in a folder of its own, whose "home" is the user's.
+// Runs the program as a user starts it, in a temporary folder. The user's home folder lies in that folder, too.
 class CProgram {
 public:
     CProgram();
     ~CProgram();
 
-    int Run(std::initializer_list<const char*> arguments); // gives the exit code
+    int Run(std::initializer_list<const char*> arguments); // returns the exit code
 
     CTemporaryFolder Folder;
     std::string Output, Errors;

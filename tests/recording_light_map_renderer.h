@@ -8,8 +8,9 @@
 #include <functional>
 #include <map>
 
-// Notes what light maps ask of a rendering engine. The image of each target is filled with the sum of the weights that
-// were drawn into it, unless a test hands back another one; it fails on demand.
+// Notes what light maps ask of a rendering engine. `Light` holds the sum of the weights that were drawn into each
+// target. Images that it hands back are filled with `Byte`, unless a test sets `MakeImage`. Requests fail if a test
+// sets `Error` or `FailsWithoutCode`.
 struct CRecordingLightMapRenderer final : CHmsLightMapRenderer {
     struct SNote {
         std::string What;
@@ -20,7 +21,7 @@ struct CRecordingLightMapRenderer final : CHmsLightMapRenderer {
     };
 
     u32 Count(std::string_view what) const { return u32(std::ranges::count(Notes, what, &SNote::What)); }
-    // Each kind of request in a row once.
+    // Returns the kinds of requests in their order. Requests of the same kind in a row count once.
     std::string GetOrder() const
     {
         std::string order;
@@ -104,7 +105,7 @@ struct CRecordingLightMapRenderer final : CHmsLightMapRenderer {
     EError Error = EError::None;
     bool FailsWithoutCode = false, IsLost = false, HasShadows = true;
     u32 VisibleTexels = 0;
-    u32 LargestImage = 16; // that it hands back: tests have better things to do than to add up millions of texels
-    u8 Byte = 0x3C; // as half reals, about 1
+    u32 LargestImage = 16; // most texels along a side of the images that it hands back, so that tests stay quick
+    u8 Byte = 0x3C;        // fills images; as half reals, it stands for about 1
     s8 CompressionError = 0;
 };

@@ -4,7 +4,7 @@
 
 #include <vector>
 
-// Notes what it is told, and answers as a test wants.
+// Notes which resources have changed, and answers as a test wants.
 struct CRecordingRenderer final : CPlugRenderer {
     using FCompiler = bool (*)(const CPlugFileGPU& file, SGpuCompiledProgram* result);
     explicit CRecordingRenderer(FCompiler compiler = nullptr) : Compiler(compiler) {}

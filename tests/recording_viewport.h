@@ -10,7 +10,7 @@
 #include <functional>
 #include <map>
 
-// Draws nothing, and writes down what it is asked for.
+// Draws nothing, and notes what it is asked for.
 class CRecordingViewport : public CHmsViewport {
 public:
     CRecordingViewport() { SetSize(Device.WindowSize = { 640, 480 }); }
@@ -25,7 +25,7 @@ public:
 
     std::map<const CMwNod*, std::string> Names;
     std::string Calls;
-    std::vector<STraversal> Zones; // as they were drawn
+    std::vector<STraversal> Zones; // in the order in which they were drawn
     std::vector<SHmsNat2> Tiles;
     bool IsStereo = false, DrawsItems = false, EntersPortals = true;
     std::vector<float> Measures;
@@ -35,7 +35,7 @@ public:
     void RequestCapture(ECapture kind) override { CaptureKind = kind; }
     void ShaderConstantLogBindedValues() override {}
 
-    // Of effects it notes each drawing, as "what:source>bitmap".
+    // The functions for effects note each drawing as "what:source>bitmap".
     std::unique_ptr<CHmsTextureTarget> CreateTextureTarget(CHmsCamera& camera) override
     {
         auto target = std::make_unique<STarget>(*this);
@@ -94,9 +94,9 @@ public:
 
         CRecordingViewport& Viewport;
         std::vector<SHmsCopyParams> CopyParams;
-        size_t RequestCount = 0; // that the last picture of the scene had
+        size_t RequestCount = 0; // number of bitmap requests when the scene was drawn last
         u32 DrawFlags = 0;
-        std::function<void(CPlugBitmap* out, CPlugShader* shader)> OnDraw; // to look at what stands at that moment
+        std::function<void(CPlugBitmap* out, CPlugShader* shader)> OnDraw; // lets a test look at each drawing
     };
     std::vector<const CMwNod*> Created;
     std::vector<CPlugShader*> UsedShaders;

@@ -2,8 +2,8 @@
 
 #include "tests/web_server.h"
 
-// For a CScriptedWebServer: a home router whose description lies at "/description.xml". It leads ports wherever it is
-// told.
+// Answers for a CScriptedWebServer like a home router, whose description lies at "/description.xml". It agrees to
+// forward any port.
 inline std::string AnswerAsRouter(const std::string& request)
 {
     constexpr const char* kDescription =

@@ -21,7 +21,7 @@ inline GmVec3 RandomPoint(std::mt19937& random, float reach)
     return { any(random), any(random), any(random) };
 }
 
-// Triangles without a common corner around the origin, with texture coordinates that follow x and z.
+// Returns random triangles around the origin, which share no corners. Their texture coordinates follow x and z.
 inline CMwNodRef<CPlugVisualIndexedTriangles> RandomMesh(u32 vertexCount, float reach = 1, u32 seed = 1)
 {
     std::mt19937 random(seed);
@@ -55,10 +55,10 @@ inline CMwNodRef<CHmsItem> StaticItemOf(const CMwNodRef<CPlugTree>& root)
     return item;
 }
 
-// Cells of 16 from -64 to 64.
+// A map from -64 to 64 along each axis, in cells with sides of 16.
 inline const SHmsVPackerParams kSmallMap = { { 3, 3, 3 }, { {}, { 64, 64, 64 } } };
 
-// Its image is red: bright in its left half, dark in the right one.
+// Stands in for a light map. Its image is red: bright in the left half, dark in the right one.
 struct SStandInLightMap : CHmsVPackerLightMap {
     bool CanComputeOnDevice(const CHmsZone*) const override { return true; }
     void AddReceiver(CHmsCorpus&) override { ++ReceiverCount; }

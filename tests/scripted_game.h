@@ -58,7 +58,7 @@ public:
         if (OnStarted) OnStarted();
         co_return false;
     }
-    std::function<void()> OnStarted; // when all files have been looked through
+    std::function<void()> OnStarted; // is called when all files have been looked through
     std::string States;
 };
 
@@ -84,7 +84,7 @@ public:
     }
 
     u32 ChooserCount = 0;
-    u32 NewPlayerCount = 0; // whom he wants to make first, and then does not
+    u32 NewPlayerCount = 0; // how often the player wants to make a new profile, before choosing one that exists
     std::function<CMwNodRef<CGameEditorModule>()> MakeEditor;
     std::function<CMwNodRef<CGamePlaygroundModule>()> MakePlayground;
     u32 TerminateCount = 0;
@@ -113,7 +113,7 @@ struct SScriptedGame : SGameProgram {
         if (Game) Game->Shutdown();
         Game = nullptr;
     }
-    // Until the player has nothing more to choose.
+    // Runs frames until the player has nothing more to choose.
     void Play(u32 frames = 200)
     {
         for (u32 i = 0; i < frames && Menus->VisitCount <= Menus->Results.size(); ++i) Frame();

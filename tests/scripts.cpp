@@ -54,7 +54,7 @@ EMwParamResult CTestScripted::PartCreate(CTestScripted*& part, const CMwId& name
     return kParamDone;
 }
 
-// Longer and longer, when it is asked again with what it gave.
+// The text and the list grow with each call that passes on the results of the one before.
 bool CTestScripted::Describe(CFastStringInt& text, CFastBuffer<s32>& numbers, CTestScripted*& part) const
 {
     text += u"!";
@@ -108,7 +108,7 @@ CFastString WithPauses(std::string_view text)
 {
     CFastString out;
     bool isText = false;
-    s32 depth = text.find("main()") == text.npos; // globals are no statements
+    s32 depth = text.find("main()") == text.npos; // if there is a main(), no statements stand before it
     for (const char c : text) {
         out += c;
         isText ^= c == '"';

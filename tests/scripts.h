@@ -9,7 +9,8 @@
 enum class EWeather : u32 { Sunny, Rainy };
 template <> inline constexpr SMwEnum EnumOf<EWeather> = { "Weather", { "Sunny", "Rainy" } };
 
-// What scripts are tried on: members of the kinds they know, one that they may not see and one that they may not write.
+// An object for scripts to work with: it has members of all kinds that scripts know, one that scripts may not see, and
+// some that they may not write.
 class CTestScripted : public CMwNod {
     MW_CLASS(CTestScripted, CMwNod)
 
@@ -18,7 +19,7 @@ class CTestScripted : public CMwNod {
 
     void Reset() { Speed = 0; }
     EMwParamResult Save();
-    EMwParamResult PartCreate(CTestScripted*& part, const CMwId& name); // up to 3
+    EMwParamResult PartCreate(CTestScripted*& part, const CMwId& name); // fails if there are 3 already
     bool Describe(CFastStringInt& text, CFastBuffer<s32>& numbers, CTestScripted*& part) const;
     s32 Measure(const CFastStringInt& text, const GmVec3& pos, bool& isLong) const;
     bool Has(CTestScripted* part) const;
@@ -41,19 +42,20 @@ class CTestScripted : public CMwNod {
     CMwNodRef<CMwNod> Other;
     CFastBuffer<CMwNodRef<CTestScripted>> Parts, Fixed;
     CFastBuffer<float> Weights;
-    CFastBuffer<EWeather> Forecast; // scripts know lists of neither enumerations nor colours
+    CFastBuffer<EWeather> Forecast; // scripts know neither lists of enumerations nor colours
     GmColor Color;
 };
 template <> inline constexpr u32 ClassIdOf<CTestScripted> = 0x01FFC000;
 
-// The messages of a text for that class, one per line.
+// Compiles a script, and returns the messages of the compiler, one per line.
 CFastString ScriptMessages(std::string_view text, SScriptCompilationParams params = { ClassIdOf<CTestScripted> });
 
-// The log of the script, and the error that it stops with. A script that pauses runs again at once, up to 1000 times.
+// What a script has logged, and the error that it has stopped with.
 struct SScriptResult {
     CFastString Log, Error;
 };
+// Runs a script. If it pauses, it goes on at once, up to 1000 times.
 SScriptResult RunScript(std::string_view text, CMwNod* thisObject = nullptr, SScriptCompilationParams params = {});
 
-// The same text with a pause after each statement. It has no ';' before an "else".
+// Returns the same script with a pause after each statement. `text` must have no ';' before an "else".
 CFastString WithPauses(std::string_view text);

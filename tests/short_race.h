@@ -3,7 +3,7 @@
 #include "scene/vehicles/vehicle_car.h"
 #include "tests/playground.h"
 
-// A road of 30 metres, with the finish at its end. It is over when all are there.
+// A race over 30 metres. It ends when all cars are there.
 class CShortRace : public CTestPlayground {
 public:
     void Update() override

@@ -8,8 +8,8 @@
 #include "tests/playground.h"
 #include "tests/title_game.h"
 
-// A mode that shows something to all players: a page on a layer, a message, and how long they have to wait for a part
-// of the match that nothing is shown of.
+// A mode that shows something to all players: a page on a layer, and a message. Then it says how long the players have
+// waited for an intro, for which there is nothing to show.
 inline constexpr const char* kShownMode = R"(
 main() {
     RequestLoadMap();
@@ -29,7 +29,8 @@ main() {
     while (!MatchEndRequested) yield;
 })";
 
-// A title that plays it, whatever is played. The game is open, the title not yet.
+// Makes the title play this mode alone, online and on a shared screen. The game must be open, and the title must not be
+// loaded yet.
 inline void UseShownMode(STitleGame& game, CScene2d& screen, const char* script = kShownMode)
 {
     game.Environment.Files.Disk.Write("user/Scripts/Modes/Show.Script.txt", script);
@@ -43,7 +44,7 @@ inline void UseShownMode(STitleGame& game, CScene2d& screen, const char* script 
     game.Game->Resources->RaceInterfaceFid.Fid->AttachNod(screen);
 }
 
-// What a player reads on his screen: pages, the message and the status.
+// Returns what a player reads on the screen: pages, the message and the status.
 inline CFastString ReadScreen(const STitleGame& game, CScene2d& screen)
 {
     auto& root = static_cast<CControlContainer&>(*screen.GetInterfaceRoot());

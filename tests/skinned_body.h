@@ -6,7 +6,7 @@
 
 #include <cstring>
 
-// A body of squares, one at each joint that a skeleton has, which faces along z. Each follows its joint alone.
+// Makes a body of squares, which face along z: one at each joint of the skeleton. Each square follows its joint alone.
 inline CMwNodRef<CPlugSolid2Model> MakeSkinnedBody(const CMwNodRef<CPlugSkel>& skel, float half = 0.03f)
 {
     constexpr float kAlone = 1;

@@ -10,7 +10,7 @@
 #include "tests/character_model.h"
 #include "tests/write_zip.h"
 
-// What stands in the catalogue of a game to be driven, and skins for it in the folder of the user.
+// Adds vehicles and characters to the catalogue of a game, and skins for them to the folder of the user.
 struct SSkinnedVehicles {
     static SGameCtnIdentifier GetIdent(const char* name) { return { CMwId(name), CMwId("Vehicles"), kMakerId }; }
     static CGameCtnArticle& GetArticle(const char* name) { return *CurrentGame().Catalog->FindArticle(GetIdent(name)); }

@@ -8,7 +8,7 @@
 #include <stdexcept>
 #include <string>
 
-// The sources that the tests were built from.
+// Finds the source files that the tests were built from, and reads them.
 namespace fs = std::filesystem;
 
 inline fs::path FindSources()
@@ -30,7 +30,7 @@ void ForEachSource(const fs::path& top, auto take)
     }
 }
 
-// Takes the name, and the number if there is one, from the lines of that form.
+// Calls `take` for each line of the form `format`, with the name in it, and the number if there is one.
 void ForEachLine(const fs::path& path, const char* format, auto take)
 {
     std::ifstream file(path);

@@ -25,7 +25,7 @@
 
 #include <map>
 
-// Elements of lists that take no new ones: theirs fit each other, or are never missing.
+// Adds elements to lists that tools cannot add to, because their elements must fit each other or may not be null.
 static void AddElements(CMwNod& nod)
 {
     const auto add = [&]<class T>(void (*elements)(T&)) {
@@ -55,7 +55,8 @@ static std::vector<u8> StoreNew(const CMwClassInfo& info, bool isForEditors)
     return isForEditors ? SaveFile(*nod, 0) : Save(*nod);
 }
 
-// With one element in each list, so that a new field of it shows. A class that refuses this keeps them empty.
+// Stores an object with one element in each list, so that new fields of the elements are noticed, too. If its class
+// refuses this, the lists stay empty.
 static std::vector<u8> StoreWithElements(const CMwClassInfo& info, bool isForEditors)
 {
     const CLogCapture quiet;
@@ -69,20 +70,21 @@ static std::vector<u8> StoreWithElements(const CMwClassInfo& info, bool isForEdi
     return bytes.empty() ? StoreNew(info, isForEditors) : bytes;
 }
 
-// The size and the sum of a new object as a whole file, and of its chunks without what only editors need.
+// Returns the size and the checksum of a new object: first as a whole file, then of its chunks without those for
+// editors.
 static CFastString DescribeForm(const CMwClassInfo& info)
 {
     CFastString form;
     for (const bool isForEditors : { true, false }) {
         const std::vector<u8> bytes = StoreWithElements(info, isForEditors);
         const bool isLikeOthers =
-            bytes == StoreWithElements(info, isForEditors); // else something is drawn for each of them
+            bytes == StoreWithElements(info, isForEditors); // otherwise each object holds something random
         form += Format(" %u %08X", u32(bytes.size()), isLikeOthers ? ComputeCrc32(bytes) : 0);
     }
     return form.substr(1);
 }
 
-// The notes on what files were made with, in the game's cache.
+// Describes a note in the game's cache, which tells what a file was made with.
 static CFastString DescribeNote()
 {
     const CInstallation files;
@@ -97,8 +99,8 @@ static CFastString DescribeNote()
     return Format("%u %08X", u32(bytes.size()), ComputeCrc32(bytes));
 }
 
-// A field that joins a chunk which files have already makes all of them unreadable, and no test notices that reads what
-// it has written itself. So the forms of all classes stand in a table, which this test makes anew.
+// A new field in a chunk that files have already makes all these files unreadable. Tests that read what they have
+// written themselves do not notice this. So the forms of all classes stand in a table, which this test makes anew.
 TEST(StoredForms, AreThoseThatFilesHaveAlready)
 {
     const fs::path table = FindSources() / "tests/stored_forms.txt",

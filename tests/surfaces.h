@@ -4,7 +4,8 @@
 #include "plug/geometry/visuals/visual_indexed_triangles.h"
 
 // A mesh over a surface that is given as a function: at(u, v) for u and v from 0 to 1 is a position. Texture layer 0
-// holds (u, v). Counter-clockwise in the texture, and so seen from the side of dP/du x dP/dv.
+// holds (u, v). The triangles are counter-clockwise in the texture, and also when seen from the side to which dP/du x
+// dP/dv points.
 template <class F> CMwNodRef<CPlugVisualIndexedTriangles> MakeSurface(u32 countU, u32 countV, F at)
 {
     CMwNodRef<CPlugVisualIndexedTriangles> visual(new CPlugVisualIndexedTriangles);
@@ -32,7 +33,7 @@ inline GmVec3 TorusAt(float u, float v)
     return { r * std::cos(a), r * std::sin(a), std::sin(b) };
 }
 
-// The same vertices in a stream.
+// Returns a copy of the mesh that holds its vertices in a stream.
 inline CMwNodRef<CPlugVisualIndexedTriangles> MoveToStream(const CPlugVisualIndexedTriangles& source)
 {
     using enum EPlugVertexUsage;

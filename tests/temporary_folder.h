@@ -4,7 +4,7 @@
 
 #include <filesystem>
 
-// An empty folder that goes with the object.
+// An empty folder, which is deleted with this object.
 class CTemporaryFolder {
 public:
     CTemporaryFolder();

@@ -36,7 +36,7 @@ struct SAccount {
         for (const auto& [option, value] : { std::pair("/login", Login), { "/password", u"secret" } })
             game.CommandLine.Options.push_back({ option, value });
     }
-    void MovePorts(const CGameDrovaSphere& game) const // nobody may use the real ones here
+    void MovePorts(const CGameDrovaSphere& game) const // because tests may not use the real ports
     {
         CGameMasterServer& server = *game.Game.MasterServer;
         server.ServerSecurePort = server.ServerNonSecurePort = Server.Web.Port;
@@ -46,7 +46,7 @@ struct SAccount {
     CStandInMasterServer Server;
 };
 
-// The platform as its player has it.
+// The whole platform, with menus, as a player starts it.
 struct STitleProgram : SGameProgram {
     ~STitleProgram() { Close(); }
     void Open()
@@ -110,18 +110,18 @@ struct STitleProgram : SGameProgram {
         return menu->IsDisplayed && menu->GetCurrentFrame() ? menu->GetCurrentFrame()->GetIdName() : "";
     }
     CFastString GetState() const { return Lines.Text + GetPage() + ": " + GetMessage(); }
-    void Do(const char* action) // as a button of the pages does
+    void Do(const char* action) // runs an action, as a button of a page does
     {
         Frames(10);
         if (!Game->Menus->RunAction(action)) throw std::runtime_error(CFastString("no action ") + action);
         Frames(10);
     }
-    void PlayMap(CMwNodRef<CGameCtnChallengeInfo> map) // that is marked in the list of maps
+    void PlayMap(CMwNodRef<CGameCtnChallengeInfo> map) // `map` is the one that is marked in the list of maps
     {
         Game->Menus->SelectedChallengeInfo = map;
         Do("MenuChooseChallenge_OnOk");
     }
-    // In the editor; over a former one, if need be.
+    // Saves the map that is edited, and replaces a former one of that name.
     bool SaveMap(const char16_t* name)
     {
         auto& editor = static_cast<CGameCtnEditorCommon&>(*Game->Editor.Nod());
@@ -139,20 +139,22 @@ struct STitleProgram : SGameProgram {
         Frames(10);
         return isSaved;
     }
-    void OpenFile(const CSystemFid& file) { Game->Links->PendingWideLink = file.GetFullFileName(); } // with the game
+    // Opens a file as if the player had opened it with the game.
+    void OpenFile(const CSystemFid& file) { Game->Links->PendingWideLink = file.GetFullFileName(); }
     bool Quit()
     {
         Do("MenuDrovaSphere_AskQuit");
         Answer(Game->BasicDialogs->Dialogs, "ButtonYes");
         return RunUntil([&] { return End->IsSet; });
     }
-    void Choose(EMenuResult result) // as pages do whose scenes and lists tests don't have
+    // Stands for pages whose scenes and lists the tests do not have.
+    void Choose(EMenuResult result)
     {
         Frames(10);
         Game->Menus->MenuResult = result;
         Frames(10);
     }
-    bool Launch(const CMwNodRef<CGameDrovaTitle>& title) // as the start page does
+    bool Launch(const CMwNodRef<CGameDrovaTitle>& title) // starts a title as the start page does
     {
         static_cast<CGameCtnMenusDrovaSphere&>(*Game->Menus).TitleToLaunch = title;
         Choose(EMenuResult::UseTitle);
@@ -175,7 +177,7 @@ struct STitleProgram : SGameProgram {
         for (const bool isDown : { true, false }) Key(key, isDown), Frames(3);
     }
     bool IsIn(CGameSwitcher::EMode mode) const { return Game->Switcher->GetMode() == mode; }
-    bool Drive() // to the finish
+    bool Drive() // drives to the finish
     {
         if (!RunUntil([&] { return IsIn(CGameSwitcher::EMode::Playground); })) return false;
         Frames(5);
@@ -187,9 +189,9 @@ struct STitleProgram : SGameProgram {
     }
 
     CFastStringInt PlayerName = u"Ann";
-    const SAccount* Account = nullptr;                                            // null: he stays offline
-    std::function<void()> OnCreate;                                               // brings what else comes with it
-    std::function<void()> OnStart;                                                // answers what he is asked meanwhile
+    const SAccount* Account = nullptr;                                            // null: the player stays offline
+    std::function<void()> OnCreate;                                               // called before the game starts
+    std::function<void()> OnStart;                                                // called until the main page is open
     std::string Pages = "FrameMain: Button CardBack\nFrameSolo: Button CardBack"; // see NewMenu
     std::string Dialogs = "FrameDialogReplayLoaded: Button ButtonWatch";
 
@@ -199,11 +201,11 @@ struct STitleProgram : SGameProgram {
     };
     const CMwNodRef<CEnd> End = new CEnd;
     const CLogCapture Lines;
-    CMwNodRef<CSystemFids> TitlesFolder; // none: no titles lie on the disk
+    CMwNodRef<CSystemFids> TitlesFolder; // null: no titles lie on the disk
     CMwNodRef<CGameDrovaSphere> Game;
 };
 
-// The platform with a title of this kind of game, as its player has it.
+// The platform with a title, as a player starts it.
 struct STitleGame : STitleProgram {
     explicit STitleGame(CMwNodRef<CGameDrovaTitleCore> core) : Core(std::move(core))
     {
@@ -228,13 +230,14 @@ struct STitleGame : STitleProgram {
     void Open()
     {
         Environment.Save();
-        const CMwNodRef<CGameDrovaTitle> other = new CGameDrovaTitle; // the game would begin with an only one
+        // If there were only one title, the game would begin with it.
+        const CMwNodRef<CGameDrovaTitle> other = new CGameDrovaTitle;
         other->Id = CMwId("Other");
         if (!CSystemArchiveNod::SaveNodToFile(u"Racing.Title.Kvz", *Title, TitlesFolder.Get()) ||
             !CSystemArchiveNod::SaveNodToFile(u"Other.Title.Kvz", *other, TitlesFolder.Get()))
             throw std::runtime_error("the titles are not saved");
         STitleProgram::Open();
-        // As the master server tells it.
+        // Adds the title's station to the profile, as the master server would.
         Game->Game.Profile->Get<CGamePlayerProfileChunk_DrovaSphereStations>()->AddOrUpdateStation(7, 0, Title->Id, {},
                                                                                                    0);
         Game->RefreshStations();

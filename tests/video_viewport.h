@@ -4,7 +4,7 @@
 #include "plug/file/bitmap.h"
 #include "tests/recording_viewport.h"
 
-// It also counts what it is to write into videos.
+// A viewport that also counts the pictures and sounds that it should write into videos.
 struct CVideoViewport : CRecordingViewport, CVideoOutput {
     bool StartVideo(const SVideo& video) override
     {

@@ -15,7 +15,8 @@
 #include "tests/master_server_stand_in.h"
 #include "tests/menus.h"
 
-// A game with a disk, dialogs and a master server, for what comes from the web. The stand-in also serves files.
+// A game with a disk, dialogs and a master server, for tests of what comes from the web. The stand-in for the master
+// server also serves files.
 class CWebGame : public testing::Test {
 protected:
     CWebGame()
@@ -52,7 +53,7 @@ protected:
         }
         ADD_FAILURE() << "it takes too long";
     }
-    // A player who answers each dialog by the first of these buttons that it has.
+    // Runs `routine` to its end, and answers each dialog with the first of `buttons` that it has.
     template <class T> T Run(CMwRoutineOf<T> routine, std::vector<const char*> buttons = { "ButtonOk" })
     {
         T result{};
@@ -64,7 +65,7 @@ protected:
     }
     void Run(CMwRoutine routine, std::vector<const char*> buttons = { "ButtonOk" }) { Finish(routine, buttons); }
 
-    // Whatever an aborted task has begun ends with it.
+    // Aborts the task at each of its waits, and checks that it leaves no dialog and no download.
     template <class Begin> void AbortAtEachWait(Begin begin)
     {
         bool isWaiting = true;
@@ -104,7 +105,7 @@ protected:
     CSystemPackManager Packs;
     const CMwNodRef<CSystemConfig> Config = new CSystemConfig;
     CStandInMasterServer Server;
-    const struct SDefaultPort { // clients look at it when they are made
+    const struct SDefaultPort { // clients read the default port when they are made
         explicit SDefaultPort(u16 port) { CNetMasterServer::s_DefaultPort = port; }
         ~SDefaultPort() { CNetMasterServer::s_DefaultPort = 80; }
     } Port{ Server.Web.Port };
@@ -113,7 +114,7 @@ protected:
     const CMwNodRef<CGameCtnApp> App = new CGameCtnApp;
     const std::unique_ptr<CGameCtnMasterServer> Client = std::make_unique<CGameCtnMasterServer>();
     const CMwNodRef<CGameDownloads> Downloads = new CGameDownloads(*App, *Client);
-    std::vector<std::string> Messages; // that were answered
+    std::vector<std::string> Messages; // those that were answered
 
 private:
     CControlBase* Find(const char* name) const

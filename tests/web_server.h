@@ -10,7 +10,8 @@
 // Answers each request with what a test gives it, then closes the connection.
 class CScriptedWebServer {
 public:
-    static constexpr std::string_view kSilence = "silence"; // in place of an answer: until the other side gives up
+    // In place of an answer: the server says nothing until the other side gives up.
+    static constexpr std::string_view kSilence = "silence";
 
     explicit CScriptedWebServer(std::function<std::string(const std::string& request)> answer);
     ~CScriptedWebServer();

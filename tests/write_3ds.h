@@ -20,26 +20,28 @@ struct S3dsTestMesh {
 };
 
 struct S3dsTestNode {
-    std::string Name; // of its mesh, or "$$$DUMMY"
+    std::string Name; // name of its mesh, or "$$$DUMMY"
     u16 Id = 0, Parent = 0xFFFF;
     std::string InstanceName = {};
     GmVec3 Pivot = {};
     std::vector<GmVec3> Positions = {};               // keys
     std::vector<std::array<float, 4>> Rotations = {}; // angle, axis
     std::vector<GmVec3> Scales = {};
-    std::string ParentName = {}; // by Blender, in place of the id
+    std::string ParentName = {}; // Blender writes it in place of the id
 };
 
 std::vector<u8> Write3ds(const std::vector<S3dsTestMesh>& meshes, const std::vector<S3dsTestNode>& nodes,
                          const std::string& program = "Modeller");
 
-// From corner to corner, seen from outside counter-clockwise, in one smoothing group or one per side.
+// Makes a box from `min` to `max`. Its faces are counter-clockwise when seen from outside. They lie in one smoothing
+// group, or in one for each side.
 S3dsTestMesh Make3dsBox(std::string name, const GmVec3& min, const GmVec3& max, bool isSmooth = true);
 
-// A torus of about that many triangles in four materials, cut into meshes that the format can hold.
+// Makes a file with a torus of about `triangleCount` triangles in four materials. It is cut into meshes that the format
+// can hold.
 std::vector<u8> Make3dsTorus(u32 triangleCount);
 
-// A chunk of anything: other chunks, texts with their final zero, numbers and lists of them.
+// Makes a chunk from anything: other chunks, texts with their final zero, numbers and lists of them.
 template <class... T> std::vector<u8> Make3dsChunk(u16 id, const T&... parts)
 {
     std::vector<u8> bytes;

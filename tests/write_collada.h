@@ -4,5 +4,5 @@
 
 #include <string>
 
-// A torus of about that many triangles, with normals and texture coordinates, in four materials.
+// Makes a torus of about `triangleCount` triangles, with normals and texture coordinates, in four materials.
 std::string MakeColladaTorus(u32 triangleCount);

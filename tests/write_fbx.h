@@ -39,7 +39,7 @@ struct SFbxTestNode {
     std::string SkinningType = {};
 };
 
-// Goes straight from key to key.
+// A curve that goes straight from key to key.
 struct SFbxTestCurve {
     std::string Node;
     char Part;                                   // 'T', 'R' or 'S'
@@ -51,7 +51,7 @@ struct SFbxTestTake {
     std::string Name;
     double Start = 0, Stop = 0;
     std::vector<SFbxTestCurve> Curves = {};
-    // From version 7 on: a second layer.
+    // From version 7 on: a second layer of animation.
     std::vector<SFbxTestCurve> MoreCurves = {};
     CFbxTestProperties MoreProperties = {};
 };
@@ -61,10 +61,10 @@ std::vector<SFbxTestRecord> MakeFbxScene(const std::vector<SFbxTestNode>& nodes,
                                          const std::vector<SFbxTestTake>& takes = {},
                                          const CFbxTestProperties& settings = {});
 
-// A mesh of polygons, with further records such as layers.
+// Makes a mesh of polygons, with further records such as layers.
 std::vector<SFbxTestRecord> MakeFbxMesh(std::vector<double> vertices, const std::vector<std::vector<s32>>& polygons,
                                         std::vector<SFbxTestRecord> more = {});
 std::vector<SFbxTestRecord> MakeFbxCube(double halfSize = 1, u32 uvLayerCount = 0);
 
-// A torus of about that many triangles, with normals and texture coordinates, in four materials.
+// Makes a torus of about `triangleCount` triangles, with normals and texture coordinates, in four materials.
 std::vector<SFbxTestRecord> MakeFbxTorus(u32 triangleCount, u32 version);

@@ -2,7 +2,7 @@
 
 #include "system/zip/zip_writer.h"
 
-// An archive of these names and contents, whatever they are.
+// Returns a zip archive of files with these names and contents.
 inline std::string ZipOf(std::initializer_list<std::pair<std::string, std::string>> files, bool compress = true)
 {
     CZipWriter zip;

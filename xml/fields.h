@@ -12,7 +12,7 @@ public:
 
     CFastString Text(std::string_view name) const;
     CFastStringInt TextInt(std::string_view name) const { return FromUtf8(Text(name)); }
-    u32 Number(std::string_view name, u32 missing = 0) const; // `missing` also if the text is no number
+    u32 Number(std::string_view name, u32 missing = 0) const; // returns `missing` also if the text is no number
     float Real(std::string_view name) const;
     bool Flag(std::string_view name) const { return Number(name) != 0; }
 

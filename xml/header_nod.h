@@ -31,7 +31,7 @@ class CHdrElement : public CXmlElement {
 class CHdrDocument : public CXmlDocument {
     MW_CLASS(CHdrDocument, CXmlDocument)
 
-    void BuildFromTiXml(TiXmlNode* document) override; // an empty one gets a new header
+    void BuildFromTiXml(TiXmlNode* document) override; // gives an empty document a new header
     bool HasError() const override { return !m_IsNew && CXmlDocument::HasError(); }
     CMwNod* GetValueNode() override;
 

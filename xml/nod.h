@@ -33,7 +33,7 @@ class CXmlNod : public CMwNod {
     // Tools see an object in place of the node: the node itself, the file that it names, or none.
     virtual CMwNod* GetValueNode() { return this; }
     virtual bool AcceptsNod(const CMwNod*) const { return false; }
-    virtual bool SetValueNode(CMwNod*) { return true; } // false: the old one is still shown
+    virtual bool SetValueNode(CMwNod*) { return true; } // returns false if the old object is still to be shown
 
     CFastBuffer<CMwNodRef<CXmlNod>> Children;
     CXmlNod* Parent = nullptr;
@@ -41,7 +41,7 @@ class CXmlNod : public CMwNod {
 
 protected:
     CFastString GetText() const;
-    void Detach(); // from the document, with all below it
+    void Detach(); // makes this node and all below it forget the document
 
     CFastBuffer<CMwNodRef<CXmlAttribute>> Attributes;
 

@@ -32,8 +32,9 @@ public:
     // and at the end of the input if no element is open.
     bool ReadElement() { return Next(nullptr); }
     std::string_view GetName() const { return m_Name; }
-    CFastString GetAttribute(std::string_view name, std::string_view defaultValue = {}) const; // before its content
-    CFastString ReadText(); // of the current element, which is left
+    // Returns an attribute of the current element. To be called before the content of the element is read.
+    CFastString GetAttribute(std::string_view name, std::string_view defaultValue = {}) const;
+    CFastString ReadText(); // returns the text of the current element, and leaves the element
     void Skip() { SkipTo(m_Depth > 0 ? m_Depth - 1 : 0); }
     size_t GetPosition() const { return m_At; }
 
@@ -79,7 +80,7 @@ private:
 
 bool XmlTextToNumber(std::string_view text, s64* number);
 
-// Bindings of fields: XmlText<&SItem::Name>.
+// Functions for bindings, which read an element into a field: XmlText<&SItem::Name>.
 template <class T, class V> T XmlOwnerOf(V T::*);
 template <auto Field, class T = decltype(XmlOwnerOf(Field))> void XmlText(XmlReader& reader, T& target)
 {
@@ -90,7 +91,7 @@ template <auto Field, class T = decltype(XmlOwnerOf(Field))> void XmlFlag(XmlRea
     const CFastString text = reader.ReadText();
     target.*Field = text == "True" || text == "true";
 }
-// Kept within the bounds, unless both are 0.
+// Keeps the number between `Min` and `Max`, unless both are 0.
 template <auto Field, s64 Min = 0, s64 Max = 0, class T = decltype(XmlOwnerOf(Field))>
 void XmlNumber(XmlReader& reader, T& target)
 {

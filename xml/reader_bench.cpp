@@ -5,7 +5,7 @@
 #include <chrono>
 #include <tinyxml.h>
 
-// 10 MB of messages, against the parser that builds a tree.
+// Compares reading 10 MB of messages with the parser that builds a tree.
 static void XmlStreamAgainstTree(benchmark::State& state)
 {
     const auto seconds = [](auto work) {

@@ -2,7 +2,7 @@
 
 #include <cstdlib>
 
-// Whatever arrives is read, or refused at a place within it.
+// Any text must be read, or refused at a position within it.
 extern "C" int LLVMFuzzerTestOneInput(const u8* data, size_t size)
 {
     const std::string_view text(reinterpret_cast<const char*>(data), size);

@@ -38,7 +38,7 @@ class CXmlScriptDocument : public CMwNod {
     CMwId* GetIdPtr() override { return &Id; }
     bool FindChildPath(const CMwNod& target, SMwMemberPath* path) override;
 
-    bool Parse(const CFastString& contents); // false without any element
+    bool Parse(const CFastString& contents); // returns false if the text is no XML, or has no element
     CXmlScriptNode* GetFirstChild(const CFastString& name) const { return Root->GetFirstChild(name); }
 
     CMwId Id;
@@ -56,11 +56,12 @@ class CXmlScriptManager : public CMwNod {
 
     bool FindChildPath(const CMwNod& target, SMwMemberPath* path) override;
 
-    CXmlScriptDocument* Create(const CFastString& contents); // null for what is no XML, or too much of it
+    // Returns null if the text is no XML, or if all documents together would have too many elements.
+    CXmlScriptDocument* Create(const CFastString& contents);
     void Destroy(CXmlScriptDocument* document);
 
     CFastBuffer<CMwNodRef<CXmlScriptDocument>> Documents;
 
 private:
-    u32 m_NextNumber = 0; // none is used twice: a path to a destroyed document leads nowhere
+    u32 m_NextNumber = 0; // no number is used twice, so that a path to a destroyed document leads nowhere
 };

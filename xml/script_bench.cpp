@@ -5,7 +5,7 @@
 
 #include <benchmark/benchmark.h>
 
-// The processor time that a script takes to look at each element of a document.
+// Returns the processor time that a script takes to look at each element of a document.
 static double Walk(u32 count)
 {
     CFastString text = "<a>";

@@ -53,7 +53,7 @@ TEST(XmlStream, ReadsOnceAllHasArrived)
         SFriend read;
         XmlReader reader(std::string_view(text).substr(0, size));
         try {
-            if (!reader.ReadElement()) continue; // not begun yet
+            if (!reader.ReadElement()) continue; // the element has not begun yet
             EXPECT_EQ(reader.GetAttribute("id"), "\"1>");
             reader.Parse<SFriend>(kFriend, read);
             EXPECT_EQ(size, text.size());
@@ -91,7 +91,7 @@ TEST(XmlStream, TellsWhereItIsBroken)
     }
 }
 
-// The end of what surrounds the input does not count for the elements behind it.
+// The input may begin with the end of an element that surrounds it. The elements after that must still end.
 TEST(XmlStream, EndsAreNotOwed)
 {
     XmlReader reader("</stream><a>");

@@ -7,7 +7,7 @@
 // A recording that is played in a loop, with two layers of samples. Its owner keeps it from one `Mix` to the next,
 // because the next one goes on at its position.
 struct SEngineLoopBuffer {
-    const s16* Samples[2] = {}; // by layer: `Length` + 1 samples, the last as the first
+    const s16* Samples[2] = {}; // by layer: `Length` + 1 samples, of which the last equals the first
     u32 Length = 0;
     u32 Position = 0;     // in 1/256 samples
     s32 Gain[2] = {};     // by layer, in 1/2048; it follows the volume
@@ -30,6 +30,6 @@ public:
     virtual void Mix(std::span<s16> out, SEngineMixFilter& filter) = 0;
 };
 
-// Returns a mixer that all engines share. With `isFull` it has four voices and a steeper filter, otherwise two voices.
 enum class EMixerGains { Integer, Real };
+// Returns a mixer that all engines share. With `isFull` it has four voices and a steeper filter, otherwise two voices.
 CAudioSoundEngine_Mixer& GetEngineMixer(EMixerGains gains, bool isFull);

@@ -4,7 +4,7 @@
 
 #include <vector>
 
-// The filter runs once, whatever the number of voices: four take less than three times as long as one.
+// Mixing four voices takes less than three times as long as mixing one, because the filter runs only once.
 static void MixLoops(benchmark::State& state)
 {
     std::vector<s16> samples(44101);

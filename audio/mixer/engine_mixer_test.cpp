@@ -62,7 +62,7 @@ TEST(EngineMixer, GainsFollowTheVolume)
     EXPECT_NEAR(loop.Buffer.Gain[0], 2055, 1);
 }
 
-// Sines of the band keep their loudness, slow ones lose it.
+// Sines within the band of the filter keep their loudness. Slower ones get quieter.
 TEST(EngineMixer, LetsTheBandPass)
 {
     const struct {
@@ -85,7 +85,7 @@ TEST(EngineMixer, LetsTheBandPass)
 TEST(EngineMixer, StaysWithinItsLoops)
 {
     for (const float pitch : { 20.f, 1e9f, 0.f }) {
-        SLoop loop = Ramp(17); // the address sanitizer watches
+        SLoop loop = Ramp(17); // the address sanitizer would notice reads beyond the loop
         SEngineMixFilter filter;
         Mix(Full(), loop, 1, pitch, 1000, filter);
         EXPECT_LT(loop.Buffer.Position, 17u * 256);

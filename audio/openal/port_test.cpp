@@ -32,7 +32,7 @@ struct OalPort : testing::Test {
             *static_cast<const CFastBuffer<CMwNodRef<CPlugFileSnd>>*>(MemberValue(*Port, "CapturedFileSnds"));
         return reinterpret_cast<const s16*>(static_cast<const CPlugFileSndGen&>(*captured.back()).Samples.data());
     }
-    // Of the part of a capture that begins there, in milliseconds.
+    // Returns the loudness of a part of the capture. Its begin and its length are in milliseconds.
     SLoudness Measure(u32 from, u32 length) const
     {
         const s16* const samples = Captured();

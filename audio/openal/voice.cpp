@@ -29,7 +29,7 @@ void COalVoice::Stop()
 void COalVoice::SetPlayCursor(float seconds)
 {
     CAudioVoice::SetPlayCursor(seconds);
-    ReleaseSources(); // new ones begin at the cursor
+    ReleaseSources(); // new sources begin at the cursor
 }
 
 void COalVoice::Place(u32 source, const SAudioVoiceMix& mix, float gain, float pitch)
@@ -61,12 +61,13 @@ void COalVoice::SetMix(const SAudioVoiceMix& mix)
     for (size_t i = 0; i < m_Sources.size(); ++i) {
         SSource& source = m_Sources[i];
         CPlugFileSnd* const file = i < tracks.size() ? tracks[i].File : nullptr;
-        if (!file) { // nothing on this track now
+        if (!file) { // this track has nothing to play now
             if (source.Id) m_Oal.alDeleteSources(1, &source.Id);
             source = {};
             continue;
         }
-        const bool isNew = !source.Id || source.Keeper->PlugFileSnd.Get() != file; // a source may be free by now
+        // Tries again for a track that got no source before, because one may be free by now.
+        const bool isNew = !source.Id || source.Keeper->PlugFileSnd.Get() != file;
         if (isNew) Start(source, *file);
         if (!source.Id) continue;
         Place(source.Id, mix, tracks[i].Gain, tracks[i].Pitch);
@@ -74,7 +75,7 @@ void COalVoice::SetMix(const SAudioVoiceMix& mix)
     }
 }
 
-// Asks the device, because it plays what it was given a little later.
+// Asks the device, because it plays the samples a little after it was given them.
 bool COalVoice::HasEnded() const
 {
     bool isOnDevice = false;

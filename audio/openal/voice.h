@@ -12,11 +12,11 @@ public:
     void SetPlayCursor(float seconds) override;
     void RefreshStaticProperties() override { ReleaseSources(); }
     void SetMix(const SAudioVoiceMix& mix) override;
-    virtual void ReleaseSources(); // for example because the device closes, or other sounds need them
+    virtual void ReleaseSources(); // gives the sources back to the device, for example because other sounds need them
 
 protected:
     bool HasEnded() const override;
-    u32 MakeSource(); // 0: there is none left
+    u32 MakeSource(); // returns 0 if no source is left
     void Place(u32 source, const SAudioVoiceMix& mix, float gain, float pitch);
 
     COalAudioPort& m_Port;

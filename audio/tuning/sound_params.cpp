@@ -130,7 +130,7 @@ public:
         return nullptr;
     }
 
-    // Returns an empty name if `fid` is no file of its own in one of these folders.
+    // Returns an empty name if `fid` is not a separate file in one of `m_Folders`.
     CFastString NameOf(const CSystemFid* fid) const
     {
         if (!fid || fid->IsInContainer() || !fid->GetMaster().IsKindOf(ClassIdOf<CSystemFidFile>)) return {};
@@ -269,7 +269,7 @@ struct SParamsFile {
 
 } // namespace
 
-// Reads the values of the file into the sounds that are loaded.
+// Gives the sounds that are loaded their values from SoundParams.xml.
 void CAudioPort::LoadExternalSoundParam()
 {
     SParamsFile file;
@@ -283,7 +283,7 @@ void CAudioPort::LoadExternalSoundParam()
     EdRefreshAllSounds();
 }
 
-// Loads all sounds that the file names, changes their values, and saves them.
+// Loads all sounds that SoundParams.xml names, changes their values, and saves them.
 void CAudioPort::LoadAndApplyExternalSoundParam()
 {
     SParamsFile file;

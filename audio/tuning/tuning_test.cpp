@@ -45,7 +45,7 @@ TEST_F(SoundTuning, KeepsWhatADesignerHears)
     EXPECT_NEAR(motor->Volume, 0.123f, 0.001f);
     EXPECT_EQ(motor->Components[0]->MaxPitch, 3);
 
-    // A part that lies in a file now is the same part.
+    // A part keeps its element in SoundParams.xml when it moves to a file of its own.
     CSystemFid& part = *Installation->GetUserFolder()->GetOrCreateFidByPath(u"Sounds\\Part.kvz");
     part.AttachNod(*motor->Components[0]);
     motor->Components[0]->MaxPitch = 4;

@@ -88,7 +88,7 @@ TEST_F(ColorChoosers, APairReportsEachStepOfADragOnce)
     EXPECT_EQ(Heard.size(), 2u) << "nobody drags a read-only one";
 }
 
-// White has no hue: the one that was there comes back.
+// White has no hue, so the chooser must remember the last one.
 TEST_F(ColorChoosers, ASquareKeepsItsHue)
 {
     Square.SetStyleType(CControlColorChooser::EStyleType::SLSquare);

@@ -14,7 +14,7 @@ static double ColourScript(u32 length)
     return ProcessorTime([&] { formatter.Format(text, nullptr, &runs); });
 }
 
-// One block of keys, a hundred of them in view.
+// Draws a time line with one block of `count` keys, of which a hundred are in view.
 static double DrawKeys(u32 count)
 {
     struct SKeys : CControlTimeLine2::SIo {
@@ -43,7 +43,7 @@ static double DrawKeys(u32 count)
     });
 }
 
-// "growth" is how many times as long it takes with so many times the content.
+// "growth" is how many times longer it takes with `Times` times the content.
 template <double (*Run)(u32), u32 Count, u32 Times> static void Editor(benchmark::State& state)
 {
     for (auto _ : state) {

@@ -47,7 +47,7 @@ struct ScriptEditor : ControlScene {
 
 MW_CLASS_TABLE(CDocument) = { .ClassId = 0x07FF5000, .Members = { FIELD(Script) } };
 
-// An open comment takes all that follows, and gives it back.
+// All that follows an open comment has the colour of comments, until the comment is closed.
 TEST_F(ScriptEditor, ColoursByWhatFollows)
 {
     constexpr GmVec4 kKeyword{ 0.7f, 0.7f, 1, 1 }, kComment{ 0.7f, 0.7f, 0.7f, 1 }, kBlank{ 1, 0, 0, 1 };
@@ -74,7 +74,7 @@ TEST_F(ScriptEditor, TakesAllColoursOrNone)
     EXPECT_EQ(Member<GmVec4>(*Editor, "UnexpectedColor"), GmVec4());
 }
 
-// They have no colour for markers.
+// Old files hold no colour for markers.
 TEST_F(ScriptEditor, ReadsTheColoursOfOldFiles)
 {
     const auto before = Member<CFastString>(*Editor, "Colors");
@@ -91,7 +91,7 @@ TEST_F(ScriptEditor, ReadsTheColoursOfOldFiles)
     EXPECT_FALSE(Member<bool>(*Editor, "ShowLineNumbers"));
 }
 
-// Nobody needs to be in the editor to see the line that he is led to.
+// The editor shows the selected line also if it does not have the focus.
 TEST_F(ScriptEditor, ShowsTheLineThatIsAskedFor)
 {
     CFastStringInt text;

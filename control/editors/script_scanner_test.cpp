@@ -23,8 +23,8 @@ std::string GetKinds(std::string_view text)
     return kinds;
 }
 
-// The same language as a table: the longest match counts, then the first rule. In a pattern the longer words come
-// first.
+// Describes the same language by a table of patterns, to which the scanner is compared. The longest match counts, then
+// the first rule. Longer words come first in a pattern.
 struct SRule {
     SRule(const char* pattern, const char* state, u32 kind) : Pattern(pattern), State(state), Kind(kind) {}
 
@@ -131,13 +131,13 @@ TEST(ScriptScanner, AgreesWithItsRules)
     for (u32 i = 0; i < 300; ++i) {
         std::string text;
         while (text.size() < 30) text += parts[random() % std::size(parts)];
-        // The table has no sections within each other.
+        // The table does not know sections inside of others.
         if (text.find("#BeginSection") != text.rfind("#BeginSection")) continue;
         ASSERT_EQ(GetKinds(text), GetKindsByRules(text)) << text;
     }
     for (u32 i = 0; i < 1000; ++i) {
         std::string text(random() % 50, 0);
         for (char& c : text) c = char(random());
-        GetKinds(text); // ends
+        GetKinds(text); // must come to an end
     }
 }

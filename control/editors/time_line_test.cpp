@@ -9,7 +9,7 @@
 
 namespace {
 
-// A document whose owner notes what he is asked for.
+// A document that notes the calls of the time line.
 struct STracks : CControlTimeLine2::SIo {
     struct SBlock {
         float Start, End;
@@ -101,7 +101,7 @@ struct TimeLine : ControlScene {
         ASSERT_EQ(path.SetFromText(*Line, member), 0);
         Line->ParamSetByPath(path, &value);
     }
-    std::vector<GmVec2> GetTicks() // place and height
+    std::vector<GmVec2> GetTicks() // the place and the height of each
     {
         Line->Draw();
         std::vector<GmVec2> ticks;
@@ -160,11 +160,11 @@ TEST_F(TimeLine, APressOnTheRulerSetsTheTime)
         EXPECT_NEAR(Member<float>(*Line, "Time"), time, 1e-6);
         EXPECT_EQ(Io->SelectCount, 1u);
         Set("Time", 0.f);
-        Frame(); // or the cursor would still lie there
+        Frame(); // otherwise the cursor would still lie there
     }
 }
 
-// Whatever was squeezed comes back, also from a place without room.
+// Squeezed keys return to their old times when the key is dragged back, also if they had no room in between.
 TEST_F(TimeLine, SqueezesKeysWithAlt)
 {
     const struct {
@@ -190,7 +190,7 @@ TEST_F(TimeLine, SqueezesKeysWithAlt)
     }
 }
 
-// A dialog that opens meanwhile gets the release.
+// If a dialog opens during a drag, the dialog gets the release of the button.
 TEST_F(TimeLine, ADragEndsWithItsButton)
 {
     Io->Tracks = { { { 0, 1, { 0.2f, 0.5f, 0.8f } } } };
@@ -217,7 +217,7 @@ TEST_F(TimeLine, EditsItsRangeWithAlt)
     EXPECT_EQ(keys(), (std::vector<float>{ 0.5f, 1.25f, 2.25f, 3.5f })) << "the range moves as one";
     Frame();
     Press(1.25f, kTrack);
-    Drag(3), Drag(2.375f), Release(); // further than the next key, which goes along; the last one is in the way
+    Drag(3), Drag(2.375f), Release(); // beyond the next key, which moves along; the last key is in the way
     EXPECT_EQ(keys(), (std::vector<float>{ 0.5f, 2.375f, 3.375f, 3.5f }));
     Frame();
     Press(2.375f, kTrack);
@@ -238,7 +238,7 @@ TEST_F(TimeLine, LeavesReadOnlyTracksAlone)
     Io->ReadOnlyTrack = 1;
     Set("TimeMax", 4.f);
     Frame();
-    for (const float pressed : { 1.f, 2.f }) { // a key, and the block
+    for (const float pressed : { 1.f, 2.f }) { // first a key, then the block
         Press(pressed, kSecondTrack);
         Drag(pressed + 0.25f, kSecondTrack), Release();
     }
@@ -317,7 +317,7 @@ TEST_F(TimeLine, SurvivesWhateverHappensToItsDocument)
     }
     Line->SetSelection({ 0, 0, 0 });
     Press(0.1f, kTrack);
-    Io.reset(); // before its time line
+    Io.reset(); // the document ends before its time line
     Drag(0.2f);
     Frame();
 }
@@ -343,7 +343,7 @@ static std::string Reals(std::vector<float> values)
     return ToHex(std::span(reinterpret_cast<const u8*>(values.data()), values.size() * sizeof(float))) + ' ';
 }
 
-// Old files name objects for their colours.
+// In old files, each colour is an object.
 TEST_F(TimeLine, ReadsTheLookOfOldFiles)
 {
     const auto light = [](const char* index, std::vector<float> color) {

@@ -355,7 +355,7 @@ GmBoxAligned CControlGrid::ComputeBox(bool excludeBackground)
     return box;
 }
 
-// Pages. Later ones stand where their rows do.
+// Pages. Only the rows of the current page are visible.
 
 void CControlGrid::Draw()
 {

@@ -52,7 +52,7 @@ private:
     struct SBorders;
     struct SPlace {
         float Depth = 0;
-        GmIso4 Location = {}; // as it was last laid out
+        GmIso4 Location = {}; // the location from the last layout
     };
     SCell GetCell(u32 index) const;
     SCell GetGridSize() const;
@@ -74,7 +74,7 @@ private:
     CFastArray<CFastString> ChildsSquaresParam;
     std::vector<SPlace> m_Places;
     u32 CurrentPage = 0;
-    u32 PageCount = 0; // the number of the last page
+    u32 PageCount = 0; // the index of the last page, so one less than the number of pages
 
     GmBoxAligned m_GivenBox, m_OwnBox; // the box that others set for the grid, and the one that its last layout gave it
     struct SFittedText {

@@ -40,7 +40,8 @@ TEST_F(ControlGrids, RowsAreAsHighAsTheyNeedToBe)
     EXPECT_NEAR(PlaceOf(1).x, -0.3f, 1e-5f);
 }
 
-// As the tables of pages have them: 0 stands for the size of the largest, and the grid keeps the box that it was given.
+// With UseTableLayout, 0 stands for the size of the largest row or column, and the grid keeps the box that it was
+// given.
 TEST_F(ControlGrids, Tables)
 {
     Add(*Grid, "a", { 0, 0, 0 }, { 1, 0.5f });
@@ -48,7 +49,7 @@ TEST_F(ControlGrids, Tables)
     Add(*Grid, "c", { 0, 1, 0 }, { 1, 0.2f });
     Add(*Grid, "d", { 0, 2, 0 }, { 1, 0.2f });
     Grid->UseTableLayout = true;
-    Grid->HorizontalSkewOffset = 0.3f; // not here
+    Grid->HorizontalSkewOffset = 0.3f; // has no effect with UseTableLayout
     Grid->ForceRowsUniformHeight = 0;
     Frame(), Frame();
     EXPECT_NEAR(RowHeight(2, 3), 0.5f, 1e-5f);

@@ -14,7 +14,7 @@ class CControlList : public CControlFrame {
     void OnCreate() override;
     void OnArchiveRead() override;
     void OnAddedToScene() override;
-    void Draw() override; // after changes of the rows
+    void Draw() override; // call it after changes of the rows
     void Clean() override;
     void ReleaseStyle() override;
     bool AcceptsMemberBinding() const override;
@@ -111,7 +111,7 @@ private:
     float m_ColumnsTotalWidth = 0; // 0: as wide as the columns are
 
     CMwNodRef<CControlBase> m_Navigation[kNavigationCount];
-    std::vector<CMwNodRef<CControlBase>> m_Cells; // line by line; none before the list is first drawn
+    std::vector<CMwNodRef<CControlBase>> m_Cells; // line by line; null for cells without a control
     struct SRow {
         bool IsShown = false;
         CMwNodLink<CMwNod> Nod = {}; // the row may be destroyed before the list is drawn again

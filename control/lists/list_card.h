@@ -58,5 +58,6 @@ private:
     u32 CurrentPage = 0;                            // stays when the list is filled again
     CFastBuffer<CMwNodRef<CControlBase>> ListCards; // null: not made yet
     FMakeCard m_MakeCard;
-    std::set<u32> m_SelectedUnmade; // selected cards that are not created yet; all others know it themselves
+    // The selected cards among those that are not created yet. A created card has IsSelected.
+    std::set<u32> m_SelectedUnmade;
 };

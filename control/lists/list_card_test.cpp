@@ -113,12 +113,13 @@ TEST(ControlListCardFiles, OldOnes)
         EXPECT_EQ(list->GetPageSize(), 6u);
         EXPECT_TRUE(list->Transpose);
         list->AddListCard(*CreateControl<CTestControl>());
-        list->Draw(); // without the model, whose file is missing
+        list->Draw(); // there is no model, as if its file were missing
         EXPECT_EQ(list->GetChilds().size(), 1u);
     }
 }
 
-// What a control is bound to comes with it, and may hold the list around both. Then the list cannot hold it, too.
+// A file also holds the owners of its controls, and such an owner can hold the list. A file in which a list holds
+// itself must be refused.
 TEST(ControlListCardFiles, NoListHoldsItself)
 {
     const auto list = CreateControl<CControlListCard>(), other = CreateControl<CControlListCard>();
@@ -207,7 +208,7 @@ TEST_F(ControlPagers, FollowCardsAndTexts)
     EXPECT_EQ(text->CurrentPage, 1u);
 }
 
-// The label is a quad in the second one.
+// In the second file, the label is a quad.
 TEST(ControlPagerFiles, KnowTheirParts)
 {
     const CMwNodRef<CControlPager> pager = new CControlPager;

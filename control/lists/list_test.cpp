@@ -16,7 +16,7 @@
 
 namespace {
 
-// A row, and whoever holds rows.
+// A row, and an object that owns rows.
 struct CRow : CControlListItem {
     MW_CLASS(CRow, CControlListItem)
 
@@ -54,7 +54,7 @@ struct ControlLists : ControlScene {
     }
     CControlBase* Child(const char* name) const { return List->FindControlById(CMwId(name), false); }
     CFastStringInt PageText() const { return static_cast<CControlLabel&>(*Child("ListLabelPage")).Label; }
-    // Column 0 first.
+    // Returns a cell; column 0 is the button of the line.
     CControlBase* Cell(u32 pageLine, u32 column) const
     {
         const auto& indices = Member<CFastArray<u32>>(*List, "ChildIndexes");
@@ -215,7 +215,7 @@ TEST_F(ControlLists, ShowAndEditTexts)
     EXPECT_EQ(entry.String, u"row 5");
     EXPECT_EQ(number.String, u"500");
 
-    // What was typed stays with its row, and the user goes on in the next one.
+    // The typed text stays with its row, and the user goes on typing in the row that takes its place.
     ASSERT_TRUE(FocusControl(entry));
     entry.GetEdition()->SelectAll();
     EXPECT_TRUE(Root->OnInputEvent({ Input("_TextChar"), 'x' }));
@@ -309,7 +309,7 @@ TEST(ControlListFiles, OldLayouts)
     }
 }
 
-// However many lines a list has, it claims no room for them before it is shown.
+// A list takes no memory for its lines before it is shown, however many the file names.
 TEST(ControlListFiles, AreAsLargeInMemoryAsOnDisk)
 {
     const std::vector<u8> file = Hex("07 F0 00 07  00 00 00 00  00 00 01 00  01 00 00 00  00 00 00 00  00 00 00 00"

@@ -6,7 +6,8 @@
 #include "core/text/format.h"
 #include "scene/objects/mobil_ptr.h"
 
-// Reads or writes a reference to a part of the pager. The parts are children of the pager, or of its page.
+// Reads or writes a reference to a part of the pager. The parts are children of the pager, or of the menu that holds
+// it.
 static void ArchiveControl(CClassicArchive& archive, CMwNodLinkBase& control, u32 classId = ClassIdOf<CControlBase>)
 {
     CMwNodRef<CSceneMobil> mobil = static_cast<CSceneMobil*>(control.Nod());

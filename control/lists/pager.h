@@ -24,7 +24,7 @@ class CControlPager : public CControlFrame {
 
     bool UseUpDown = false, UseCounter = false, UseCounterQuadBackground = false;
     bool UseFastPrevNext = false, UseFirstLast = false;
-    u32 FastPrevNextIncrement = 10; // with fewer pages, the fast buttons are hidden
+    u32 FastPrevNextIncrement = 10; // with fewer pages, there are only buttons to the next and the previous one
     CMwNodLink<CControlLabel> LabelPageCounter;
     CMwNodLink<CControlBase> QuadPageCounter;
     CMwNodLink<CControlBase> ButtonPrevPage, ButtonNextPage, ButtonFastPrevPage, ButtonFastNextPage, ButtonFirstPage,

@@ -185,7 +185,8 @@ const CPlugVisual3D* CControlField2::GetArrows() const
     return m_Arrows ? static_cast<const CPlugVisual3D*>(m_Arrows->Visual.Get()) : nullptr;
 }
 
-// Returns the ends of lines, or the corners of a triangle, for an arrow of length 1 whose place is the origin.
+// Returns the shape of an arrow that is 1 long and stands around the origin: the ends of its lines, or the corners of a
+// triangle. Lines that only show the size form a square.
 std::vector<GmVec2> CControlField2::GetShape() const
 {
     const float head = ArrowRatio;

@@ -19,7 +19,7 @@ class CControlField2 : public CControlBase {
     ~CControlField2() override;
 
     void SetField(std::shared_ptr<const GmField2Base> field);
-    void SetVisibleRect(const GmRect& rect); // in the space of the field
+    void SetVisibleRect(const GmRect& rect); // `rect` is in the coordinates of the field
     void SetDisplaySize(float size);
     void SetControlMode(EControlMode mode);
     void MarkDisplayDirty() { m_IsDirty = true; }
@@ -65,7 +65,7 @@ private:
     GmVec2 DeltaDebug;
     float RotationModifSpeed = 10, ScaleModifSpeed = 2;
     bool IsInterpolate = true;
-    bool IsIntensityInArrowSize = false; // instead of in the colour
+    bool IsIntensityInArrowSize = false; // true: the size of an arrow shows the intensity, not its colour
     GmColor ArrowColor{ 253 / 255.f, 203 / 255.f, 2 / 255.f };
     GmColor ArrowColorMin{ 0.25f, 0, 0.5f }, ArrowColorMax{ 1, 0, 0 };
     bool IsDisplayFieldRect = false, IsDisplayDrawRect = false;

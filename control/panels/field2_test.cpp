@@ -9,7 +9,7 @@
 namespace {
 
 struct Field2 : ControlScene {
-    // Cells of size 1 from 0 on, with arrows of length 1 and angle 0.
+    // Shows cells of size 1, starting at 0, with arrows of length 1 and angle 0.
     void Show(u32 countX, u32 countY)
     {
         Field->SetCounts(countX, countY);
@@ -42,7 +42,7 @@ TEST_F(Field2, AWideFieldShowsEverySixthCell)
     EXPECT_EQ(Member<u32>(*Control, "DisplaySkipLevel"), 6u);
     ASSERT_EQ(Vertices().size(), 67u * 2 * 6);
     EXPECT_NEAR(Vertices()[6].Pos.x - Vertices()[0].Pos.x, 6, 1e-4);
-    Set("DisplaySkipLevel", 0u); // as 1
+    Set("DisplaySkipLevel", 0u); // counts as 1
     EXPECT_EQ(Vertices().size(), 401u * 11 * 6);
     Control->SetVisibleRect({ 100, 2, 179, 5 });
     Frame();
@@ -76,7 +76,7 @@ TEST_F(Field2, ArrowsShowLengthsAndAngles)
     EXPECT_EQ(Vertices().size(), 25u * 3);
 }
 
-// More arrows than are drawn, a field without cells, none at all, and a control that leaves its scene and comes back.
+// Tests more arrows than can be drawn, a field without cells, no field, and a control that is added to its scene again.
 TEST_F(Field2, ShowsWhatThereIs)
 {
     Set("IsAutoDisplaySkipLevel", false);

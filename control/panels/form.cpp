@@ -21,8 +21,8 @@ CPlugTree* CControlForm::GetDisplayTree(const CControlBase& requester)
     return part ? part : CControlContainer::GetDisplayTree(requester);
 }
 
-// Returns the part with this id, or null. A part that only decorates has its visual one level below, in a child whose
-// name ends with "_Deco": then it returns that child.
+// Returns the part with this id, or null. If the part has a child of the same name with "_Deco" at its end, returns
+// that child instead.
 CPlugTree* CControlForm::FindPart(CPlugTree& model, CMwId id)
 {
     if (!id.IsAssigned()) return nullptr;

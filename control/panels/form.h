@@ -4,7 +4,8 @@
 
 #include <unordered_map>
 
-// A container that is drawn as a model. Each control in it is the part of the model that has the control's id.
+// A container that is drawn as a model. A control in it can be drawn into a part of the model, the one that has the
+// control's id.
 class CControlForm : public CControlContainer {
     MW_CLASS(CControlForm, CControlContainer)
 
@@ -30,7 +31,7 @@ class CControlForm : public CControlContainer {
 private:
     struct SPart {
         CMwNodLink<CPlugTree> Tree;
-        CMwId Name; // of the tree when it was found
+        CMwId Name; // the tree's name when it was found
     };
     CPlugTree* FindPart(CPlugTree& model, CMwId id);
     CControlBase* FindChildOf(const CPlugTree* part) const;

@@ -51,7 +51,7 @@ TEST_F(Panels, CreditsMoveUpUntilTheLastLineHasLeft)
     auto& column = static_cast<CControlFrame&>(*credits->GetChilds()[0]);
     ASSERT_EQ(column.GetChilds().size(), 3u);
     EXPECT_EQ(column.GetChilds()[1]->AlignHorizontal, EAlignHorizontal::Right);
-    // From 0.5 below the centre to 4.5.
+    // The column reaches from 0.5 below the centre to 4.5 below it.
     column.RemoveAllControls();
     const auto tall = CreateControl<CTestControl>();
     tall->Box = { { 0, -2.5f, 0 }, { 1, 2, 0 } };
@@ -94,7 +94,7 @@ TEST_F(Panels, AGraphGetsAColumnEachPeriod)
         for (u32 column = 0; column < 256; ++column) found += shown.GetImage()->GetPixel(row, column) == 0xFFFFFFFF;
         return found;
     };
-    // One sees twelve short frames, the other a long one.
+    // One graph gets twelve short frames, the other a long one.
     Root->AddControl(*graph);
     FrameOf(0), FrameOf(0);
     const u32 before = count(*graph, 31);
@@ -147,7 +147,7 @@ TEST_F(Panels, ADockableApproachesItsEndAndTurnsBack)
     EXPECT_EQ(getShown(), "xx-");
 }
 
-// Each control is the part with its id, also when that is replaced.
+// A control shows the part of the model that has its id, also after that part was replaced.
 TEST_F(Panels, AFormFindsThePartsOfItsModel)
 {
     const auto form = CreateControl<CControlForm>();
@@ -175,7 +175,7 @@ TEST_F(Panels, AFormFindsThePartsOfItsModel)
     form->ClearCache();
     EXPECT_EQ(lamp->GetDisplayTree(), inner.Get());
 
-    // The pointer lay there before: a press runs it all the same.
+    // A press also works if the pointer was on the part before the control had a command.
     int pressCount = 0;
     lamp->AddUserCallCommand(
         kCommandAction, &pressCount, [](void* user, u32) { ++*static_cast<int*>(user); }, 0);
@@ -241,7 +241,7 @@ TEST_F(Panels, AMediaPlayerLeavesNoSoundBehind)
     player = nullptr;
     EXPECT_TRUE(port->Sounds.empty());
 
-    // Of two songs the one that was started last is heard, whichever came first.
+    // The song that was started last is heard, whichever player was created first.
     CMwNodRef<CControlMediaPlayer> players[2];
     for (auto& each : players) {
         each = CreateControl<CControlMediaPlayer>();

@@ -18,7 +18,7 @@ class CControlUiDockable : public CControlUiElement {
     float GetOpenRatio() const { return m_OpenRatio; }
 
     void AddScreen(CControlForm& screen);
-    void SetCurScreen(u32 index); // beyond the last one comes the first
+    void SetCurScreen(u32 index); // -1 shows the last screen, an index beyond the last one the first
     void NextScreen() { SetCurScreen(CurScreen + 1); }
     void PrevScreen() { SetCurScreen(CurScreen - 1); }
 

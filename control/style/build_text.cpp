@@ -36,8 +36,8 @@ static void Finish(CPlugTree& tree)
     MakeUnpickable(tree);
 }
 
-// Says whether only some lines of a text are shown, at the bottom of its box. The generator would keep the last lines
-// there, so such a text is built from the top, and then moved up.
+// Returns whether only some lines of a text are shown, at the bottom of its box. The generator hides all but the last
+// lines of texts at the bottom, so such a text is built as if it stood at the top, and then moved up.
 static bool IsPageAtBottom(const SControlText& text)
 {
     return text.EndLine != CPlugTreeGenText::kNoLine && text.AlignVertical == EAlignVertical::Bottom;
@@ -74,7 +74,7 @@ void CControlStyle::BuildTextTree(CMwNodRef<CPlugTree>* tree, const SControlText
     if (!text.Box.IsEmpty()) PlaceInBox(**tree, text);
 }
 
-// The text lies in the plane of the box's two larger extents.
+// Places a text in its box, in the plane of the box's two larger extents.
 void CControlStyle::PlaceInBox(CPlugTree& tree, const SControlText& text) const
 {
     const GmVec3 &center = text.Box.Center, &half = text.Box.HalfDiag;
@@ -115,7 +115,7 @@ void CControlStyle::BuildText(CMwNodRef<CPlugTree>* tree, CControlBase& control,
     Finish(**tree);
 }
 
-// Both alignments say which edge of the picture stands at the control's place.
+// Moves a picture so that its edge or its middle stands at the control's place, as the alignments say.
 static void AlignPicture(CPlugTree& tree, const SControlText& text)
 {
     const bool isAligned = text.AlignHorizontal != EAlignHorizontal::None || text.AlignVertical != EAlignVertical::None;
@@ -166,7 +166,7 @@ void CControlStyle::BuildTextWithIcon(CMwNodRef<CPlugTree>* tree, CControlBase& 
     }
     (*tree)->UpdateBBox();
     if (type == EControlDisplayType::TextAndIcon) {
-        // Beside the picture, on the side to which the control is aligned.
+        // The text stands left of the picture if the control is aligned to the right, and else right of it.
         const bool isRight = text.AlignHorizontal == EAlignHorizontal::Right;
         SControlText beside = text;
         beside.Box = {};

@@ -37,8 +37,9 @@ class CControlEffect : public CMwNod {
     // Changes the location of a control in the container. `path` leads there from the inside: it begins with the index
     // of the control, then comes that of its container, and so on.
     virtual void ApplyToChildLocation(CControlContainer&, std::span<const u32> /*path*/, SParamEffect&, GmIso4&) {}
-    virtual bool MovesChildren() const { return false; } // then a container with this effect is laid out in each frame
-    virtual u32 GetStartDelay(u32 event) const;          // in ms
+    // If true, a container with this effect lays out its children in each frame.
+    virtual bool MovesChildren() const { return false; }
+    virtual u32 GetStartDelay(u32 event) const; // in ms
     // Returns the new colour of a letter, or of a vertex of another visual. `x` is its place in the control.
     virtual GmVec4 ModulateColor(const SParamEffect&, const GmVec4& color, float /*x*/) const { return color; }
 

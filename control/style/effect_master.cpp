@@ -59,7 +59,7 @@ CControlEffect* CControlEffectMaster::EffectByEvent(u32 event) const
     static_assert(std::size(effects) == kEffectSpecial);
     if (event < kEffectSpecial) return effects[event]->Get();
     CMwNod* const special = SpecialEffect ? SpecialEffect->GetAt(event - kEffectSpecial) : nullptr;
-    return special && special->IsKindOf(ClassIdOf<CControlEffect>) ? static_cast<CControlEffect*>(special) : nullptr;
+    return NodAs<CControlEffect>(special);
 }
 
 u32 CControlEffectMaster::GetEventCount() const

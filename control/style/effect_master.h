@@ -3,7 +3,7 @@
 #include "control/style/effect.h"
 #include "core/buffer.h"
 
-// Says which effect plays when, for all controls of a style.
+// Says which effect plays at which event, for all controls of a style.
 class CControlEffectMaster : public CMwNod {
     MW_CLASS(CControlEffectMaster, CMwNod)
 
@@ -67,14 +67,14 @@ private:
     const CMwNodRef<CControlEffectMaster> m_Master;
     CMwNodRef<CMwCmdFastCall> m_Command;
     std::vector<SEffect> m_Effects; // one for each event
-    u32 m_Event = kEffectSleeping;  // of the present effect, or of the last one
+    u32 m_Event = kEffectSleeping;  // the event of the present effect, or of the last one
     std::vector<SQueued> m_Queue;   // oldest first
     ERun m_Run = ERun::Ended;
     SEffect* m_Current = nullptr;
     bool m_IsLooping = true;
-    u32 m_StartTime = 0; // in ms; 0: the time of the first frame
+    u32 m_StartTime = 0; // in ms; 0: the first frame sets it
     bool m_HasHide = false;
-    CMwNodLink<CMwNod> m_HideRoot; // the root that counts the hide, wherever the control is by its end
+    CMwNodLink<CMwNod> m_HideRoot; // the root that counts the hide, even if the control leaves it
     bool m_IsGone = false;         // hidden together with its menu, which is about to go: no idle effect shows it again
     const CMwNodRef<CPlugTree> m_Tree;
     std::vector<SCopy> m_Copies;

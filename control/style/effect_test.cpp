@@ -5,7 +5,7 @@
 
 namespace {
 
-// Fades what it shows, and notes when it has ended.
+// An effect that fades what a control shows, and notes when it has ended.
 struct CFade : CControlEffect {
     explicit CFade(float length) : Length(length) {}
     struct SParam : SParamEffect {
@@ -68,8 +68,8 @@ TEST_F(ControlEffects, EventsAndTheirOppositesMeetInTheQueue)
         { { kEffectAction, kEffectAction }, { kEffectAction } },
         { { kEffectFocusLostByAnother, kEffectFocusGainedByAnother }, {} },
         { { kEffectHiding, kEffectShowing }, {} },
-        { { kEffectSpecial }, {} },                                                     // there is none
-        { { kEffectShowing, kEffectFocusLost }, { kEffectShowing, kEffectFocusLost } }, // nor for these: in order yet
+        { { kEffectSpecial }, {} },                                                     // there is no such effect
+        { { kEffectShowing, kEffectFocusLost }, { kEffectShowing, kEffectFocusLost } }, // no effects, but in order
     };
     for (const auto& [posted, queue] : cases) {
         const auto control = AddWith(Master.Get());
@@ -80,7 +80,7 @@ TEST_F(ControlEffects, EventsAndTheirOppositesMeetInTheQueue)
     }
 }
 
-// A value may have an effect of its own, also where the style has none for rest.
+// A control may choose its own effect while nothing happens, also if the style has no sleeping effect.
 TEST_F(ControlEffects, OfAValueEndWithIt)
 {
     struct CState : CTestControl {

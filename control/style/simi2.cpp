@@ -24,7 +24,8 @@ void CControlSimi2::ResetSimilarity()
     m_Drag = EDrag::None;
 }
 
-// A rectangle without extent gives no movement.
+// Returns a place of the pointer in coordinates that go from -1 to 1 across `ReferenceRect`. For a rectangle without
+// extent they stay 0, so that nothing moves.
 GmVec2 CControlSimi2::Normalize(GmVec2 pointer) const
 {
     const GmVec2 size = ReferenceRect.GetSize();

@@ -18,9 +18,9 @@ class CControlSimi2 : public CMwNod {
 
     // Dragging with the right button moves, or scales while Alt is held. Dragging with the middle button and Alt turns.
     void HandleDragInput(const SInputValue& event, bool isAltHeld, GmVec2 pointer);
-    void UpdateDrag(GmVec2 pointer); // each frame
+    void UpdateDrag(GmVec2 pointer); // to be called in each frame
 
-    GmRect ReferenceRect{ -1, -1, 1, 1 }; // in which the pointer goes from -1 to 1
+    GmRect ReferenceRect{ -1, -1, 1, 1 }; // the pointer's coordinates go from -1 to 1 across it
 
 private:
     enum class EDrag { None, Move, Turn, Scale };

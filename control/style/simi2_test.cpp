@@ -10,7 +10,7 @@ TEST(ControlSimi2, DragsItsTarget)
     const struct {
         const char* Button;
         bool Alt;
-        std::array<float, 5> After; // 0.1 to the left and 0.2 up
+        std::array<float, 5> After; // the values after a drag by 0.1 to the left and 0.2 up
     } cases[] = {
         { "_MouseButRight", false, { 1.1f, 2.2f, 0, 1, 1 } },
         { "_MouseButRight", true, { 1, 2, 0, 0.9f, 1.2f } },

@@ -5,7 +5,7 @@
 #include "function/enum.h"
 #include "plug/plug.h"
 
-enum class ETextMode : u32 { Normal, Editable, GrayedOut, Default }; // Default: the usual one of the control
+enum class ETextMode : u32 { Normal, Editable, GrayedOut, Default }; // Default: the one that the kind of control uses
 template <> inline constexpr SMwEnum EnumOf<ETextMode> = { "", { "Normal", "Editable", "GrayedOut", "Default" } };
 enum class EControlDisplayType : u32 { Text, Icon, TextAndIcon };
 template <> inline constexpr SMwEnum EnumOf<EControlDisplayType> = { "", { "Text", "Icon", "Text&Icon" } };
@@ -59,19 +59,19 @@ struct SControlText {
     bool IndentsRest = false;                               // indents the further rows of lines that wrap
 };
 
-// What else a button or an enumeration shows.
+// The icon that a button or an enumeration shows, beside its text or without it.
 struct SControlTextIcon {
     EControlDisplayType DisplayType = EControlDisplayType::TextAndIcon;
     CFuncEnum* Icons = nullptr; // null: those of the style
     u32 State = kIconNormal;
     CMwId IconId = {};
-    u32 SubIcon = 0; // the cell of its picture
+    u32 SubIcon = 0; // which cell of the icon's picture is shown
     bool IsButton = true;
     bool KeepPlacement = false; // the picture stays at the control's place
 };
 
 struct SControlStyleValues {
-    CMwNodRef<CMwCmdBlock> FocusGainedScript, FocusLostScript; // of old files: never run
+    CMwNodRef<CMwCmdBlock> FocusGainedScript, FocusLostScript; // only kept for old files: never run
     CMwNodRef<CPlugSound> FocusSound;
     bool FocusAreaEnable = false;
     CMwNodRef<CPlugMaterial> FocusAreaMaterial, FocusAreaMaterialReadOnly, FocusAreaMaterialSelected,
@@ -119,7 +119,7 @@ class CControlStyle : public CPlug, public SControlStyleValues {
     CMwId* GetIdPtr() override { return &Id; }
     void OnCreate() override;
 
-    CMwNodRef<CControlStyle> Clone() const; // without its id, and with its present look, which no sheet changes
+    CMwNodRef<CControlStyle> Clone() const; // has no id, and keeps its present look under any style sheet
     void BakeStyleSheet(const CControlStyleSheet* sheet = nullptr);
     SControlTextLook GetTextLook(ETextMode mode) const; // with the colours and the font of `OwningSheet`
     SControlTextLook GetTextLook(ETextMode mode, const CControlStyleSheet* sheet) const;
@@ -156,5 +156,5 @@ private:
     void ReadOldSlider(CClassicArchive& archive);
 };
 
-// The look of controls that have no other. Never null.
+// Returns the look of controls that have no other. Never null.
 CMwNodRef<CControlStyle> LoadDefaultControlStyle();

@@ -67,7 +67,7 @@ CMwNod* CControlStyleSheet::FindById(CMwId id)
 CControlStyle* CControlStyleSheet::GetStyleById(CMwId id)
 {
     CMwNod* const found = FindById(id);
-    return found && found->IsKindOf(ClassIdOf<CControlStyle>) ? static_cast<CControlStyle*>(found) : nullptr;
+    return NodAs<CControlStyle>(found);
 }
 
 void CControlStyleSheet::SetBuffer(CMwRefBuffer* buffer)

@@ -10,7 +10,7 @@ CFastStringInt FormatOrdinal(u32 number, bool isPlain)
     const CClassicI18n& language = CClassicI18n::s_Instance;
     constexpr std::u16string_view kOther = u"%1th";
     const bool isEnglish = EqualsNoCase(std::string_view(language.GetLanguageCode()).substr(0, 2), "en");
-    if (isEnglish || language.Translate(kOther) == kOther) { // or there is no translation
+    if (isEnglish || language.Translate(kOther) == kOther) { // without a translation, the English forms are used
         constexpr const char* kEndings[] = { "%1th", "%1st", "%1nd", "%1rd" };
         const bool isTeen = number / 10 % 10 == 1;
         return FormatArgs(kEndings[isTeen || number % 10 > 3 ? 0 : number % 10], { digits });

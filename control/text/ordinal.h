@@ -2,5 +2,6 @@
 
 #include "core/text/text.h"
 
-// A rank as results show it, in the user's language: 1st, 2nd, 23rd, 11th. Plain: only the number.
+// Returns a rank as results show it, in the user's language: 1st, 2nd, 23rd, 11th. If `isPlain`, returns only the
+// number.
 CFastStringInt FormatOrdinal(u32 number, bool isPlain = false);

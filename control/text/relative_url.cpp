@@ -4,7 +4,7 @@
 
 #include <algorithm>
 
-// Where the folders of an address begin.
+// Returns where the folders of an address begin.
 static size_t GetRootLength(std::string_view url)
 {
     const size_t scheme = url.find("://");

@@ -257,7 +257,7 @@ void CControlTextEdition::Update()
     EnsureCursorVisible();
 }
 
-// Begins a new line with as many tabs as the present one has.
+// Begins a new line with as many tabs as the present one has at its start.
 void CControlTextEdition::TypeReturn()
 {
     std::u32string text = U"\n";
@@ -293,12 +293,12 @@ void CControlTextEdition::Indent(bool isOut)
     m_View.Cursor = newEnd;
 }
 
-// Steps.
+// Undo steps.
 
 void CControlTextEdition::PushUndo()
 {
     if (m_IsReadOnly) return;
-    if (m_Step < m_Steps.size()) // the present state is that step; what came after it is gone
+    if (m_Step < m_Steps.size()) // the present state is a step already: drops the steps after it
         m_Steps.resize(m_Step + 1);
     else if (m_Steps.empty() || m_StepText != m_Text) {
         if (!m_Steps.empty()) {

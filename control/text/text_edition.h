@@ -29,7 +29,7 @@ public:
         ~CTextFormatter() = default;
     };
     static const CTextFormatter& PasswordFormatter();
-    static const CTextFormatter& NewPasswordFormatter(); // coloured by its strength
+    static const CTextFormatter& NewPasswordFormatter(); // coloured by the strength of the password
 
     enum class EWrap { None, AtBlanks, Anywhere };
     static constexpr u32 kNoLimit = 0xFFFFFFFF;
@@ -44,14 +44,14 @@ public:
         SPlugFontSize Size = {}; // the height is that of a row
         EWrap Wrap = EWrap::None;
         bool HasLineNumbers = false, IsDynamic = false;
-        bool NoCopy = false; // a password never reaches the clipboard
+        bool NoCopy = false; // for passwords, which must never reach the clipboard
         bool ExpandTabs = true;
         s32 VisibleLines = -1; // -1: all
         const CTextFormatter* Formatter = nullptr;
         EAlignHorizontal AlignHorizontal = EAlignHorizontal::Left;
         EAlignVertical AlignVertical = EAlignVertical::Top;
     };
-    // What is held while an event comes.
+    // The keys and the button that are held while an event comes.
     struct SHeld {
         bool Control = false, Shift = false, Pointer = false;
         bool IsOnText = false; // whether the pointer is on the text, also where letters stand out of the area
@@ -65,7 +65,7 @@ public:
     CFastStringInt GetText() const;
     CFastStringInt GetSelectedText() const;
     void SetArea(const GmBoxAligned& box);
-    void SetFont(CPlugFont* font, SPlugFontSize size); // for a new style
+    void SetFont(CPlugFont* font, SPlugFontSize size); // call it after a change of the style
     void SetVisibleLines(s32 count) { m_Params.VisibleLines = count; }
     static s32 CountLines(const GmBoxAligned& area, float rowHeight); // how many lines fit, at least one
     void SetReadOnly(bool isReadOnly) { m_IsReadOnly = isReadOnly; }
@@ -75,7 +75,7 @@ public:
 
     u32 GetCursor() const { return m_View.Cursor; }
     struct SPlace {
-        u32 Line, Column; // both from 1; the column counts in the row
+        u32 Line, Column; // both from 1; the column counts from the start of the wrapped row
     };
     SPlace GetCursorPlace() const;
     void SetCursor(u32 position);
@@ -108,7 +108,7 @@ private:
     };
     struct SView {
         u32 Cursor = 0, Anchor = 0;
-        float PreferredX = 0;         // the cursor's x, which moves up and down keep
+        float PreferredX = 0;         // the x that the cursor keeps when it moves up and down
         u32 FirstRow = 0, Scroll = 0; // how far it is scrolled: in rows, and in characters of the cursor's row
         bool LastWasBlank = true;
     };
@@ -127,7 +127,7 @@ private:
     float GetAreaWidth() const { return 2 * std::abs(m_Area.HalfDiag.x); }
     float GetAreaHeight() const { return 2 * std::abs(m_Area.HalfDiag.y); }
 
-    // Edits, each of which ends with Update.
+    // Edits. Code that changes the text calls `BeginEdit` first, and `Update` at the end.
     void BeginEdit(bool isForced, bool isBlank);
     void Insert(std::u32string_view text); // in place of the selection; as far as it fits
     void Erase(u32 start, u32 count);
@@ -170,7 +170,7 @@ private:
     std::u32string m_SetText;
     std::vector<SRun> m_Runs;
     std::vector<SRow> m_Rows;
-    std::vector<float> m_Widths; // of each character, at its place in the row
+    std::vector<float> m_Widths; // the width of each character at its place in the row
     std::unordered_map<u64, float> m_PairWidths;
     GmBoxAligned m_Area;
     float m_OffsetY = 0; // how far the vertical alignment shifts the rows

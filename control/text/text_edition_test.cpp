@@ -98,7 +98,7 @@ TEST(TextEdition, FindsAllPlaces)
     const struct {
         const char16_t *Text, *Pattern;
         bool Backwards;
-        std::vector<u32> Places; // one after the other
+        std::vector<u32> Places; // where the searches find it, one after the other
     } cases[] = {
         { u"abcdef", u"abc", false, { 0, 0 } },  { u"abcdef", u"abc", true, { 0, 0 } },
         { u"abcb", u"b", false, { 1, 3, 1 } },   { u"abcb", u"b", true, { 3, 1, 3 } },
@@ -184,7 +184,7 @@ TEST(TextEdition, IndentsLines)
     EXPECT_EQ(editor.GetText(), u"\t\tx\n\t\t");
 }
 
-// Against a text with a cursor and the other end of its selection.
+// Compares the editor with a plain text that has a cursor and the other end of its selection.
 TEST(TextEdition, IsAPlainTextForTheUser)
 {
     SEditor editor({ .MaxLines = 0, .Wrap = CEdition::EWrap::AtBlanks, .VisibleLines = 3 }, 1);
@@ -245,7 +245,7 @@ TEST(TextEdition, IsAPlainTextForTheUser)
             editor.Key(kPaste);
             replace(clipboard);
             break;
-        case 8: { // a click or a drag: somewhere, and both agree where
+        case 8: { // a click or a drag to any place, which the plain text takes over
             const GmVec3 place{ float(random() % 12) / 10 - 0.6f, float(random() % 12) / 10 - 0.6f, 0 };
             editor.OnInputEvent({ Input("_MouseButLeft"), 1 }, { .Pointer = true }, place);
             ASSERT_LE(editor.GetCursor(), text.size());
@@ -270,7 +270,7 @@ TEST(TextEdition, IsAPlainTextForTheUser)
         ASSERT_EQ(editor.GetSelectedText().size(), std::max(cursor, anchor) - std::min(cursor, anchor)) << step;
         if (states.back() != text) states.push_back(text);
     }
-    // All the way back each state is one that there was, and forward again to the last.
+    // Undoing only leads through states that there were, and redoing leads back to the last one.
     size_t state = states.size();
     u32 steps = 0;
     for (CFastStringInt before = text + u"?"; editor.GetText() != before; ++steps) {
@@ -311,7 +311,7 @@ TEST(TextEdition, ShowsTheRowsAroundItsCursor)
     EXPECT_TRUE(isRefused);
     editor.Undo();
     EXPECT_EQ(editor.GetText(), u"x");
-    editor.SetText(u"log"); // which keeps no steps
+    editor.SetText(u"log"); // keeps no undo steps
     editor.Undo();
     editor.SetReadOnly(false);
     editor.Type(u" ");
@@ -319,7 +319,7 @@ TEST(TextEdition, ShowsTheRowsAroundItsCursor)
     EXPECT_EQ(editor.GetText(), u"log");
 }
 
-// Some editors have commands on single keys.
+// The editor takes keys that write, because some screens have commands on single keys.
 TEST(TextEdition, KeepsTheKeysThatWrite)
 {
     SEditor editor;

@@ -1,4 +1,4 @@
-// Lays out a text that is edited in its area, and draws it there.
+// Lays out the edited text in its area, and draws it there.
 #include "control/text/text_edition.h"
 
 #include "control/base.h"
@@ -27,7 +27,8 @@ void CControlTextEdition::Refresh()
     Layout();
 }
 
-// Returns the width of `character` behind `before`. It is that of the pair less that of `before`, because fonts kern.
+// Returns the width that `character` adds behind `before`. It is the width of both less that of `before`, because fonts
+// move some pairs of letters together.
 float CControlTextEdition::MeasurePair(char32_t before, char32_t character)
 {
     const auto [place, isNew] = m_PairWidths.try_emplace(u64(before) << 32 | character);
@@ -52,7 +53,7 @@ float CControlTextEdition::MeasureCharacter(u32 position, u32 rowStart, float x)
     }
     const float blank = MeasurePair(0, U' ');
     float tab = MeasurePair(0, U'\t');
-    if (tab <= 0) tab = 4 * blank; // the font has none
+    if (tab <= 0) tab = 4 * blank; // the font has no tab
     if (!m_Params.ExpandTabs || tab <= 0) return tab;
     const float toStop = tab - std::fmod(x, tab);
     return toStop < blank / 2 ? toStop + tab : toStop;
@@ -197,7 +198,7 @@ void CControlTextEdition::DrawRow(u32 row, float baseLine)
     const u32 selectionStart = GetSelectionStart(), selectionEnd = GetSelectionEnd();
     constexpr GmVec4 kWhite{ 1, 1, 1, 1 };
 
-    // Characters of one colour are one text, up to the next tab.
+    // Characters of one colour are drawn as one text, up to the next tab.
     CFastStringInt text;
     GmVec4 color;
     float x = 0, textX = 0, selectedFrom = 0, selectedTo = 0;

@@ -7,7 +7,7 @@
 #include <functional>
 #include <optional>
 
-// A link as the application gets it. `Owner` is null when the pointer has left the last link.
+// A link as the application gets it. `Owner` is null if the pointer is no longer on a link.
 struct SUrlLinkInfo {
     CFastStringInt Url;
     u32 Kind = 0;

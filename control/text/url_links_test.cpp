@@ -47,7 +47,7 @@ struct UrlLinks : ControlScene {
         Page->AddControl(*label, place);
         return label;
     }
-    // So far from the left of the text, and below its top.
+    // Points at a label, `x` from the left of its text and `y` below its top.
     void PointAt(CControlLabel* label, float x, float y)
     {
         Point(label);
@@ -103,7 +103,7 @@ TEST_F(UrlLinks, LieWhereTheirLettersAre)
     }
 }
 
-// Nobody follows them any more: their address is not shown either.
+// Links that are gone or cannot be followed any more: their address is not shown either.
 TEST_F(UrlLinks, AreLeftWithTheirPage)
 {
     const std::function<void()> cases[] = { [this] { Page->SetIsVisible(false); }, [this] { Links->Clean(); },
@@ -157,7 +157,7 @@ TEST_F(UrlLinks, MayGoWithThePageThatIsLeft)
 
 TEST_F(UrlLinks, EndInAnyOrder)
 {
-    const CMwNodRef<CPlugTree> held = First->GetTextTree(); // as tools do
+    const CMwNodRef<CPlugTree> held = First->GetTextTree(); // tools may hold it, too
     PointAt(First.Get(), 0.25f, 0.05f);
     Page->RemoveControl(*First);
     First = nullptr;

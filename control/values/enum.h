@@ -3,7 +3,8 @@
 #include "control/lookup.h"
 #include "control/text.h"
 
-// Shows one of several named values as a text, an icon or both. Keys and clicks go to the next one.
+// Shows one of several named values as a text, an icon or both. Clicks and the Return and Right keys go to the next
+// value, the Left key goes back.
 class CControlEnum : public CControlText {
     MW_CLASS(CControlEnum, CControlText)
 
@@ -34,7 +35,7 @@ class CControlEnum : public CControlText {
 private:
     static constexpr u32 kEndless = 0xFFFFFFFF;
 
-    u32 GetValueCount() const; // kEndless for numbers without names
+    u32 GetValueCount() const; // kEndless for a number without names and range
     CFastString GetValueName(u32 index) const;
     u32 FindValueIndex(const CFastString& name) const;
     void Reread();
@@ -47,10 +48,11 @@ private:
 
     u32 EnumIndex = kNone;
     CFastString EnumString;
-    u32 m_ListKind = 0;         // of old files; if not 0, the control neither draws its value nor changes it on a click
+    u32 m_ListKind = 0; // from old files; if not 0, the control neither draws its value nor changes it on a click
     SMwMemberPath m_ValuesPath; // leads to the owner's list of names
 };
 
-// Binds a control to a member, and names the member's values, such as those of an enumeration.
+// Binds a control to a member, names the member's values, such as those of an enumeration, and hides or disables the
+// control as `state` says.
 void BindEnumAndState(CControlEnum* control, CMwNod* owner, std::string_view path, std::span<const char* const> names,
                       SControlAvailability state);

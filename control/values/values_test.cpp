@@ -130,7 +130,7 @@ TEST_F(ControlValues, ADragMarksWhatFollowsItsFirstChange)
     moveTo(way);
     EXPECT_EQ(Values->Count, 10u);
 
-    // Whoever loses it meanwhile no longer follows the pointer.
+    // A slider that can no longer be changed stops following the pointer.
     EXPECT_TRUE(Root->OnInputEvent({ Input("_MouseButLeft"), 1 }));
     EXPECT_EQ(Values->Count, 0u);
     slider->IsReadOnly = true;
@@ -155,7 +155,7 @@ TEST_F(ControlValues, EnumerationsStepThroughTheirNames)
     EXPECT_EQ(Values->Size, ESize::Large);
     size->IsLooping = false;
     expectSteps("_Return", { "Large" });
-    size->ValueNames = { "S", "M" }; // given ones count
+    size->ValueNames = { "S", "M" }; // given names replace those of the member
     size->IsLooping = true;
     expectSteps("_Return", { "S" });
 }
@@ -291,7 +291,7 @@ TEST(ControlValueFiles, OldOnesCanBeRead)
     EXPECT_EQ(Save(*CMwNodRef<CMwNod>(new CControlEnum)).size(), 176u);
 }
 
-// The port knows when a dialog has got the release.
+// If a dialog gets the release of the button, the slider learns it from the input port.
 TEST_F(ControlValues, AnyPressTakesHoldOfASlider)
 {
     const CMwNodRef<CInputPortNull> port = new CInputPortNull;

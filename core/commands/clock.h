@@ -3,12 +3,13 @@
 #include "platform/types.h"
 
 enum class EMwClock : u32 { Physics, Game, Computer };
-u32 MwGetTime(EMwClock clock); // of the current frame, in ms; 0 while no engine runs
+u32 MwGetTime(EMwClock clock); // the time of the current frame or simulation step, in ms; 0 while no engine runs
 
 constexpr u32 kLongestRunMs = 0xFDDAAF00; // about 49 days: the program ends before its clocks begin anew
 constexpr u32 kNeverMs = 0xFFFFFFFF;
 
-// A time that seems to lie further ahead than a run can last is one from before the run began.
+// Returns true if `time` has come. A time that seems to lie further ahead than a run can last is one from before the
+// run began, so it has come, too. kNeverMs never comes.
 constexpr bool IsTimeReached(u32 now, u32 time)
 {
     return time <= now || (time != kNeverMs && time - now > kLongestRunMs);

@@ -18,7 +18,7 @@ MW_CLASS_TABLE(CMwCmdBuffer) = {
     },
 };
 
-// Without a core there are no frames, and the command never starts.
+// Without a CMwCmdBufferCore there are no frames: the command gets no buffer, and so never starts.
 void CMwCmd::SelectBuffer(u32 index)
 {
     CMwCmdBufferCore* const core = CMwCmdBufferCore::s_Instance;

@@ -9,13 +9,14 @@ class CMwCmdBuffer : public CMwNod {
 
     ~CMwCmdBuffer() override;
 
-    // Adds the command to the category with the fewest commands. If that one is running now, the command still runs.
+    // Adds the command to the category with the fewest commands. If that category is running now, the command still
+    // runs in this pass.
     void AddCmd(CMwCmd& cmd);
     void RemoveCmd(CMwCmd& cmd, bool isImmediate);
     void RunCategory(u32 category);
     void SetCategoryCount(u32 count);
 
-    CMwCmdFastCall* FindFastCall(SMwBound<void> call); // among those that still run
+    CMwCmdFastCall* FindFastCall(SMwBound<void> call); // leaves out stopped commands; returns null if there is none
     CMwCmdFastCall& AddFastCall(SMwBound<void> call);
 
     u32 GetCmdCount() const { return m_Cmds.size(); }

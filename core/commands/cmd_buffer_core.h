@@ -18,7 +18,7 @@ class CMwCmdBufferCore : public CMwNod {
     ~CMwCmdBufferCore() override;
 
     void Frame();
-    CMwCmdBuffer& GetBuffer(u32 index); // 0 to 38 once a frame, 128 to 133 in simulated time
+    CMwCmdBuffer& GetBuffer(u32 index); // 0 to 38 run once a frame, 128 to 133 in simulated time
 
     // Gives frames a fixed length in place of real time. `fraction` is added to `ms`, in units of 2^-31 ms.
     void SetFixedStep(bool enable, u32 ms = 0, u32 fraction = 0);
@@ -51,7 +51,8 @@ class CMwCmdBufferCore : public CMwNod {
 
     CMwCmdFastCall& AddHighFreqFastCall(SMwBound<void> call) { return m_HighFreqBuffer->AddFastCall(call); }
     void RemoveHighFreqFastCall(SMwBound<void> call);
-    // Runs the high-frequency calls, at most every 10 ms, and not before `minCalls` calls of this function. 0: now.
+    // Runs the high-frequency calls, at most every 10 ms, and not before `minCalls` calls of this function. With 0,
+    // they run at once.
     void HighFreqTick(u32 minCalls);
 
     u32 GetComputerTime() const { return Timer.NowMs; }
@@ -60,11 +61,14 @@ class CMwCmdBufferCore : public CMwNod {
 
     CMwTimer Timer;
     CMwTimerScaled ScaledTimer{ Timer };
-    u32 SimulationTimeMs = 0, CurrentPeriodMs = 100; // of the simulation buffer that runs
+    u32 SimulationTimeMs = 0, CurrentPeriodMs = 100; // the time and the period of the simulation buffer that is running
     u32 FrameCount = 1;
-    u32 SliceSettingMs = 250; // how long work that is spread over frames may take
+    // The longest slice of work that is spread over frames. The computation of light maps sets it, but nothing reads
+    // it.
+    u32 SliceSettingMs = 250;
     bool IsEnabled = false, IsSimulationEnabled = false, IsLagForbidden = false;
-    float PeriodEstimated = 20, PeriodSmoothing = 0.6f; // kept for the application
+    // The engine does not use these four numbers. Tools can see and change them.
+    float PeriodEstimated = 20, PeriodSmoothing = 0.6f;
     float DeltaSmoothed = 0, DeltaSmoothing = 0.25f;
 
 private:

@@ -22,7 +22,7 @@ struct CNoting : CMwCmd {
     CMwCmd *Stops = nullptr, *Starts = nullptr;
 };
 
-// The engine without its frames' real length.
+// Runs frames one by one, and notes in Log what they do.
 class Commands : public testing::Test {
 protected:
     Commands() { Core->IsEnabled = true; }
@@ -55,11 +55,11 @@ TEST_F(Commands, StartAndStopDuringAPass)
     const auto first = Add('a'), second = Add('b'), third = Add('c'), added = Add('d');
     for (const auto& cmd : { first, second, third }) cmd->Start();
     EXPECT_EQ(Frame(), "abc");
-    first->Stops = first.Get(); // itself
+    first->Stops = first.Get(); // the command stops itself
     first->Starts = added.Get();
     EXPECT_EQ(Frame(), "abcd");
     EXPECT_EQ(Frame(), "bcd");
-    second->Stops = third.Get(); // not reached yet
+    second->Stops = third.Get(); // a command that this pass has not reached yet
     EXPECT_EQ(Frame(), "bd");
     second->Stops = nullptr;
     third->Start();
@@ -75,13 +75,13 @@ TEST_F(Commands, SimulationCatchesUpInSteps)
     Core->GetBuffer(133).AddFastCall(MwBind<&Commands_SimulationCatchesUpInSteps_Test::Note>(*this));
     Core->StartSimulation(true);
     Core->IsSimulationEnabled = true;
-    Core->SetFixedStep(true, 44); // the game began at 1
+    Core->SetFixedStep(true, 44); // the game's time began at 1 ms
     EXPECT_EQ(Frame(), "10 20 30 40 ");
     EXPECT_EQ(Core->GetGameTime(), 45u);
     Core->SetFixedStep(true, 60);
     EXPECT_EQ(Frame(), "50 60 70 80 90 100 !");
 
-    // Two parts of each period take turns.
+    // The buffer's two categories take turns within each period.
     EXPECT_FALSE(Core->SetRates({ { { 0, 1 }, { 100, 1 } } }));
     EXPECT_TRUE(Core->SetRates({ { { 10, 2 }, { 100, 1 } } }));
     Core->GetBuffer(128).AddFastCall(MwBind<&Commands_SimulationCatchesUpInSteps_Test::NoteSecondPart>(*this));
@@ -94,7 +94,7 @@ TEST_F(Commands, SimulationDropsWhatItCannotMakeUpFor)
 {
     Core->RegisterResyncCall(MwBind<&Commands_SimulationDropsWhatItCannotMakeUpFor_Test::Note>(*this));
     Core->RegisterResyncCall(
-        MwBind<&Commands_SimulationDropsWhatItCannotMakeUpFor_Test::Note>(*this)); // once is enough
+        MwBind<&Commands_SimulationDropsWhatItCannotMakeUpFor_Test::Note>(*this)); // registering it twice has no effect
     Core->RegisterResyncCall(MwBind<&Commands_SimulationDropsWhatItCannotMakeUpFor_Test::NoteTime>(*this));
     Core->StartSimulation(true);
     EXPECT_EQ(Log, "!0 ");
@@ -151,7 +151,7 @@ TEST_F(Commands, HighFrequencyCallsAreLimited)
     MwHighFreqTick(1);
     MwHighFreqTick(1);
     EXPECT_EQ(Log, "!");
-    MwHighFreqTick(0); // at once
+    MwHighFreqTick(0); // runs the calls at once
     EXPECT_EQ(Log, "!!");
     Core->RemoveHighFreqFastCall(call);
     MwHighFreqTick(0);
@@ -171,9 +171,9 @@ TEST_F(Commands, HighFrequencyCallsRunWithinFrames)
 {
     Core->AddHighFreqFastCall(MwBind<&Commands_HighFrequencyCallsRunWithinFrames_Test::Note>(*this));
     EXPECT_EQ(Frame(), "!");
-    EXPECT_EQ(Frame(), ""); // too soon
+    EXPECT_EQ(Frame(), ""); // too soon after the last call
     std::thread([] { MwHighFreqTick(0); }).join();
-    EXPECT_EQ(Log, ""); // not of other threads
+    EXPECT_EQ(Log, ""); // other threads do not run the calls
     struct CThrowing : CMwCmd {
         void Run() override { throw 5; }
     };
@@ -234,21 +234,21 @@ TEST_F(Commands, RoutinesGoOnFromFrameToFrame)
     SLoading loading{ Log };
     const CMwNodRef<CMwCmdFiber> fiber(new CMwCmdFiber(MwBind<&SLoading::Load>(loading)));
     fiber->SelectBuffer(0);
-    fiber->AbortRun(); // before it began: nothing
+    fiber->AbortRun(); // does nothing before the routine has begun
     EXPECT_EQ(fiber->GetState(), CMwCmdFiber::NotStarted);
     fiber->Start();
     for (const char* log : { "", "", "F.", ":D", "" }) EXPECT_EQ(Frame(), log);
     EXPECT_EQ(fiber->GetState(), CMwCmdFiber::Finished);
     EXPECT_FALSE(fiber->IsQueued());
 
-    fiber->Start(); // anew
+    fiber->Start(); // starts the finished routine again
     EXPECT_EQ(Frame(), "");
     fiber->AbortRun();
-    EXPECT_EQ(Log, "FD"); // the inner one first
+    EXPECT_EQ(Log, "FD"); // the inner routine ends first
     EXPECT_EQ(fiber->GetState(), CMwCmdFiber::Finished);
 
     fiber->Start();
-    loading.Fiber = fiber.Get(); // aborts itself
+    loading.Fiber = fiber.Get(); // lets the routine abort itself
     for (const char* log : { "", "", "F.D", "" }) EXPECT_EQ(Frame(), log);
 
     fiber->Start();
@@ -266,7 +266,7 @@ TEST_F(Commands, RoutinesMayWaitForOneThatHasBegun)
         CMwRoutine Run(CMwRoutine other)
         {
             co_await std::move(other);
-            co_await std::move(other); // none by now
+            co_await std::move(other); // `other` is empty by now
             Log += '!';
         }
         std::string& Log;
@@ -306,7 +306,7 @@ TEST_F(Commands, RoutinesMayLetThemselvesGo)
     EXPECT_EQ(Log, "!AS");
 }
 
-// In templates, too, where the compiler forgets about arguments that are made of {}.
+// A routine must also end when a template replaces it: there, the compiler forgets about arguments that are made of {}.
 TEST_F(Commands, RoutinesEndWhenTheyAreReplaced)
 {
     struct STask {

@@ -7,11 +7,11 @@
 // The part of a routine that does not depend on the type of its result. It tells which routine waits for which.
 struct SMwRoutineState {
     SMwRoutineState* Root = this;
-    SMwRoutineState* Current = this; // of the root: the innermost routine, the one to resume
+    SMwRoutineState* Current = this; // only used in the root: the innermost routine, which is the one to resume
     SMwRoutineState* Parent = nullptr;
     std::coroutine_handle<> Handle;
     std::exception_ptr Error;
-    bool IsRunning = false, IsReleased = false; // of the root
+    bool IsRunning = false, IsReleased = false; // only used in the root
 
     struct SReturnToParent {
         bool await_ready() noexcept { return false; }

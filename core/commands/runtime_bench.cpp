@@ -4,7 +4,7 @@
 
 #include <benchmark/benchmark.h>
 
-// What scripts and controls do all the time: a member by a path that was resolved once.
+// What scripts and controls do all the time: set and get a member by a path that was resolved once.
 static void MemberByPath(benchmark::State& state)
 {
     CMwCmdBufferCore nod;

@@ -9,12 +9,12 @@ float TicksToSeconds(u64 ticks);
 // Measures the frames of the engine, in milliseconds since it started.
 class CMwTimer {
 public:
-    void Update();          // a frame of real time
-    void AdvanceBy(u32 ms); // a frame of the given length, during which the clock stands still
+    void Update();          // counts a frame of real time
+    void AdvanceBy(u32 ms); // counts a frame of the given length, during which the clock stands still
     void ClampStep();       // limits StepMs, so that nothing moves too far in a long frame
     u32 GetClockTimeMs() const;
 
-    u32 NowMs = 0; // of the current frame
+    u32 NowMs = 0; // the time of the current frame
     u32 StepMs = 0, RealStepMs = 0;
     u32 MinStepMs = 1, MaxStepMs = 100;
     float StepSeconds = 0;
@@ -40,7 +40,7 @@ public:
     u32 ScaledStepMs() const { return u32(m_Rate * float(m_Timer.StepMs)); }
     float ScaledStepSeconds() const { return m_Rate * m_Timer.StepSeconds; }
 
-    u32 Current = 0; // of the current frame
+    u32 Current = 0; // the time of the current frame
 
 private:
     const CMwTimer& m_Timer;

@@ -20,7 +20,7 @@ TEST(Timers, ScaledTimeGoesOnFromWhereItIs)
     EXPECT_EQ(game.ScaledStepMs(), 200u);
     game.SetRate(-4);
     timer.AdvanceBy(1000);
-    EXPECT_EQ(game.UpdateCurrent(), 0u); // never before the beginning
+    EXPECT_EQ(game.UpdateCurrent(), 0u); // time never gets below 0
 }
 
 TEST(Timers, KnowWhatIsOver)
@@ -31,7 +31,7 @@ TEST(Timers, KnowWhatIsOver)
         bool IsReached;
     } cases[] = {
         { 1000, 1000, true },      { 1000, 1001, false },
-        { 1000, kMonth, false },   { kMonth, 0, true }, // as most times begin
+        { 1000, kMonth, false },   { kMonth, 0, true }, // most variables for times begin with 0
         { 1000, 0u - 4000, true }, { 1000, kNeverMs, false },
     };
     for (const auto& [now, time, isReached] : cases)

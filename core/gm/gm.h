@@ -49,11 +49,11 @@ struct GmVec3 {
     GmVec3 operator-() const { return { -x, -y, -z }; }
     bool operator==(const GmVec3&) const = default;
 
-    bool Normalize(); // false for a vector without direction, which stays as it is
+    bool Normalize(); // returns false, and changes nothing, if the length is nearly 0 or not finite
     GmVec3& MultIso4(const GmIso4& place);
     GmVec3& InverseTransform(const GmIso4& place);
     GmVec3& MultMat3(const GmMat3& rot);
-    GmVec3& MultMat3Transposed(const GmMat3& rot); // the inverse turn
+    GmVec3& MultMat3Transposed(const GmMat3& rot); // applies the inverse turn
     GmVec3& RotateByQuat(const GmQuat& turn);
     GmVec3& SetProjected(const GmVec3& point, const GmMat4& projection); // core/gm/gm_mat4.h
 
@@ -152,7 +152,7 @@ struct GmMat3 {
     GmMat3& MultRight(const GmMat3& other) { return SetMult(other, *this); }
     GmMat3& Scale(float k);
     GmMat3& Transpose();
-    bool Invert(); // false when there is no inverse: the matrix stays as it is
+    bool Invert(); // returns false, and leaves the matrix as it is, if there is no inverse
     // Sets the matrix that turns normals when `ofPoints` maps the points. `ofPoints` may scale, shear and mirror. The
     // normals need to be normalised afterwards.
     GmMat3& SetForNormals(const GmMat3& ofPoints);
@@ -231,12 +231,12 @@ struct GmQuat {
 
     GmQuat& SetFromMat3(const GmMat3& rot);
     GmQuat& SetFromTwoVectors(const GmVec3& from, const GmVec3& to); // unit vectors
-    // False when a point lies in the centre.
+    // Return false if `from` or `to` lies in the centre.
     bool SetFromArc(const GmVec3& center, const GmVec3& from, const GmVec3& to);
     bool SetFromArcLocal(const struct GmTransQuat& pose, const GmVec3& center, const GmVec3& from, const GmVec3& to);
     float GetAxisAngle(GmVec3* axis) const;
 
-    GmQuat& Normalize();                                        // the identity for one without direction
+    GmQuat& Normalize();                                        // a quaternion of length 0 becomes the identity
     GmQuat& SetLerp(const GmQuat& a, const GmQuat& b, float t); // not renormalised
     GmQuat& Slerp(const GmQuat& a, const GmQuat& b, float t);
     GmQuat& Squad(const GmQuat& q1, const GmQuat& a, const GmQuat& b, const GmQuat& q2, float t);

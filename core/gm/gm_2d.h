@@ -44,7 +44,8 @@ struct GmRect {
     // Edges belong to the rectangle.
     bool Overlaps(const GmRect& other) const;
     bool IntersectsSegment(GmVec2 a, GmVec2 b) const;
-    // Also gives the point of the triangle that is nearest to the centre: p0 + u (p1 - p0) + v (p2 - p0).
+    // Also gives a point of the triangle as p0 + u (p1 - p0) + v (p2 - p0): the centre if it lies in the triangle, else
+    // the point nearest to it on the first edge that meets the rectangle.
     struct STriangleOverlap {
         bool IsCenterInside = false;
         float u = 0, v = 0;

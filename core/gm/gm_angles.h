@@ -12,4 +12,4 @@ struct SYawPitchRoll {
 
     GmMat3 GetRotation() const; // roll about z, pitch about x, then yaw about y; all zeros for no direction
 };
-SYawPitchRoll GetYawPitchRollFromDirSide(const GmVec3& dir, const GmVec3& side); // of unit vectors
+SYawPitchRoll GetYawPitchRollFromDirSide(const GmVec3& dir, const GmVec3& side); // takes unit vectors

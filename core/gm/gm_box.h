@@ -41,7 +41,7 @@ struct GmBoxAligned {
     {
         return Reaches(HalfDiag + other.HalfDiag, Center - other.Center);
     }
-    // The segment from middle - half to middle + half.
+    // Tests the segment from middle - half to middle + half.
     bool IntersectsSegment(const GmVec3& middle, const GmVec3& half) const;
     bool IsInside(const GmBoxAligned& other) const;
 

@@ -6,7 +6,7 @@
 
 #include <chrono>
 
-// 10,000 triangles' boxes as those of a stretch of road.
+// The boxes of 10,000 triangles, spread as in a stretch of road.
 static std::vector<GmBoxTreeItem> Items()
 {
     u32 state = 1;

@@ -4,7 +4,7 @@
 
 #include <algorithm>
 
-constexpr float kParallel = 0.00001f; // a squared sine
+constexpr float kParallel = 0.00001f; // a squared sine, below which directions count as parallel
 
 bool PointsAreNearlyEqual(const GmVec3& a, const GmVec3& b, float tolerance)
 {
@@ -26,7 +26,7 @@ float GmLineLineClosest(const GmLine& line, const GmLine& other, GmVec3* onOther
 float GmRaySegmentClosest(const GmLine& ray, const GmSegment& segment, GmVec3* onSegment)
 {
     const float cosine = Dot(ray.Dir, segment.Dir);
-    if (std::fabs(1 - cosine * cosine) < kParallel) { // the end that lies further along the ray
+    if (std::fabs(1 - cosine * cosine) < kParallel) { // parallel: takes the end that lies further along the ray
         *onSegment = segment.Center + segment.Dir * (cosine < 0 ? -segment.HalfLength : segment.HalfLength);
     } else {
         const float onLine = GmLineLineClosest(ray, { segment.Center, segment.Dir }, onSegment);

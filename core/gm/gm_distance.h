@@ -32,9 +32,10 @@ float GmScreenDistanceSquared(const GmMat4& projection, const GmVec3& a, const G
 u32 GmArgMax(std::span<const float> values); // index of the largest value, the first of several; 0 for an empty list
 
 GmVec3 GmSegmentClosestPoint(const GmSegment& segment, const GmVec3& point);
-// The closest points lie at Center + at * Dir.
+// `atA` and `atB` tell where the closest points lie: at Center + at * Dir.
 float GmSegmentSegmentDistanceSquared(const GmSegment& a, const GmSegment& b, float* atA = nullptr,
                                       float* atB = nullptr);
-bool GmSphereSphereIntersect(const GmSphere& a, const GmSphere& b, GmCircle* cut); // false for those that only touch
+// Returns false if the spheres only touch, or do not meet.
+bool GmSphereSphereIntersect(const GmSphere& a, const GmSphere& b, GmCircle* cut);
 // Returns how many points there are.
 u32 GmCirclePlaneIntersect(const GmCircle& circle, const GmPlane& plane, std::span<GmVec3, 2> points);

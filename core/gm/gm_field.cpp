@@ -133,7 +133,7 @@ u32 GmField2Packed::FindLeaf(u32 i, u32 j) const
         const u32 axis = step % 2, half = halfAt(step / 2 + 1);
         if (place[axis] < middle[axis]) {
             middle[axis] -= half;
-            ++index; // the lower half follows at once
+            ++index; // the node of the lower half comes next
         } else {
             middle[axis] += half;
             index += std::max(m_Nodes[index], 1u);

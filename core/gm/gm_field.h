@@ -8,7 +8,7 @@
 class GmField2Base {
 public:
     struct SCell {
-        float Length = 0; // or the number
+        float Length = 0; // in a field of plain numbers: the number
         float Angle = 0;
     };
 
@@ -24,7 +24,7 @@ public:
     u32 GetCountY() const { return m_CountY; }
 
     GmRect Rect{ 0, 0, 1, 1 };
-    SCell Default;          // outside the rectangle
+    SCell Default;          // the value outside the rectangle
     float Min = 0, Max = 1; // the range of lengths in a packed field
 
 protected:

@@ -34,7 +34,7 @@ TEST(Fields, DirectionsMeetAcrossTheHalfTurn)
     EXPECT_NEAR(std::fabs(wind.GetVector({ 2.5f, 0 }).Angle), kPi, 1e-5);
     for (u32 i = 0; i < 4; ++i) wind.At(i % 2, i / 2) = { 1, i % 2 ? kPi : 0 };
     EXPECT_NEAR(wind.GetVector({ 2.5f, 0 }).Length, 0, 1e-5);
-    EXPECT_NEAR(wind.GetVector({ 2.5f, 0 }).Angle, kPi / 2, 1e-5); // calm, yet between the two
+    EXPECT_NEAR(wind.GetVector({ 2.5f, 0 }).Angle, kPi / 2, 1e-5); // no wind, but a direction between the two
 }
 
 TEST(Fields, AreReadOnlyWithAllTheirCells)
@@ -49,7 +49,7 @@ TEST(Fields, AreReadOnlyWithAllTheirCells)
     EXPECT_EQ(read.GetScalar({ 2.5f, 2.5f }), 1.5f);
 
     const CLogCapture quiet;
-    buffer.Bytes[36] = 3; // columns
+    buffer.Bytes[36] = 3; // a wrong number of columns
     buffer.SetPosition(0);
     EXPECT_THROW(read.Archive(reader), CClassicBufferException);
     EXPECT_EQ(read.GetScalar({ 5, 5 }), -7);
@@ -70,5 +70,5 @@ TEST(Fields, PackedOnesShareLeaves)
     EXPECT_EQ(cell(3, 1), 64);
     EXPECT_EQ(cell(2, 2), 32);
     EXPECT_NEAR(field.GetNearestValue({ 0, 0 }).Angle, -kPi, 1e-5);
-    EXPECT_EQ(GmField2Packed(2, { 0, 0 }, 4, 4).GetNearestValue({ 1, 1 }).Length, 0); // leads nowhere
+    EXPECT_EQ(GmField2Packed(2, { 0, 0 }, 4, 4).GetNearestValue({ 1, 1 }).Length, 0); // the tree has no leaf there
 }

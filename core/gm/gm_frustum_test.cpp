@@ -5,7 +5,7 @@
 #include "core/gm/gm_mat4.h"
 #include "tests/nearly.h"
 
-// Seen askew, so that no two sides are alike.
+// Both views are lopsided, so that no two sides are alike.
 static const GmFrustum kViews[] = {
     GmFrustum().SetPerspectiveRect({ -1, -0.5f, 2, 0.25f }, 1, 100),
     GmFrustum().SetOrtho(GmBoxAligned().SetMinMax({ -1, -0.5f, 1 }, { 2, 0.25f, 100 })),
@@ -19,7 +19,7 @@ TEST(Frustums, FromFieldsOfView)
                   GmRect({ -2.5f, -1.125f, 3.5f, 0.875f }));
 }
 
-// Planes, corners, the projection and the box tests are four accounts of one thing.
+// Planes, corners, projection and box tests must agree, because they describe the same space.
 TEST(Frustums, AgreeOnWhatIsInside)
 {
     for (const GmFrustum& view : kViews) {

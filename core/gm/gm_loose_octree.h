@@ -23,7 +23,7 @@ struct GmOctreeKey {
 
 struct GmOctreeObject {
     GmBoxAligned Box;
-    const void* Owner = nullptr; // names the object
+    const void* Owner = nullptr; // identifies the object
 };
 
 // A class that derives from the octree can derive from this, too, to keep more in each cell.
@@ -50,7 +50,7 @@ public:
     static constexpr u32 kMaxPower = 9;
     using Visitor = std::function<bool(GmOctreeCell&)>; // returns true to go on below the cell
 
-    // The finest grid has 2 to these powers of cells along the axes.
+    // The finest grid has 2^x, 2^y and 2^z cells along the axes, with x, y and z from `powers`.
     GmLooseOctree(const GmNat3& powers, const GmBoxAligned& box) { Build(powers, &box); }
     virtual ~GmLooseOctree() = default;
 
@@ -65,10 +65,10 @@ public:
     GmOctreeKey GetKey(const void* owner) const;
     GmOctreeKey FindSlot(const GmBoxAligned& box) const; // where such a box belongs
     GmOctreeCell* GetCell(GmOctreeKey key) const;
-    GmOctreeCell& GetOrAddCell(GmOctreeKey key); // of a key that FindSlot gave
+    GmOctreeCell& GetOrAddCell(GmOctreeKey key); // `key` must come from FindSlot
     void DeleteCellIfUnused(GmOctreeKey key);
     void GrowWithAncestors(GmOctreeCell& cell, const GmBoxAligned& box);
-    void PropagateFlags(GmOctreeCell& cell, u16 mask); // to the cell and its ancestors
+    void PropagateFlags(GmOctreeCell& cell, u16 mask); // sets the flags of the cell and its ancestors
 
     GmOctreeCell* GetOutsideCell() const { return m_Outside.Cell.get(); }
     std::vector<GmOctreeCell*> GetGridCells() const;                // the finest level first, then by z, y and x

@@ -20,7 +20,8 @@ struct GmPlanarPose {
     GmVec3 Pos;
     float Heading = 0;
 };
-void GmPlanarPoseIntegrate(GmPlanarPose* pose, const GmPlanarPose& delta); // turned about the origin, then moved
+// Turns the pose about the origin, then moves it.
+void GmPlanarPoseIntegrate(GmPlanarPose* pose, const GmPlanarPose& delta);
 
 // Blend lists of poses that have the same length. The indexed form takes only the poses that `indices` names.
 void GmTransQuatBlendArrays(std::span<const GmTransQuat> a, std::span<const GmTransQuat> b, float weightOfB,

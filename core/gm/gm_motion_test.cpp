@@ -46,7 +46,7 @@ TEST(Distance, CutsSpheresAndCircles)
     EXPECT_EQ(GmCirclePlaneIntersect(circle, { { 0, 1, 0 }, -1 }, points), 0u);
 }
 
-// Against a walk along the first segment.
+// Compares the result with the least distance from many points of the first segment.
 TEST(Distance, FindsTheClosestPointsOfSegments)
 {
     std::mt19937 random(1);

@@ -8,7 +8,8 @@ TEST(PackedGeometry, Positions)
     EXPECT_EQ(EncodeFixed24(0), (GmPacked<3>{ 0x80, 0, 0 }));
     EXPECT_EQ(EncodeFixed24(1), (GmPacked<3>{ 0x80, 0xF3, 0x01 }));
     EXPECT_FLOAT_EQ(DecodeFixed24(EncodeFixed24(1)), 0.998f);
-    EXPECT_NEAR(DecodeFixed24(EncodeFixed24(20000)), 16777.2f, 0.1f); // at the end, not on the other side
+    // Too large a number becomes the greatest one, and does not wrap to a negative one.
+    EXPECT_NEAR(DecodeFixed24(EncodeFixed24(20000)), 16777.2f, 0.1f);
     EXPECT_NEAR(DecodeFixed24(EncodeFixed24(-20000)), -16777.2f, 0.1f);
     const GmVec3 position = { 12.5f, -300.25f, 1000 };
     EXPECT_LT(Distance(DecodeVec3Fixed24(EncodeVec3Fixed24(position)), position), 0.006f);
@@ -40,7 +41,8 @@ TEST(PackedGeometry, TurnsInFiles)
     CClassicBufferMemory buffer;
     CClassicArchive writer(buffer, CClassicArchive::Writes), reader(buffer, CClassicArchive::Reads);
     GmQuat().SetRotZ(1).ArchiveCompressed(writer);
-    EXPECT_EQ(buffer.Bytes, (std::vector<u8>{ 40, 0, 127 })); // half the angle of 255 / pi steps, the z axis
+    // Half the angle in steps of pi / 255, then the z axis.
+    EXPECT_EQ(buffer.Bytes, (std::vector<u8>{ 40, 0, 127 }));
     buffer.SetPosition(0);
     GmQuat read;
     read.ArchiveCompressed(reader);

@@ -11,7 +11,7 @@ struct GmPlane {
     GmVec3 Normal;
     float D = 0;
 
-    bool SetFromPoints(const GmVec3& a, const GmVec3& b, const GmVec3& c); // false for points in a line
+    bool SetFromPoints(const GmVec3& a, const GmVec3& b, const GmVec3& c); // returns false for points in a line
     GmPlane& Transform(const GmIso4& place);
 
     float GetDistance(const GmVec3& point) const { return Dot(Normal, point) + D; }

@@ -12,11 +12,11 @@ inline u8 UnitToByte(float x) { return u8(ClampReal(x, 0, 1) * 255); } // 0.5 gi
 float WrapRealToRange(float x, float low, float high);                 // high itself wraps to low
 float AngleLerp(float a, float b, float t);                            // the short way round, in [-pi, pi)
 float AcosClamped(float x);
-bool SafeDivide(float* quotient, float a, float b); // false where the quotient would overflow
+bool SafeDivide(float* quotient, float a, float b); // returns false if the quotient would get too large
 
-// The roots of a x^2 + b x + c, the smaller one first.
+// Finds the roots of a x^2 + b x + c, the smaller one first. Returns false if there are none.
 bool GmSolveQuadratic(float* r0, float* r1, float a, float b, float c);
-// a u + b v = c, d u + e v = f
+// Solves a u + b v = c and d u + e v = f.
 bool GmSolve2x2(float* u, float* v, float a, float b, float c, float d, float e, float f);
 
 // Adds `delta` to a counter, which never gets below 0. A counter of -1 is switched off and stays so.

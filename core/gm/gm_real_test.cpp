@@ -53,7 +53,7 @@ TEST(Reals, AsHalfFloats)
         { 6.1e-5f, 0x3FF }, { 6.103e-5f, 0x400 }, { std::numeric_limits<float>::infinity(), 0x7C00 },
     };
     for (const auto& [value, half] : cases) EXPECT_EQ(FloatToHalf(value), half) << value;
-    EXPECT_EQ(FloatToHalf(std::bit_cast<float>(0xFF800001)), 0xFC01); // no number stays none
+    EXPECT_EQ(FloatToHalf(std::bit_cast<float>(0xFF800001)), 0xFC01); // NaN stays NaN
 }
 
 TEST(Colors, ThereAndBack)

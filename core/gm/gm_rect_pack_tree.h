@@ -18,7 +18,7 @@ public:
         : m_Free{ { 0, 0, width, height } }, m_Margin(margin), m_Waste(waste)
     {
     }
-    std::optional<SRect> Add(T width, T height); // none when there is no room
+    std::optional<SRect> Add(T width, T height); // returns nothing if there is no room
 
 private:
     std::vector<SRect> m_Free; // the free leaves of the tree of cuts, in its order

@@ -21,7 +21,7 @@ struct GmRectTree {
     };
     struct SNode {
         GmRect Rect;
-        u32 Link; // of an item: Index * 2 + 1; of other nodes: twice the number of nodes up to the next sibling
+        u32 Link; // for an item: Index * 2 + 1; for other nodes: twice the number of nodes up to the next sibling
     };
 
     void Build(std::span<SItem> items, u32 leafSize); // brings the items into the order of the tree

@@ -49,7 +49,7 @@ TEST(Places, OneAfterTheOther)
     EXPECT_NEARLY(GmIso4(kPlace).MultLeftInverse(kPlace), GmIso4());
 }
 
-// Also at the ends of a long pole.
+// Normals must also be right at the ends of a long pole.
 TEST(Places, NormalsPointOutwards)
 {
     for (const GmVec3 size : { GmVec3{ 1, 1, 1 }, { 0.01f, 0.01f, 10 }, { 0.001f, 1, 1000 }, { -5000, 0.1f, 0.1f } }) {
@@ -110,7 +110,7 @@ TEST(Places, MirroredAtAPlane)
 
 TEST(Turns, QuaternionsAndMatricesAgree)
 {
-    // The last three turn by nearly half: each axis leads once.
+    // The last three turn by nearly 180 degrees, each mainly about another axis.
     const GmVec3 eulers[] = {
         { 0.3f, 0.5f, -0.4f }, { 0.1f, 0.2f, 1.5f }, { 0.2f, 3, 0.1f }, { 3, 0.1f, 0.2f }, { 3, 3, 0 }
     };
@@ -132,7 +132,7 @@ TEST(Turns, BetweenTwo)
     EXPECT_NEARLY(GmQuat().Slerp(a, b, 0.25f), GmQuat().SetRotX(0.65f));
     EXPECT_NEARLY(GmMat3().SetFromQuat(GmQuat().Slerp(a, back, 0.25f)), GmMat3().RotateX(0.65f)); // the short way
     EXPECT_EQ(GmQuat().Slerp(a, a, 0.5f), a);
-    // Evenly spaced turns are passed evenly.
+    // Between evenly spaced turns, the way is even, too.
     const auto turn = [](float angle) { return GmQuat().SetRotY(angle); };
     EXPECT_NEARLY(GmQuat().SquadSegment(turn(0), turn(0.5f), turn(1), turn(1.5f), 0.5f), turn(0.75f));
     EXPECT_NEARLY(GmIso4().SetInterpolated(kPlace, kOther, 1), kOther);
@@ -255,7 +255,8 @@ TEST(Triangles, MeetRays)
     ASSERT_TRUE(GmIntersectRayTriangleTwoSided(back, { 0, 0, 1 }, p0, p1, p2, &hit));
     EXPECT_NEARLY(back + GmVec3({ 0, 0, hit.t }), GmTriangleInterpolate(p0, p1, p2, hit.u, hit.v));
     EXPECT_FALSE(GmIntersectRayTriangleTwoSided(front, { 1, 0, 0 }, p0, p1, p2, &hit));
-    const GmVec3 kerb[] = { { 0, 0, 0 }, { 32, 0, 0 }, { 0, 0.1f, 0 } }; // as thin as it is, it is seen straight on
+    // A very thin triangle, but the ray meets it at a right angle.
+    const GmVec3 kerb[] = { { 0, 0, 0 }, { 32, 0, 0 }, { 0, 0.1f, 0 } };
     EXPECT_TRUE(GmIntersectRayTriangleTwoSided({ 1, 0.05f, 3 }, { 0, 0, -1 }, kerb[0], kerb[1], kerb[2], &hit));
     EXPECT_FALSE(GmIntersectRayTriangleTwoSided({ 1.5f, 1, 3 }, { 0, 0, -1 }, p0, p1, p2, &hit));
     EXPECT_FALSE(GmIntersectRayTriangleTwoSided(front, { 0, 0, -1 }, p0, p0, p0, &hit));

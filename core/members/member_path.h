@@ -7,7 +7,8 @@
 // of the node it holds. "Portals[2].Zone", "Cmds[##Main]", "Pos.y". To call a method it also carries the arguments.
 class SMwMemberPath {
 public:
-    static constexpr u32 kLength = 0xFFFFFFFF; // as the index of a component: the length of the vector
+    // Stands in the place of a component's index, and means the length of the vector.
+    static constexpr u32 kLength = 0xFFFFFFFF;
 
     struct SEntry {
         enum EKind { Member, Index, IdKey } Kind;
@@ -55,7 +56,7 @@ enum EMwParamResult : int {
 
 inline CFastString MwMethodErrorText;
 
-// Set by the setter of a member that does not take the value: the write then answers kParamNotPossible.
+// Set by a member's setter if it refuses the value. The write then answers kParamNotPossible.
 inline bool MwIsValueRefused = false;
 
 // When a path writes a value into a node of a list, the list's owner gets this event from that node, with the id of the

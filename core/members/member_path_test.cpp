@@ -129,9 +129,9 @@ TEST(MemberPaths, LeadToValues)
         { "Main.Parts[#Door].Count", 3, u"" },
         { "Main.Parts[2].Count", 2, u"" },
         { "Main.Weights[1]", 0, u"2" },
-        { "Main.Weights.count", 7, u"" }, // the list itself; who understands the word counts it
+        { "Main.Weights.count", 7, u"" }, // the path leads to the list, and the caller handles "count"
         { "Main.Weights", 7, u"" },
-        { "Main.Main.Count", 2, u"" }, // holds nothing
+        { "Main.Main.Count", 2, u"" }, // the inner Main is null
         { "Main.Maim", 2, u"" },       // the second name leads nowhere
         { "IdName", 0, u"Unassigned" },
         { "", 5, u"" },
@@ -177,11 +177,11 @@ TEST(MemberPaths, NodesKeepTheirClassAndCount)
         const CMwNodRef<CTestMembers> brief(new CTestMembers);
         EXPECT_EQ(nod.ParamSetByPath(main, brief.Get()), kParamDone);
     }
-    EXPECT_EQ(nod.Main->Count, 0u); // still there
+    EXPECT_EQ(nod.Main->Count, 0u); // the node is held, and so still there
     EXPECT_EQ(nod.ParamSetByPath(main, other.Get()), kParamNotPossible);
     EXPECT_EQ(nod.ParamSetByPath(watched, other.Get()), kParamDone);
     EXPECT_EQ(nod.Watched, other.Get());
-    EXPECT_EQ(nod.SetMemberText("Main", u"1A2B"), kParamNoText); // never an address
+    EXPECT_EQ(nod.SetMemberText("Main", u"1A2B"), kParamNoText); // a node cannot be set by a text
     EXPECT_EQ(nod.SetMemberText("Main", u""), kParamDone);
     EXPECT_FALSE(nod.Main);
 
@@ -192,7 +192,7 @@ TEST(MemberPaths, NodesKeepTheirClassAndCount)
     element.SetFromText(nod, "Parts[0]");
     EXPECT_EQ(nod.ParamSetByPath(element, nullptr), kParamDone);
     EXPECT_FALSE(nod.Parts[0]);
-    EXPECT_EQ(nod.TakenLists, 1u); // the class is told
+    EXPECT_EQ(nod.TakenLists, 1u); // the setter of the list was called
     const u32 first = 0, beyond = 7;
     const float weight = 2.5f;
     EXPECT_EQ(nod.ParamSubByPath(parts, &beyond), kParamNotPossible);
@@ -264,7 +264,7 @@ TEST(MemberPaths, LeadToTheChildrenThatScriptsSee)
         return path.ToText();
     };
     EXPECT_EQ(wayTo(nod.Main.Get()), "Main");
-    EXPECT_EQ(wayTo(watched.Get()), "none"); // tools alone see it
+    EXPECT_EQ(wayTo(watched.Get()), "none"); // scripts do not see this member
     const char* const ways[] = { "Parts[##Door]", "Parts[##Wall]", "Parts[2]", "Parts[###7]", "Parts[4]" };
     for (size_t i = 0; i < std::size(ways); ++i) EXPECT_EQ(wayTo(nod.Parts[i].Get()), ways[i]);
 }
@@ -322,7 +322,7 @@ TEST(MemberKinds, ReadBackTheirTexts)
     std::u16string text;
     EXPECT_EQ(nod.GetMemberText("Mobility", &text), kParamDone);
     EXPECT_EQ(text, u"Index hors limite!!");
-    // Files keep what users see rounded.
+    // Files hold the exact number, which users see rounded.
     const float third = 1 / 3.f;
     SMwParamValue back;
     EXPECT_EQ(ValueToText(EMwParam::Real, &third, {}), u"0.333");
@@ -351,7 +351,7 @@ TEST(MemberKinds, AddAndSubtract)
     EXPECT_EQ(nod.Cell, GmInt3());
     EXPECT_EQ(change("Scaled", GmVec3{ 2, 4, 6 }), kParamDone);
     EXPECT_EQ(nod.Pos, (GmVec3{ 1, 2, 2 }));
-    EXPECT_EQ(change("Label", CFastString("Hall")), kParamNotPossible); // texts only grow
+    EXPECT_EQ(change("Label", CFastString("Hall")), kParamNotPossible); // nothing can be subtracted from a text
     EXPECT_EQ(nod.Label, "Hall");
 }
 

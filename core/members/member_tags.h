@@ -2,15 +2,15 @@
 
 #include "core/class_info.h"
 
-// The tags of a member that text files leave out.
+// The tags of a member that is left out of the text form of files.
 inline constexpr u32 kNotInTextFiles = kForTools & ~0x400000;
 // The tags of a member with which editors begin a new group.
 inline constexpr u32 kStartsGroup = kForTools | 0x4;
 // The tags of a member that tools may change, and scripts only read.
 inline constexpr u32 kReadByScripts = kForScripts | 0x1;
 
-// Part of a member's tags: others may have typed its text. Scripts get it as it fits into their pages:
-// core/text/typed.h
+// Part of a member's tags: other players may have typed its text. Scripts get it changed, so that it cannot harm their
+// pages: core/text/typed.h
 inline constexpr u32 kTyped = 0x2;
 inline constexpr u32 kTypedLines = kTyped | 0x8; // a description, which has paragraphs
 
@@ -29,7 +29,7 @@ constexpr u32 GetScriptAccess(const SMwMemberInfo& member)
     return member.Access & (isOnlyRead ? kRead : ~0u);
 }
 
-// Part of a member's access: null is refused, by each element where the member is a list.
+// Part of a member's access: the member refuses null. In a list, each element does.
 inline constexpr u32 kNeverNull = 0x100;
 // Part of a member's access: the list is as long as other lists. Its elements can be changed, but none added or
 // removed.

@@ -9,7 +9,7 @@
 
 namespace {
 
-// Naturals and integers take whole bytes where they are not packed.
+// Returns how many bytes a natural or an integer takes in the mode Bytes.
 constexpr u32 BytesFor(u32 bits) { return bits > 16 ? 4 : bits > 8 ? 2 : 1; }
 
 constexpr u32 SignExtended(u32 value, u32 bits)

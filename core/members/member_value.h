@@ -2,8 +2,8 @@
 
 #include "core/text/text.h"
 
-// Fields of plain records as compact data: states that travel or are kept in great numbers write only the fields that
-// differ from those before.
+// CMwMemberValueWriter and CMwMemberValueReader write and read fields of plain records as compact data, for states that
+// are sent or kept in great numbers. Only the fields that differ from the former state need to be written.
 enum class EMemberValues {
     Tags,  // "<name>value</name>", to be read by people
     Bytes, // in 1, 2 or 4 bytes
@@ -83,6 +83,6 @@ struct SMwMemberValueFuncs {
     bool (*Write)(CMwMemberValueWriter& writer, const void* record, const SMwMemberValueDesc& field);
     bool (*Read)(CMwMemberValueReader& reader, void* record, const SMwMemberValueDesc& field);
 };
-// By type code: 0 real; 1, 2, 10, 11 u32; 3 u16; 4 u8; 5, 6 s32; 7 s16; 8 s8; 9 bool; 12 text; 13 vector; 14 vector or,
-// in 32 bits, unit direction; 15 place, with its turn packed in 144 bits.
+// The functions for each type code: 0 real; 1, 2, 10, 11 u32; 3 u16; 4 u8; 5, 6 s32; 7 s16; 8 s8; 9 bool; 12 text; 13
+// vector; 14 vector or, in 32 bits, unit direction; 15 place. In 144 bits, the turn of a place is packed.
 extern const SMwMemberValueFuncs kMemberValueFuncs[16];

@@ -7,7 +7,8 @@ size_t GetFittingUtf8(std::string_view text, size_t maxSize);
 
 // Converts bytes to hexadecimal digits, and back.
 CFastString BytesToHex(std::string_view bytes, bool prefix0x = false);
-bool ParseHexBytes(std::string_view text, CFastString* bytes); // stops at any other character, and returns false
+// Returns false if the text holds other characters, or an odd number of digits.
+bool ParseHexBytes(std::string_view text, CFastString* bytes);
 
 CFastString Base64Encode(std::string_view bytes);
 bool Base64Decode(std::string_view text, CFastString* bytes); // characters outside the alphabet count as zero
@@ -17,7 +18,7 @@ bool Base64Decode(std::string_view text, CFastString* bytes); // characters outs
 CFastString EncodeBase63(std::string_view bytes);
 bool DecodeBase63(std::string_view text, size_t maxSize, CFastString* bytes);
 
-// Encodes one value within a URL. With `keepPrintable`, only characters outside ASCII are encoded.
+// Encodes one value within a URL. With `keepPrintable`, ASCII characters stay as they are.
 CFastString UrlEncode(std::u16string_view text, bool keepPrintable = false);
 CFastStringInt UrlDecode(std::string_view text);
 // UrlEncodeInPlace encodes a whole URL, but keeps the characters that separate its parts.

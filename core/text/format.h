@@ -2,12 +2,12 @@
 
 #include "core/text/text.h"
 
-// printf into a text. The decimal separator is always '.'.
+// Formats a text as printf does. The decimal separator is always '.'.
 [[gnu::format(printf, 1, 2)]] CFastString Format(const char* format, ...);
 
 struct SNumberStyle {
     bool Group = false; // digits in threes, hexadecimal ones in fours, separated by a blank
-    u32 MinWidth = 0;   // in characters; of hexadecimal numbers in digits
+    u32 MinWidth = 0;   // least number of characters; for hexadecimal numbers, of digits
     bool ZeroPad = false;
     bool Hex = false;
     bool Prefix0x = false;

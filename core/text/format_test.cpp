@@ -25,7 +25,8 @@ public:
         std::ofstream(s_Folder + "source") << "LC_NUMERIC\ndecimal_point \",\"\nthousands_sep \".\"\ngrouping 3;3\n"
                                               "END LC_NUMERIC\n";
         const std::string build = "localedef --quiet -c -i " + s_Folder + "source -f UTF-8 " + s_Folder + "comma";
-        (void)!std::system(build.c_str()); // its result counts what was left out
+        // This fails, because the source leaves out most categories, but still builds the locale.
+        (void)!std::system(build.c_str());
         setenv("LOCPATH", s_Folder.c_str(), 1);
     }
     static void TearDownTestSuite()
@@ -98,7 +99,7 @@ TEST_P(Numbers, AsTexts)
     EXPECT_EQ(Format("%.3g", 0.25), "0.25");
 }
 
-// Archives of texts hold one value a line.
+// Archives in text form hold one value in each line.
 TEST_P(Numbers, InTextArchives)
 {
     CClassicBufferMemory buffer;
@@ -136,7 +137,7 @@ TEST_P(Numbers, InTextArchives)
     EXPECT_EQ(line, text);
 }
 
-// Also those that are no digits, or too many.
+// This includes infinity, NaN, and numbers that are too large.
 TEST(TextArchives, ReadBackEveryNumber)
 {
     const CLogCapture quiet;
@@ -171,7 +172,7 @@ TEST(Messages, TakeTheirArguments)
     EXPECT_EQ(FormatArgs("%2%1%1", { u"A", u"B" }), u"BAA");
     EXPECT_EQ(FormatArgs("100%%%a%", {}), u"100%");
     const char16_t* const closed[][2] = {
-        // between these codes they change nothing after them
+        // styles between "$<" and "$>" change nothing after them
         { u"$f00Ann", u"$f00Ann" },       { u"$<$f00A$>nn", u"$<$f00A$>nn" }, { u"Ann$>$l[x.y]", u"Ann$l[x.y]" },
         { u"$<$f00Ann", u"$<$f00Ann$>" }, { u"$l[$<]$>Ann", u"$l[$<]Ann" },   { u"Ann$", u"Ann" },
         { u"100$$", u"100$$" },           { u"Ann$l[x.y", u"Ann$lx.y" },      { u"Ann$l[[x", u"Ann$lx" },

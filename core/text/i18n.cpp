@@ -2,7 +2,7 @@
 
 #include "core/text/format.h"
 
-constexpr char16_t kDeferred = 0x91; // a control character that no text holds
+constexpr char16_t kDeferred = 0x91; // a control character that ordinary texts do not contain
 
 CClassicI18n CClassicI18n::s_Instance;
 

@@ -24,7 +24,7 @@ public:
 
 private:
     CDictionary m_Texts;
-    CFastString m_LanguageCode = "xx"; // none
+    CFastString m_LanguageCode = "xx"; // no language
 };
 
 std::u16string_view I18nSkipContextTag(std::u16string_view text);
@@ -32,4 +32,4 @@ std::string_view I18nSkipContextTag(std::string_view text); // empty when the ta
 
 // Returns 2 if both codes are the same, 1 if `code` has no region and names the language of `other`, and else 0.
 u32 CompareLanguageCode(std::string_view code, std::string_view other);
-CFastString GetLanguagePrefix(std::string_view code); // without the region
+CFastString GetLanguagePrefix(std::string_view code); // returns the code without its region

@@ -13,7 +13,8 @@ TEST(Texts, AreStoredMarkedUnlessAscii)
         { u"", "00 00 00 00" },
         { u"Ab", "02 00 00 00  41 62" },
         { u"\u00E9", "05 00 00 00  EF BB BF C3 A9" },
-        { u"\U0001F600", "09 00 00 00  EF BB BF  ED A0 BD  ED B8 80" }, // each half by itself, as files always had it
+        // Each half of the character is stored by itself, as in old files.
+        { u"\U0001F600", "09 00 00 00  EF BB BF  ED A0 BD  ED B8 80" },
     };
     for (const auto& [text, stored] : cases) {
         SCOPED_TRACE(stored);
@@ -56,10 +57,10 @@ TEST(Texts, BrokenUtf8IsSkipped)
     } cases[] = {
         { "\xC3"
           "A",
-          u"" },           // a letter goes with the lead byte before it,
-        { "\xC3,", u"," }, // a mark stays
+          u"" },           // the letter after a broken lead byte is dropped with it
+        { "\xC3,", u"," }, // but a punctuation mark stays
         { "\xE0\x80\x80", u"" },
-        { "a\xF0\x9F\x98", u"a" }, // cut by the end
+        { "a\xF0\x9F\x98", u"a" }, // the text ends within a character
         { "\xF4\x90\x80\x80z", u"z" },
     };
     for (const auto& [bytes, text] : cases) EXPECT_EQ(FromUtf8(bytes), text) << BytesToHex(bytes);
@@ -95,7 +96,7 @@ TEST(Texts, Wildcards)
     for (const auto& [text, pattern, matches] : cases)
         EXPECT_EQ(MatchWildcard(text, pattern, false), matches) << pattern;
     EXPECT_FALSE(MatchWildcard("Rock.3DS", "*.3ds", true));
-    EXPECT_FALSE(MatchWildcard(std::string(10000, 'a'), "*a*a*a*a*a*a*a*b", true)); // at once
+    EXPECT_FALSE(MatchWildcard(std::string(10000, 'a'), "*a*a*a*a*a*a*a*b", true)); // must not take long
 }
 
 TEST(Texts, SplitAndReplace)

@@ -15,6 +15,6 @@ bool ParseTimeHMS(std::string_view text, s32* ms);
 bool ParseTimeHoursMinutes(std::string_view text, s32* ms);
 bool ParseTimeMinutesSeconds(std::string_view text, s32* ms);
 
-// The same for lengths of time, which are never negative and may be twice as long. 0xFFFFFFFF is none.
+// The same for lengths of time, which are never negative and may be twice as long. 0xFFFFFFFF means none.
 CFastString FormatDurationHMS(u32 ms);
 bool ParseDurationHMS(std::string_view text, u32* ms);

@@ -26,7 +26,9 @@ SClosedStyles::SClosedStyles(std::u16string_view text)
     while (!text.empty() && text != u"$") { // a "$" at the end would take the next character as its code
         const char16_t code = text[0] == u'$' ? text[1] : u'\0';
         const bool isOutside = code == u'>' && kept.empty();
-        if (isOutside || (TakesTarget && text[0] == u'[')) { // else all up to the next "]" becomes the link's target
+        // Leaves out a "$>" without its "$<", and a "[" that would turn the text up to the next "]" into a link's
+        // target.
+        if (isOutside || (TakesTarget && text[0] == u'[')) {
             text.remove_prefix(isOutside ? 2 : 1);
             continue;
         }

@@ -6,10 +6,10 @@
 
 // Turns line ends into spaces, so that a text cannot look as if another player's line began in it.
 void MakeOneLine(CFastStringInt& text);
-// Closes the styles of a text. Between "$<" and "$>" it then changes nothing that follows.
+// Closes each "$<" that is still open in a text. If the text is put between "$<" and "$>", its styles then end with it.
 CFastStringInt CloseStyles(std::u16string_view text);
-// Closes only the links of a text, so that none goes on after it, wherever it stands. Its colours and other styles may
-// go on.
+// Like CloseStyles, but also ends an open link, so that no link goes on after the text, wherever it stands. Its colours
+// and other styles may go on.
 CFastStringInt CloseLinks(std::u16string_view text);
 // Makes a text safe for the pages of scripts, which insert it as it is. Characters that have a meaning there become
 // others that look alike, and links are closed. With `hasLines`, line ends stay.

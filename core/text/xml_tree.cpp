@@ -6,9 +6,9 @@
 #include <algorithm>
 #include <array>
 
-// The parser calls itself for each level: deeper documents would exhaust the stack.
+// The parser calls itself for each level, so deeper documents would exhaust the stack.
 constexpr int kMaxDepth = 500;
-constexpr int kMaxAttributes = 500; // the parser compares each with all before it
+constexpr int kMaxAttributes = 500; // the parser compares each attribute with all before it
 
 size_t XmlFindEnd(std::string_view text)
 {
@@ -74,7 +74,7 @@ static CFastString ReadOldLetters(std::string_view text)
         const auto letters = std::find_if_not(at, text.end(), isAscii);
         read.append(at, letters);
         at = std::find_if(letters, text.end(), isAscii);
-        const CFastStringInt known = FromUtf8({ letters, at }); // also if a name was cut within a letter
+        const CFastStringInt known = FromUtf8({ letters, at }); // also reads a name that was cut within a letter
         read += ToUtf8(known.empty() ? FromForeignText({ letters, at }) : known);
     }
     return read;

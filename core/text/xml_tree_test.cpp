@@ -36,7 +36,7 @@ TEST(XmlTree, ReadsLettersAsNumbersInAnyEncoding)
     const std::pair<const char*, const char*> cases[] = {
         { "", "\xC3\xA9" },
         { "<?xml version='1.0'?>", "\xC3\xA9" },
-        { "", "\xE9" },         // pages of old programs, which say nothing of it
+        { "", "\xE9" },         // old programs wrote Latin-1 without saying so
         { "", "\xC3\xA9\xC3" }, // a name that was cut within a letter
         { "<?xml version='1.0' encoding='ASCII'?>", "" },
         { "<?xml version='1.0' encoding='ISO-8859-1'?>", "\xE9" },

@@ -152,7 +152,7 @@ struct CGameApp::SFormerState {
     {
         if (Viewport && Picker) Viewport->Picker = Picker;
         CMwCmdBufferCore* const core = CMwCmdBufferCore::s_Instance;
-        if (!core || (s_Current && s_Current != &App)) return; // a newer application goes on
+        if (!core || (s_Current && s_Current != &App)) return; // a newer application goes on with the present state
         core->IsSimulationEnabled = IsSimulationEnabled;
         if (!IsSimulationEnabled) core->StopSimulation();
         core->IsEnabled = IsEnabled;

@@ -14,9 +14,9 @@ struct SGameServerRequest;
 struct SInputValue;
 struct SUrlLinkInfo;
 
-// What every game has: a screen and ports, dialogs and menus on a stack, and what links and tools ask of it. The code
-// that creates an application gives it viewport, ports and settings, starts it, and runs the engine's frames. A part
-// that is not there is null, and all goes on without it.
+// The base of every game: the screen and the ports, dialogs and a stack of menus, and the functions that links and
+// tools call. The code that creates an application gives it viewport, ports and settings, starts it, and runs the
+// engine's frames. Each of these may be null: the application goes on without it.
 class CGameApp : public CGameProcess {
     MW_CLASS(CGameApp, CGameProcess)
 
@@ -32,11 +32,11 @@ class CGameApp : public CGameProcess {
 
     // The menus that are shown. Each is there once, however often it is shown.
     void ShowMenu(CGameMenu* menu, bool playSound);
-    void HideMenu(CGameMenu* menu, bool playSound); // null: the top one
+    void HideMenu(CGameMenu* menu, bool playSound); // null: hides the top menu
     CGameMenu* GetTopMenu() const;
     virtual void OnMenuShown(CGameMenu& menu, bool isFirst);
     virtual void OnMenuHidden(CGameMenu& menu, bool isLast);
-    virtual bool FilterInputEvent(const SInputValue& event, CGameMenu& menu); // true: it was meant for the menu
+    virtual bool FilterInputEvent(const SInputValue& event, CGameMenu& menu); // true: the menu has used the event
     virtual bool IsBasicDialogsMenu(const CGameMenu& menu) const;
     // Returns whether menus get events first: before the overlay, the loading screen, and code that waits for a key.
     virtual bool IsMenuInputFirst() const { return false; }
@@ -68,8 +68,8 @@ class CGameApp : public CGameProcess {
 
     void SetResources(CMwNod* resources) { Resources.SetNod(resources), Game.Resources.SetNod(resources); }
 
-    static inline CGameApp* s_Current = nullptr; // the newest one
-    SCurrentGame Game;                           // what other code knows of it
+    static inline CGameApp* s_Current = nullptr; // the newest application
+    SCurrentGame Game;                           // what other code sees of the running game
 
     // Set by the code that creates the application.
     CMwNodLink<CSystemWindow> Window;
@@ -95,10 +95,10 @@ class CGameApp : public CGameProcess {
     CFastBuffer<CMwNodRef<CGameMenu>> ActiveMenus; // the top one last
     CMwNodRef<CGameNetwork> Network;
     CMwNodRef<CNetXmpp> Xmpp;
-    CMwNodRef<CGameScene> GameScene; // of the current map
+    CMwNodRef<CGameScene> GameScene; // the scene of the current map
     CMwNodRef<CGameCamera> GameCamera;
     CMwNodLink<CGameDrovalinkScriptHandler> ScriptHandlerAppMainLoop;
-    CMediaList AvatarFids; // that players may choose
+    CMediaList AvatarFids; // the pictures that players may choose
     CFastStringInt BenchLoadingFolderName;
 
     const std::unique_ptr<CGameInputRouting> InputRouting; // game/application/input_routing.h
@@ -121,5 +121,5 @@ private:
     void UpdateOverlay();
 
     const std::unique_ptr<SHost> m_Host;              // the application as dialogs and overlay know it
-    std::unique_ptr<SFormerState> m_StateBeforeStart; // while it runs
+    std::unique_ptr<SFormerState> m_StateBeforeStart; // null unless the application runs
 };

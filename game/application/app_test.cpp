@@ -28,7 +28,7 @@ TEST(Application, WritesWhatOlderProgramsExpect)
         EXPECT_NE(maps.find(ToHex(Hex(chunk))), maps.npos) << chunk;
 }
 
-// A chunk that is read wrongly takes the next one with it.
+// The chunks stand in a row. If one is read wrongly, the next one is wrong, too.
 TEST(Application, ReadsAllItsOldChunks)
 {
     const std::string text = "01 00 00 00 41 ", none = "FF FF FF FF ", zero = "00 00 00 00 ", one = "01 00 00 00 ";
@@ -99,7 +99,7 @@ TEST(Application, FindsItsCampaignsBelowOneFolder)
         ASSERT_EQ(app->BaseOfficialCampaigns.size(), 2u);
         for (const auto& campaign : app->BaseOfficialCampaigns) EXPECT_TRUE(campaign && campaign->IsInternal);
 
-        // One whose file is gone leaves its place empty, and is passed over from then on.
+        // A campaign whose file is gone leaves its place empty, and is not saved again.
         app = nullptr;
         ASSERT_TRUE(data.GetFidByPath(other)->DeleteOnDisk(true));
         app = LoadFile<CGameCtnApp>(file);
@@ -113,7 +113,7 @@ TEST(Application, FindsItsCampaignsBelowOneFolder)
 
 namespace {
 
-// What applications change around themselves.
+// The global state that applications change.
 struct SSurroundings {
     const CSystemConfig* Config = CSystemConfig::s_Instance;
     const CSystemConfigDisplay* Display = CHmsLightMap::s_Display;

@@ -6,6 +6,6 @@
 
 class CScene2d;
 
-// Lays a page from the net over what a clip shows, for as long as the result is held. Its scripts see the game
-// that runs, if there is one.
+// Shows a page over the picture of a clip, for as long as the returned object is held. The page's scripts see the
+// running game, if there is one.
 std::shared_ptr<void> ShowClipPage(const CFastStringInt& url, CScene2d& scene);

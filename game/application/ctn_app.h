@@ -40,7 +40,7 @@ class CGameCtnApp : public CGameApp {
 
     void SetConfig(CSystemConfig* config) override; // also makes the folders of the user
 
-    // From its first frame to its last: game/flow/life.cpp
+    // The life of the application, from its start to its end: game/flow/life.cpp
     void Start() override;
     void TerminateGame() override; // can be called within the main loop, which ends then
     void Shutdown() override;
@@ -58,7 +58,7 @@ class CGameCtnApp : public CGameApp {
     void ShowMenus();
     void CloseMenus();
     void CloseMenusDialogs();
-    void OnMenuShown(CGameMenu& menu, bool isFirst) override; // what runs below stands still meanwhile
+    void OnMenuShown(CGameMenu& menu, bool isFirst) override; // pauses the editor or playground below the menu
     void OnMenuHidden(CGameMenu& menu, bool isLast) override;
     bool IsBasicDialogsMenu(const CGameMenu& menu) const override;
     bool IsMenuInputFirst() const override;
@@ -66,18 +66,19 @@ class CGameCtnApp : public CGameApp {
 
     bool ProcessLink(const SUrlLinkInfo& link) override;
 
-    // What links and files from outside ask for waits until the menus do it: game/application/pending_actions.cpp
+    // Links and files from outside ask for these actions. They wait until the menus carry them out:
+    // game/application/pending_actions.cpp
     void OnLinkJoinServer(const SGameServerRequest& request) override;
     void OnLinkAddBuddy(const CFastString& login) override;
     void OnLinkInviteBuddy(const CFastString& address) override;
     void OnLinkAddFavourite(const CFastString& server) override;
     void OnLinkScore(const CFastString& text, CMwId target) override;
     void OnLinkOpponent(const CFastString& text, CMwId target) override;
-    void OnPendingWideLink() override; // for a file with which the program was started
+    void OnPendingWideLink() override; // opens the file with which the program was started
 
-    // Dialogs over all that is shown: game/dialogs/player/
+    // Dialogs that can open over any screen: game/dialogs/player/
     void OnGraphicSettings() override;
-    void OpenMessenger(const CFastString& login) override; // to write to that player
+    void OpenMessenger(const CFastString& login) override; // to write to the player with this login
     bool IsMessengerAvailable() const override;
     void OnLinkMailTo(const CFastString& login) override;
 
@@ -85,9 +86,9 @@ class CGameCtnApp : public CGameApp {
     // game/application/maps/running_map.h
     void SetChallenge(CGameCtnChallenge* map, bool isEdited = false);
     CGameCtnChallenge* GetChallenge() const;
-    virtual void CreateChallengeScene(); // replaces a scene that stands
+    virtual void CreateChallengeScene(); // replaces the scene if there is one
     virtual void DestroyChallengeScene();
-    virtual void OnChallengeEntered(); // an editor or a playground is next
+    virtual void OnChallengeEntered(); // called before an editor or a playground begins on the new map
     virtual void UnloadChallenge();
 
     // Kinds of games override these.
@@ -100,7 +101,8 @@ class CGameCtnApp : public CGameApp {
     virtual bool IsModeScriptAvailable() const; // whether what is played has a mode script
     virtual u32 GetMapSceneValue() const { return 8; }
     virtual u32 GetMapSceneValue2() const { return 0; }
-    // The set of actions and keys with which players play. It belongs to the profile, and has parents.
+    // The name of the input bindings that players use in the game. They are stored in the profile, and can build on
+    // other bindings: game/application/profiles/input_bindings.h
     virtual const char* GetPlayBindingSet() const { return "PlaygroundCommon"; }
     struct SCmdLineReplay {
         s32 Result = 0, Index = -1;
@@ -113,9 +115,9 @@ class CGameCtnApp : public CGameApp {
     virtual CMwNodRef<CGamePlaygroundModule> CreatePlaygroundModule() { return {}; }
     virtual void ResetModules();
 
-    // Dialogs of the menus: game/dialogs/. Without menus nothing is chosen, and nobody goes online.
+    // Dialogs of the menus: game/dialogs/. Without menus, they answer as if the player had cancelled or stayed offline.
     struct SAccountChoice {
-        bool CreatesNew = false, IsOffline = true; // neither: an account that exists
+        bool CreatesNew = false, IsOffline = true; // if both are false, the player uses an existing account
     };
     virtual CMwRoutineOf<SAccountChoice> DialogRegisterAccountChoice(bool isOfflineAllowed);
     virtual CMwRoutineOf<CMwNodRef<CGameCtnChapter>> DialogChooseCollection();
@@ -126,7 +128,7 @@ class CGameCtnApp : public CGameApp {
     };
     struct SProfileAnswer {
         enum EKind : u32 { Cancel, Select, Reconnect, Delete, Add, Create, GoOn } Kind = Cancel;
-        CMwNodRef<CGamePlayerProfile> Profile = {};    // the one that is meant
+        CMwNodRef<CGamePlayerProfile> Profile = {};    // the profile that the answer is about
         CFastStringInt NickName = {}, AvatarName = {}; // of the new profile
     };
     virtual CMwRoutineOf<SProfileAnswer> DialogChooseProfile(SProfileQuestion question);
@@ -150,7 +152,7 @@ class CGameCtnApp : public CGameApp {
     struct SRaceSummary {
         EMedal FormerMedal, Medal;
         u32 FormerRecord, Record; // ms or points
-        u32 FormerPoints, Points; // of all campaigns; 0xFFFFFFFF: unknown
+        u32 FormerPoints, Points; // the player's points in all campaigns; 0xFFFFFFFF: unknown
         bool IsOnline, HasReplay, HasCustomRankings;
     };
     virtual CMwRoutine DialogEndRaceSummary(SRaceSummary run);
@@ -158,13 +160,13 @@ class CGameCtnApp : public CGameApp {
     enum class ELargerCache : u32 { No, Yes, NeverAskAgain };
     virtual CMwRoutineOf<ELargerCache> DialogAskIncreaseCacheSize(u64 limit, u64 freeBytes, u64 proposed);
     using CSettings = std::vector<CMwNodRef<CScriptSetting>>;
-    virtual CMwRoutineOf<bool> DialogScriptSettings(CSettings settings); // changes them; false: cancelled
+    virtual CMwRoutineOf<bool> DialogScriptSettings(CSettings settings); // changes `settings`; false: cancelled
 
     virtual CMwRoutineOf<std::optional<CFastStringInt>> DialogAskPassword();
     enum class EMapEditor { None, Simple, Advanced };
     virtual CMwRoutineOf<EMapEditor> DialogChooseMapEditor();
     struct SArticleQuestion {
-        CMwNodRef<CGameCtnChapter> Chapter; // whose articles are offered
+        CMwNodRef<CGameCtnChapter> Chapter; // the articles of this chapter are offered
         u32 ClassId;
         CFastStringInt Title;
         CMwNodRef<CGameCtnArticle> Selected; // the article that is selected at first
@@ -174,7 +176,8 @@ class CGameCtnApp : public CGameApp {
         CMwNodRef<CGameCtnArticle> Article = {};
     };
     virtual CMwRoutineOf<SArticleChoice> DialogChooseArticle(SArticleQuestion question);
-    virtual CMwRoutineOf<bool> DialogChooseSkin(CMwNodRef<CGameCtnArticle> article); // makes it the current one
+    // Lets the player choose a skin, and makes it the article's current one. Returns false if the player cancels.
+    virtual CMwRoutineOf<bool> DialogChooseSkin(CMwNodRef<CGameCtnArticle> article);
     virtual CMwRoutineOf<std::optional<EHmsLightMapQuality>> DialogChooseShadowQuality();
     virtual CMwRoutine DialogDisplayChallengeCard(); // of the current map
 
@@ -183,8 +186,9 @@ class CGameCtnApp : public CGameApp {
     virtual CMwRoutineOf<SServerScriptSettings> GetServerScriptSettings();
     virtual const CGameAvatar* FindAvatarOfPlayer(const CFastString& login) const;
 
-    virtual CFastStringInt GetTitleScriptFolder() const { return {}; } // below the script folder of each context
-    virtual bool SaveCurrentProfile();                                 // after the player has changed something
+    // Returns the name of the title's own folder inside script folders such as "Scripts\Modes\".
+    virtual CFastStringInt GetTitleScriptFolder() const { return {}; }
+    virtual bool SaveCurrentProfile(); // saves the changed profiles; false: this failed, or no profile is loaded
     virtual bool OffersAllMaps() const { return true; } // lets the player choose from all maps, even unfinished ones
     virtual CMwNodRef<CGamePlayerInfo> CreateSplitScreenPlayer(CGamePlayerProfile&, const CFastString& /*login*/)
     {
@@ -194,7 +198,7 @@ class CGameCtnApp : public CGameApp {
     std::list<SInputBindingSet> InputBindingSets; // game/application/profiles/input_bindings.h
     bool HasScannedContent = false;               // since the start
     CSystemCommandLine CommandLine;
-    CMwNodRef<CSystemFids> CacheFolder; // for what is downloaded
+    CMwNodRef<CSystemFids> CacheFolder; // for downloads and computed light maps
 
     const std::unique_ptr<CGamePageHost> PageHost; // game/application/page_host.h
 
@@ -203,14 +207,14 @@ class CGameCtnApp : public CGameApp {
     CMwNodRef<CGameSwitcher> Switcher;
     CMwNodRef<CGamePlayground> CurrentPlayground;
     CMwNodRef<CGameCtnMediaClipViewer> ClipViewer;
-    CMwNodRef<CGameCtnReplayRecord> CurrentReplay; // that is watched or edited
+    CMwNodRef<CGameCtnReplayRecord> CurrentReplay; // the replay that is open
     CMwNodRef<CMwNod> EditorModel;
 
     CMwNodRef<CGameCtnCatalog> GlobalCatalog;
     CFastBuffer<FidNodRef<CGameCtnCollection>> CollectionFids;
     CFastBuffer<FidNodRef<CMwNod>> AdditionalSkinsFids;
-    bool UseListedCollectionsOnly = false;           // none is searched for, even when none is listed
-    CMediaList MusicFids, ImageFids, SoundFids;      // of the user
+    bool UseListedCollectionsOnly = false;           // true: the data folder is not searched for others
+    CMediaList MusicFids, ImageFids, SoundFids;      // the user's own files
     const std::unique_ptr<CGameCountries> Countries; // game/application/content/countries.h
     CMwId VehicleCollection;
     CMwNodRef<CGameCtnObjectInfo> DefaultCollectorVehicle;
@@ -220,21 +224,22 @@ class CGameCtnApp : public CGameApp {
     // A campaign whose file is gone leaves its place empty.
     CFastBuffer<CMwNodRef<CGameCtnCampaign>> BaseOfficialCampaigns, BaseDynamicCampaigns, OfficialCampaigns,
         DynamicCampaigns;
-    CMwNodRef<CGameCtnCampaign> CurrentCampaign;           // the one whose page the player has opened
-    CMwNodRef<CMwNod> OfficialRecorder;                    // for tools
-    const std::unique_ptr<CGameOfficialRecorder> Recorder; // of runs that count online: game/online/official_record.h
+    // The campaign whose page the player opened, or whose map a link has started.
+    CMwNodRef<CGameCtnCampaign> CurrentCampaign;
+    CMwNodRef<CMwNod> OfficialRecorder;                    // only tools use it
+    const std::unique_ptr<CGameOfficialRecorder> Recorder; // records the runs that count online
     CMwNodRef<CGameOfficialRecord> CurrentOfficialRecord;
     CFastBuffer<CMwNodRef<CGamePlayerProfile>> PlayerProfiles;
 
     const std::unique_ptr<CGameRemoteControl> RemoteControl; // game/application/remote_control.h
     SGameServerRequest ServerRequest;
     std::vector<SGamePendingAction> PendingDrovaCodeActions;
-    bool DrovaCodeIdle = true;                             // false while code is about to add more of them
-    std::optional<SGamePendingAction> LaunchedAction;      // started by the menus, until they come back
-    CMwNodRef<CGameCtnReplayRecordInfo> PendingReplayInfo; // to race against
+    bool DrovaCodeIdle = true;                             // false while a downloaded document is still adding actions
+    std::optional<SGamePendingAction> LaunchedAction;      // started by the menus; empty again when they come back
+    CMwNodRef<CGameCtnReplayRecordInfo> PendingReplayInfo; // the replay that the player wants to race against
     SGameOnlineGame* OnlineGame = nullptr;                 // set by the session while there is one
 
-    CRunningMap* GetRunningMap() const { return m_Map.get(); } // null between two maps
+    CRunningMap* GetRunningMap() const { return m_Map.get(); } // null if there is no current map
 
     CGameTask BuddiesTask, BuddySwitchTask, RemoveSkinTask; // game/flow/
     const std::unique_ptr<CGameOnlineScores> Scores;        // game/application/online_scores.h
@@ -242,8 +247,8 @@ class CGameCtnApp : public CGameApp {
     std::shared_ptr<CGameFlow> Flow; // game/application/flow.h; kinds of games set their own
     const std::unique_ptr<SGameCtnChallengeUndoStack> UndoStack; // game/application/maps/undo_stack.h
     SMapChoice LocalGame;                                        // what is played or edited without a server
-    CFastStringInt SoloModeScriptName;                           // without a campaign, or if it names none
-    bool IsEditorSimple = false;                                 // maps are edited with few tools
+    CFastStringInt SoloModeScriptName; // the title's mode for one player, unless the campaign names another one
+    bool IsEditorSimple = false;       // true: the simple map editor is used
     bool CanModifyWithoutInvalidate = false;
     bool MenuBackground_MustLoopIntro = false;
     struct SStereoscopy {
@@ -251,7 +256,7 @@ class CGameCtnApp : public CGameApp {
         float Strength = 0.15f, ScreenDistance = 8, ColorFactor = 1;
         s32 Mode = 0, Option = 0;
     } Stereoscopy;
-    bool ApplyStereoscopySettings(bool isForcedOff = false); // false: there is no effect for it
+    bool ApplyStereoscopySettings(bool isForcedOff = false); // returns false if there is no such effect or no viewport
 
 private:
     EGameCollection GetVehicleCollection() const;

@@ -8,15 +8,15 @@
 
 class CGameDrovaTitleCore;
 
-// The application of the platform. It knows many titles, each a game in a box, and one at a time is loaded: then its
-// menus are shown, its maps are played, and its modes rule. What it does for them is in game/flow/titles/:
+// The application of the platform. It knows many titles. Each is a complete game with its own menus, maps and modes,
+// and one of them is loaded at a time. The code for titles is in game/flow/titles/:
 //
 //   start_up.cpp      from the player's profile to the first page, and the end
 //   known_titles.h    which titles there are, and whether they can be played
-//   load.h            one of them comes, with all that it changes, and goes
-//   install.h         its files, and its pack where the player's station expects another one
+//   load.h            loads and unloads a title, with everything that changes with it
+//   install.h         gets a title's files, and its pack if the player's station names another one
 //   stations.h        the player's places for titles
-//   menu_look.h       the menus look and sound like it
+//   menu_look.h       makes the menus look and sound like the title
 //   compute_shadows.h the light of all maps, for those who publish them
 //   platform_flow.h   what the player chooses in the menus
 class CGameDrovaSphere : public CGameCtnApp, public SGameMenusPlatform {
@@ -31,20 +31,23 @@ class CGameDrovaSphere : public CGameCtnApp, public SGameMenusPlatform {
     CMwRoutine ResetSessionForProfile() override;
 
     using FTitle = CMwNodRef<CGameDrovaTitle>;
-    CFastBuffer<FTitle> DrovaTitles; // all that are known, in the order of lists
+    CFastBuffer<FTitle> DrovaTitles; // all known titles, in the order in which lists show them
     FTitle LoadedDrovaTitle;
     CMwNodRef<CSystemFid> NewPackOfTitle; // a new pack of the loaded title, for its next start
-    FTitle PendingTitle;                  // one that the player has just made: nobody else knows it
+    // The title that the player has just made in the pack editor. The master server is not asked about it.
+    FTitle PendingTitle;
     CMwNodRef<CGameDrovaTitleCore> LoadedCore;
-    CMwId StartupDrovaTitle; // the program is for this one alone
+    CMwId StartupDrovaTitle; // if assigned, the program offers only this title
     CFastBuffer<CMwNodRef<CGameStation>> Stations;
 
-    CMwNodRef<CGameCtnCampaign> TitleCampaign, StartupCampaign; // the second one has been given: see load.h
-    CFastStringInt DefaultMapType; // of new maps, where the player has not chosen another one
+    // `StartupCampaign` replaces the title's own campaign: see SetStartupCampaign.
+    CMwNodRef<CGameCtnCampaign> TitleCampaign, StartupCampaign;
+    CFastStringInt DefaultMapType; // the type of new maps, unless the player has chosen another one
     CGamePacks Packs;
     CGameTitleData TitleData;
-    std::shared_ptr<const SGameCtnMapOverrides> TitleOverrides; // for maps, unless the server has mods for them
-    CMwNodLink<CControlStyle> HeaderStyle;                      // that shows a picture of the title
+    // The title's mods for maps. Those of a server replace them.
+    std::shared_ptr<const SGameCtnMapOverrides> TitleOverrides;
+    CMwNodLink<CControlStyle> HeaderStyle; // this style shows the title's picture above the pages
     CMwNodRef<CFuncEnum> UsualHeader;
 
     // Set by the application's file.
@@ -68,8 +71,9 @@ class CGameDrovaSphere : public CGameCtnApp, public SGameMenusPlatform {
     void OnChallengeEntered() override;
 
     CMwRoutineOf<SCmdLineReplay> OnCmdLineReplay(CMwNodRef<CGameCtnChallenge> map) override;
-    // Mounts a pack that has just come, and which may bring a title. A title that runs goes on as it is, and has its
-    // new pack from its next start on. Returns false, and changes nothing, if the file is no pack.
+    // Mounts a pack that was just downloaded or installed, and which may contain a title. If this title is loaded, it
+    // keeps its old pack, and gets the new one when it is loaded again. Returns false, and changes nothing, if the file
+    // is no pack.
     bool MountPack(CSystemFid& file);
     bool FilterInputEvent(const SInputValue& event, CGameMenu& menu) override;
 
@@ -94,7 +98,7 @@ class CGameDrovaSphere : public CGameCtnApp, public SGameMenusPlatform {
     bool HasStartupTitle() const override { return StartupDrovaTitle.IsAssigned(); }
     bool IsTitleEdited() const override { return bool(PendingTitle); }
 
-    void ScanDiskForDrovaTitles(); // looks for them anew
+    void ScanDiskForDrovaTitles(); // searches the disk for titles again
 
 private:
     CFastStringInt GetUsualMapType() const;

@@ -8,7 +8,7 @@ class CGameDialogs;
 class CSystemFid;
 
 // Both also delete files that are read-only. They return false, and change nothing, if the system refuses.
-bool DeleteFileAndForget(CSystemFid& file);    // also forgets it as shared content
+bool DeleteFileAndForget(CSystemFid& file);    // also makes the pack manager forget it
 bool DeleteFileAndRemoveFid(CSystemFid& file); // also removes it from the file tree
 
 bool IsWriteProtected(const CSystemFid& file); // by the system, or because it is not the user's
@@ -17,7 +17,7 @@ bool IsWriteProtected(const CSystemFid& file); // by the system, or because it i
 // only has to press Enter.
 CMwRoutineOf<bool> MayOverwrite(CMwNodRef<CGameDialogs> dialogs, CMwNodRef<CSystemFid> file, CFastStringInt shownName,
                                 bool isItself = false);
-CMwRoutineOf<bool> AskToOverwrite(CMwNodRef<CGameDialogs> dialogs, CFastStringInt shownName, // also if it is protected
-                                  bool isItself = false);
+// Asks even if the file is read-only.
+CMwRoutineOf<bool> AskToOverwrite(CMwNodRef<CGameDialogs> dialogs, CFastStringInt shownName, bool isItself = false);
 // Asks whether to overwrite the file that is edited, although another program has written it since.
 CMwRoutineOf<bool> MayOverwriteNewer(CMwNodRef<CGameDialogs> dialogs, CFastStringInt shownName);

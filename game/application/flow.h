@@ -24,18 +24,18 @@ public:
     explicit CGameFlow(CGameCtnApp& app) : App(app) {}
     virtual ~CGameFlow() = default;
 
-    std::shared_ptr<const EDialogAnswer> LoadingMessage; // that the player sees while the game looks for its content
+    std::shared_ptr<const EDialogAnswer> LoadingMessage; // the wait message while the game scans its content
 
     // A start without a player, set by the code that creates the application. The game quits afterwards.
-    CFastStringInt Replays; // "a;b": a video of each
+    CFastStringInt Replays; // replays to make videos of, separated by ";"
     struct SBench {
         bool IsWanted = false;
-        CFastStringInt Replay, ReplayList; // what is measured, or a text file that names it line by line
-        CFastStringInt ReportName;         // empty: a new one each time
-        CFastString LastAverage;           // the last replay's average, written into `ReplayList`
+        CFastStringInt Replay, ReplayList; // the replay to measure, or a text file that names one replay in each line
+        CFastStringInt ReportName;         // if empty, each report gets a new name
+        CFastString LastAverage;           // the result of the last replay, which is then written into `ReplayList`
     } Bench;
 
-    // What the player has chosen in the menus.
+    // The player's choices in the menus.
     enum class EMenuNext : u32 { NextResult, NotHandled, MainMenu, LocalPlay };
     virtual CMwRoutineOf<EMenuNext> UpdateGame_ExecMenuResult(EMenuResult result);
     CFastBuffer<CMwNodRef<CGameCtnChallengeInfo>> Playlist;
@@ -48,11 +48,12 @@ public:
     struct SSplitScreen {
         static constexpr u32 kParty = 2, kAlone = 4;
         u32 Mode = kAlone;
-        CFastStringInt ModeScriptName;                                    // empty: `Mode` decides
-        std::vector<std::vector<CMwNodRef<CGamePlayerProfile>>> Profiles; // of each screen; null: nobody yet
-        std::vector<SPlayerDevice> Devices;                               // of each player
+        CFastStringInt ModeScriptName; // empty: `Mode` decides
+        // The players of each screen. Null: nobody yet.
+        std::vector<std::vector<CMwNodRef<CGamePlayerProfile>>> Profiles;
+        std::vector<SPlayerDevice> Devices; // the input device of each player
         SPlayScreens Screens = {};
-        std::vector<SLocalPlayer> Players = {}; // in the session, as long as the game lasts
+        std::vector<SLocalPlayer> Players = {}; // the players of the running game
 
         CFastStringInt GetScriptName() const
         {
@@ -60,8 +61,8 @@ public:
             return Mode == kParty ? u"SKSplitScreen_Party" : u"SKSplitScreen_Competition";
         }
     } SplitScreen;
-    std::vector<SLocalPlayer> GetLocalPlayers() const; // those of a split screen, or the one player here
-    CMwNodRef<CGameCtnReplayRecord> Opponent;          // to race against
+    std::vector<SLocalPlayer> GetLocalPlayers() const; // the players of a split screen, or the only player
+    CMwNodRef<CGameCtnReplayRecord> Opponent;          // the replay that the player races against
     struct SOpponent {
         CFastStringInt Name;
         u32 Time = 0xFFFFFFFF;
@@ -69,7 +70,7 @@ public:
     // Whether an editor records the user's inputs, or plays them back.
     enum class EInputsReplay : u32 { None, Record, Playback } InputsReplayMode = EInputsReplay::None;
 
-    virtual void SetGameState(EGameState state); // as other players see it
+    virtual void SetGameState(EGameState state); // other players see this state
 
     // Going online: game/flow/online.cpp, game/flow/account/. These functions return false if the player gives up, or
     // if there is no master server. The master server's object tells whether the player is online now.
@@ -81,7 +82,7 @@ public:
     void OnSignedOut(const CFastStringInt& reason); // `reason` is given if the master server has ended the connection
     CGameTask SignedOutNotice;
 
-    virtual CMwRoutineOf<bool> AfterStartUp() { return {}; } // true: quits
+    virtual CMwRoutineOf<bool> AfterStartUp() { return {}; } // true: the game quits
     // Returns whether a run that a player shows off can be the player's own.
     struct SScoreClaim {
         CFastStringInt NickName, Map;
@@ -101,14 +102,15 @@ public:
     struct SPlayed {
         EGameState Next = kStateLocalEnd; // or another map, or the editor
         bool HasLeft = false;             // the player has left by the menu, or without a finish
-        bool Repeats = false;             // the same map of a playlist
+        bool Repeats = false;             // plays the same map of the playlist again
         std::optional<u32> NextMap = {};  // the next map of a playlist, if the mode has chosen it
         u32 ResetCount = 0, FinishCount = 0;
     };
-    virtual CMwRoutineOf<SPlayed> LocalLoopAfterPlay(); // when the player has finished
+    virtual CMwRoutineOf<SPlayed> LocalLoopAfterPlay(); // waits until the player finishes or leaves the map
     void LocalLoopClose();
     virtual CMwNodRef<CGamePlaygroundScript> CreateModeRules(); // for a mode that is a script
-    CFastStringInt NetworkModeScriptName, EditorModeScriptName; // the last server's mode; that for trying an edited map
+    // The title's mode for servers, and the mode for trying an edited map.
+    CFastStringInt NetworkModeScriptName, EditorModeScriptName;
 
     // Called before the player drives a ghost for the cut scenes.
     virtual CMwRoutineOf<bool> PrepareRecordZizuzUzevedaGhost() { co_return true; }
@@ -125,7 +127,7 @@ public:
         kEdit = 64,
         kSimpleEdit = 65,
     };
-    virtual CMwRoutineOf<u32> DialogViewReplay(); // an EReplayAction for the application's current one
+    virtual CMwRoutineOf<u32> DialogViewReplay(); // returns an EReplayAction for the current replay
     virtual CMwRoutineOf<u32> DialogReplayLoaded();
     virtual CMwRoutine ValidateReplay(CMwNodRef<CGameCtnReplayRecord>) { return {}; }
     virtual CMwRoutineOf<bool> AskShootParams();                     // once for all replays; false: no video
@@ -134,8 +136,8 @@ public:
     CGameCtnApp& App;
 
     // Tells the player when the profile cannot be saved, as soon as no other dialog is shown.
-    void WarnOfFullDisk(bool isFull); // once, until there has been room again
-    CMwRoutine WaitForWarning();      // until the player has read it
+    void WarnOfFullDisk(bool isFull); // warns once, until saving has worked again
+    CMwRoutine WaitForWarning();      // until the player has read the warning
     CGameTask DiskWarning;
 
 private:

@@ -172,7 +172,7 @@ void CGameInputRouting::UpdatePicking()
     if (port && port->IsMouseCaptured())
         SetPointer({});
     else if (mouse && mouse->IsInsideWindow)
-        SetPointer(mouse->PosInViewport); // also if it has moved while nobody read the events
+        SetPointer(mouse->PosInViewport); // needed if the mouse has moved while nothing read the events
     const bool hasMoved = mouse && !(mouse->Delta == GmVec2() && mouse->PosInViewport == mouse->PrevPos);
     picker->SetInput(m_Pointer, true, hasMoved);
 }
@@ -209,7 +209,7 @@ struct CGameInputRouting::SMenuKeys {
     }
 
     CGameInputRouting* Routing; // null: the application has ended
-    const bool Waits;           // for any key, which nobody else gets then
+    const bool Waits;           // true: waits for any key press, and nothing else gets this press
     bool IsOver = false;
 };
 
@@ -222,7 +222,8 @@ std::shared_ptr<void> CGameInputRouting::TakeMenuKeys() { return std::make_share
 
 bool CGameInputRouting::EndKeyWaits()
 {
-    bool areThereAny = false; // also a wait that has ended in this frame: a press comes as several events
+    // A wait that has ended in this frame counts as well, because one press arrives as several events.
+    bool areThereAny = false;
     for (SMenuKeys* user : m_KeyUsers)
         if (user->Waits) areThereAny = user->IsOver = true;
     return areThereAny;

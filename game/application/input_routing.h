@@ -23,11 +23,11 @@ public:
     void Stop();
     void Update();
     void UpdatePicking();
-    void SyncDevices() const; // after new ones have come
+    void SyncDevices() const; // call it after new devices were connected
     std::function<void()> OnNewDevices;
 
     void SetHasMenus(bool hasMenus);                   // the menus' keys are in force while there are menus
-    bool DispatchInputEvent(const SInputValue& event); // to all but the menus; true: one of them took it
+    bool DispatchInputEvent(const SInputValue& event); // true: something other than the menus used the event
 
     // The screen reaches from -1 to 1, x to the left and y to the top. At its edges nothing is under the pointer.
     void SetPointer(GmVec2 position);
@@ -47,28 +47,28 @@ private:
     struct SMenuKeys;
 
     void ChangeRouting(bool wasRouting);
-    bool EndKeyWaits(); // false: there was none
+    bool EndKeyWaits(); // ends the waits for a key; false: nothing was waiting
     void RouteToMenus(const SInputValue& event);
     bool IsClickOnFormer(const SInputValue& event);
     SInputValue ToMenuInput(const SInputValue& event);
     void FollowMouse(const SInputValue& event);
 
     CGameApp& m_App;
-    SInputActionMap* m_ActionMap = nullptr; // of the menus
+    SInputActionMap* m_ActionMap = nullptr; // the keys of the menus
     bool m_IsStarted = false, m_WasPolling = false;
     bool m_HasMenus = false;
     std::vector<SMenuKeys*> m_KeyUsers;
     struct SKeys {
         SInputActionMap* Map = nullptr;
         EInputsMode Mode = {};
-    } m_FormerKeys; // in force before `TakeMenuKeys`, or before a wait for a key
+    } m_FormerKeys; // the keys before `TakeMenuKeys`, or before a wait for a key
     struct SSeen {
-        const CGameMenu* Menu; // on top
+        const CGameMenu* Menu; // the top menu
         u32 ShownFrameCount;
         bool operator==(const SSeen&) const = default;
     };
     std::optional<SSeen> m_SeenAtClick;
-    float m_AxisX = 0, m_AxisY = 0; // of the pad, before the next event
+    float m_AxisX = 0, m_AxisY = 0; // the position of the pad's stick before the next event
     GmVec2 m_Pointer;
     bool m_IsPointerInside = true, m_IsPicking = false;
 };

@@ -10,13 +10,13 @@
 
 namespace {
 
-// Is told by the test what its user does.
+// An input port that gets its events from the test.
 class CToldPort : public CInputPortNull {
 public:
     void Tell(const SInputValue& value) { EventStore.AddEvent(value, GetEventTime()); }
 };
 
-// Notes what reaches its menus; "_Escape" closes them.
+// Notes the events that reach its menus. "_Escape" closes a menu.
 class CListeningApp : public CGameCtnApp {
 public:
     bool FilterInputEvent(const SInputValue& event, CGameMenu& menu) override
@@ -139,7 +139,8 @@ TEST_F(InputRouting, WaitsForAKey)
     }
     EXPECT_FALSE(Port->CurrentActionMap);
 
-    // What was in force before the first of them is so again after the last, but for the keys of a menu that has gone.
+    // After the last wait, the keys from before the first wait are in force again, except for those of a menu that has
+    // gone.
     SInputActionMap* const driving = Port->CreateActionMap(CInputPort::EActionMapKind::Empty, "Driving");
     for (const bool hasMenu : { false, true }) {
         Port->SetActionMap(driving, EInputsMode::NotTimed);
@@ -154,7 +155,7 @@ TEST_F(InputRouting, WaitsForAKey)
     }
 }
 
-// From the devices to the menus, through the engine's frames alone.
+// Tests the whole way from the devices to the menus, in frames of the engine.
 TEST(RunningGame, HearsSeesAndGoesOn)
 {
     SRunningGame game;
@@ -172,7 +173,7 @@ TEST(RunningGame, HearsSeesAndGoesOn)
     game.Frames(100);
     EXPECT_EQ(game.Core->SimulationTimeMs - before, 1000u);
 
-    // What the renderer finds while it draws.
+    // Stands in for the renderer, which finds the control under the pointer while it draws.
     CControlBase* const button = menu->GetFrames()[0]->FindControlById(CMwId("Ok"));
     app.InputRouting->SetPointer({ 0.5f, 0.5f });
     game.Frame();

@@ -1,4 +1,4 @@
-// Loads what the application shows and plays, as its resources name it.
+// Loads the menus, dialogs and overlays that the application's resources name.
 #include "game/application/ctn_app.h"
 #include "game/menus/ctn_menus.h"
 #include "game/menus/dialogs.h"

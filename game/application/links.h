@@ -27,14 +27,14 @@ public:
 
     // Takes "drovasphere://..." or "#join=...". Returns false if the last link still waits.
     bool SetCmdLineUrl(std::string_view link);
-    void StartCmdLineUrlProcessing() { m_IsReady = true; } // once there is a player, and a menu to go on from
+    void StartCmdLineUrlProcessing() { m_IsReady = true; } // call it after the start, when the menus can follow a link
     const CFastString& GetCmdLineUrl() const { return m_CmdLineUrl; }
     CFastStringInt PendingWideLink; // the path of a file with which the program was started
 
 private:
     void OpenLinkRecord(const SUrlLinkInfo& clicked);
     void ShowLinkText(const SUrlLinkInfo& hovered);
-    bool Follow(const SUrlLinkInfo& link); // false: not yet
+    bool Follow(const SUrlLinkInfo& link); // false: the link has to wait
     void RunCmdLineUrl();
 
     CGameApp& m_App;

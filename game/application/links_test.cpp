@@ -10,7 +10,7 @@
 
 namespace {
 
-// Writes down where it is sent.
+// Notes what the links ask of it.
 class CSentApp : public CGameCtnApp {
 public:
     bool ProcessLink(const SUrlLinkInfo& link) override { return Note("open " + ToUtf8(link.Url)), true; }

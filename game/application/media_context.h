@@ -6,7 +6,7 @@ class CGameCtnApp;
 class CGameCtnMediaContext;
 class CGameCtnZizuzUzevedaContext;
 
-// What the application gives to clips that play in its scene, or in another one.
+// Creates what a clip needs to play in `scene`, or in the application's own scene.
 CMwNodRef<CGameCtnMediaContext> CreateMediaContext(CGameCtnApp& app, CGameScene* scene = nullptr,
                                                    CGameCamera* camera = nullptr);
 
@@ -14,7 +14,7 @@ CMwNodRef<CGameCtnMediaContext> CreateMediaContext(CGameCtnApp& app, CGameScene*
 // `ClipViewer` plays it, and ends with the map at the latest. Without a clip, the scene is seen as it stands.
 void PlayClipInScene(CGameCtnApp& app, const CMwNodRef<CGameCtnMediaClip>& clip);
 
-// For the editor of the current map's cut scenes.
+// Creates the context for the editor of the current map's cut scenes.
 CMwNodRef<CGameCtnZizuzUzevedaContext> CreateZizuzUzevedaContext(CGameCtnApp& app);
 // Returns the classes of the blocks that may be inserted into a clip. Blocks that change the time are only among them
 // for `clipKind` 5 and `track` 4, which `CreateZizuzUzevedaContext` passes.

@@ -108,7 +108,7 @@ void CGameMenuSounds::PlayMenuMusic(u32 slot, bool force)
     if (!music && slot == Replay) return PlayMenuMusic(Race, force);
     if (!music && !force) return;
     StopMenuMusic();
-    // Music that cannot be played is passed over, once round.
+    // Skips music that cannot be played, until all music of the slot has been tried.
     const CMwNodRef<CPlugMusic> first = music;
     for (u32 tries = 0; music && tries < kMostTries; ++tries) {
         if (CAudioSound* const sound = port->CreateSound(music.Get(), EAudioBalanceGroup::Music))
@@ -136,7 +136,7 @@ void CGameMenuSounds::StopMenuMusic()
     m_Slot = kNoSlot;
 }
 
-// Starts the map's own music if it has come after its stand-in has ended.
+// Starts the map's own music if it was downloaded after the music that stood in for it had ended.
 static void StartNewMapMusic(CGameMenuSounds& sounds, CGameCtnChallenge* map)
 {
     const CMwNodRef<CPlugMusic> music = map ? map->CustomMusic : nullptr;

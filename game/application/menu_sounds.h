@@ -33,7 +33,7 @@ public:
     void PlayMenuMusic(u32 slot, bool force); // without `force`, music of that slot that plays already goes on
     void PlayMusicResource(CPlugMusic* music);
     void StopMenuMusic();
-    void UpdateMenuMusic(); // begins the next one when one has ended
+    void UpdateMenuMusic(); // starts the next music when one has ended
     CMwNodRef<CPlugMusic> GetSlotMusic(u32 slot);
     u32 GetSlot() const { return m_Slot; }
     const CMwNodLink<CAudioSound>& GetMenuMusic() const { return m_MenuMusic; }
@@ -44,7 +44,7 @@ public:
         std::vector<CMwNodRef<CPlugMusic>> Musics;
         s32 Position = -1;
     };
-    SPlayList SlotThreeList, SlotZeroList; // the user's, and the platform's
+    SPlayList SlotThreeList, SlotZeroList; // the user's music for menus; the title's music for races
     CMwNodRef<CPlugMusic> SlotThreeOverride;
 
     void ApplyMenuBalance(); // while menus are shown
@@ -61,7 +61,7 @@ private:
     void Play(CAudioSound& sound, u32 slot);
 
     CGameApp& m_App;
-    CMwNodLink<CAudioSound> m_MenuMusic; // the port owns them
+    CMwNodLink<CAudioSound> m_MenuMusic; // the port owns the sound
     u32 m_Slot = kNoSlot;
     std::unique_ptr<CLastingBalance> m_MenuBalance;
     std::vector<std::pair<const CGameMenu*, CMwNodLink<CAudioSound>>> m_MusicOfMenus;

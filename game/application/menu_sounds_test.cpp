@@ -79,7 +79,7 @@ TEST_F(MenuSounds, MusicsTakeTurns)
     EXPECT_EQ(Playing(), -1);
 }
 
-// As a map's own song in each turn of a hot seat.
+// For example, each turn of a hot seat asks for the map's own song again.
 TEST_F(MenuSounds, WhatIsAskedForAgainIsHeardAgain)
 {
     for (u32 turn = 0; turn < 3; ++turn) {

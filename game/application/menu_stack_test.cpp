@@ -46,7 +46,7 @@ TEST_F(MenuStack, DialogsLieAboveMenus)
         std::vector<u32> priorities;
         for (const CMwNodRef<CGameMenu>& menu : menus) priorities.push_back(menu->Overlay->GetZone()->SortOrder);
         EXPECT_EQ(priorities, (std::vector<u32>{ 6, 8, 12, 13 }));
-        EXPECT_TRUE(std::ranges::equal(App->ActiveMenus, menus)); // and the input goes to what is seen above
+        EXPECT_TRUE(std::ranges::equal(App->ActiveMenus, menus)); // the menu that is seen on top also gets the input
         App->HideMenu(menus[order[1]].Get(), true);
         CFastBuffer<CMwNodRef<CGameMenu>> left(std::begin(menus), std::end(menus));
         std::erase(left, menus[order[1]]);
@@ -55,7 +55,7 @@ TEST_F(MenuStack, DialogsLieAboveMenus)
     } while (std::ranges::next_permutation(order).found);
 }
 
-// Whoever is told that a menu is gone may show and hide others, and the same one again.
+// Code that is told that a menu is gone may show and hide others, and even the same one again.
 TEST_F(MenuStack, AgreesWithAPlainList)
 {
     std::vector<CMwNodRef<CGameMenu>> menus;

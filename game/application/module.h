@@ -29,7 +29,7 @@ public:
 
     enum class EMapEditor : u32 { None, Common, Free, Puzzle, Simple };
     virtual EMapEditor GetMapEditor() const { return EMapEditor::None; }
-    virtual void OnValidationChanged() {} // the map may now be validated by a run, or no longer be
+    virtual void OnValidationChanged() {} // called when the map may have got or lost its validation
     // Called when the user has saved the map. Takes the picture of the map, and saves that as well.
     virtual void OnMapSaved() {}
 };
@@ -49,7 +49,7 @@ public:
     virtual void Resume() = 0;
     virtual void End() = 0;
     virtual void Clear() = 0;
-    virtual void RequestQuit() {} // asks the game to end, as its player can
+    virtual void RequestQuit() {} // asks the playground to end the game
 
     virtual CGamePlayerCameraSet* GetCameraSet() const { return nullptr; }
 

@@ -61,7 +61,7 @@ public:
 
 private:
     void StopTasks();
-    void TellMenus() const; // that scores have changed
+    void TellMenus() const; // tells the menus that scores have changed
     bool IsConnected() const;
 
     void PurgeUnusedCampaignScores();
@@ -81,7 +81,7 @@ private:
     CGameCtnApp& m_App;
     CGameTask ChallengesScoresRequesterTask, CampaignScoresCompleterTask, ScoresComputerScriptsTask, SoloScoresTask,
         LadderScoresTask;
-    std::vector<CMwNodRef<CGameCtnChallengeInfo>> m_Maps; // whose records will be requested
+    std::vector<CMwNodRef<CGameCtnChallengeInfo>> m_Maps; // the maps whose records will be requested
     struct SCampaignUpdate {
         CMwId Campaign;
         CMwRoutine Update;

@@ -36,7 +36,7 @@ struct ProgramWithPages : SGameProgram, testing::Test {
         Equip(*Game);
         Game->SystemOverlay->Overlay = Overlay;
         Game->Start();
-        SGameDrovalinkHost::s_Web = &Web; // not that of its session
+        SGameDrovalinkHost::s_Web = &Web; // replaces the web of the session
         Frames(20);
     }
     ~ProgramWithPages() override { Game->Shutdown(); }
@@ -123,7 +123,7 @@ TEST_F(ProgramWithPages, EscapeLeavesThem)
     EXPECT_EQ(menu->GetCurrentFrame(), menu->GetFrames()[1].Get()) << "it was not for the menu";
 }
 
-// The film of a map that somebody has downloaded.
+// A clip can show pages, for example in the film of a map that was downloaded.
 TEST_F(ProgramWithPages, IsNotHeldByThoseOfClips)
 {
     Web.Documents = { { "http://h.x/film",
@@ -140,7 +140,7 @@ TEST_F(ProgramWithPages, IsNotHeldByThoseOfClips)
     }
 }
 
-// A page in the browser may lead on by itself, but not after it was left.
+// A page in the browser may open other pages by itself, but not after the player has left it.
 TEST_F(ProgramWithPages, LeavesThoseThatLeadOn)
 {
     for (const char* page : { "a", "b" })
@@ -194,7 +194,7 @@ TEST_F(ProgramWithPages, InvitesNobodyWithoutHisWord)
     }
 }
 
-// The home page of a title has a say as long as it is there.
+// The home page of a title can change the music volume and the news page, but only as long as it is shown.
 TEST_F(ProgramWithPages, ForgetsWhatThoseOfTitlesWanted)
 {
     Web.Documents = { { "http://h.x/home", "<drovalink version='1'><script>main() { MusicVolume = 0.; SubPageUrl = "

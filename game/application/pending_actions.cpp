@@ -85,7 +85,8 @@ void CGameCtnApp::OnLinkJoinServer(const SGameServerRequest& request)
 }
 void CGameCtnApp::OnLinkAddBuddy(const CFastString& login)
 {
-    if (!login.starts_with('*')) Queue(*this, { .Kind = AddBuddy, .Texts = { login } }); // the sign of the menus' own
+    // The menus mark other actions with a '*', such as "*remove*". Links must not start these.
+    if (!login.starts_with('*')) Queue(*this, { .Kind = AddBuddy, .Texts = { login } });
 }
 void CGameCtnApp::OnLinkInviteBuddy(const CFastString& address)
 {

@@ -14,7 +14,7 @@ struct SGameServerRequest;
 bool IsGameRunning(const CGameCtnApp& app);
 // Returns true if the menus have something to do. Code that can lead back to the menus then does so at once.
 bool HasPendingWork(const CGameCtnApp& app);
-void RefusePendingWork(CGameCtnApp& app); // because the player does not want to leave
+void RefusePendingWork(CGameCtnApp& app); // drops the actions, because the player does not want to leave
 
 // Starts or joins a networked game for a tool. Returns the reason if this is refused, else an empty text. It is refused
 // while a game is running, because nobody knows how long that takes.
@@ -23,6 +23,6 @@ CFastString AskForServer(CGameCtnApp& app, SGameServerRequest request);
 // Plays a map, or shows a replay, as soon as the menus have time for it.
 void OpenFile(CGameCtnApp& app, CSystemFid& file);
 
-// The author of a map can keep its records on other servers as long as it is played. Returns false if the records go to
-// the usual servers.
+// Sends the records of a map to the servers that `map` names for them, as long as the map is played. Returns false if
+// it names none, so that the records go to the usual servers.
 bool SetCustomOfficialRecordServers(CGameCtnApp& app, const SGamePendingAction& map);

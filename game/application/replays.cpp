@@ -146,17 +146,15 @@ static CMwNodRef<CMwNod> LoadFrom(s32 folder, std::u16string_view name)
     return nod;
 }
 
-template <class T> static CMwNodRef<T> As(const CMwNodRef<CMwNod>& nod)
-{
-    return nod && nod->IsKindOf(ClassIdOf<T>) ? static_cast<T*>(nod.Get()) : nullptr;
-}
+template <class T> static CMwNodRef<T> As(const CMwNodRef<CMwNod>& nod) { return NodAs<T>(nod.Get()); }
 
-CMwNodRef<CGameCtnGhost> LoadDefaultGhost(CGameCtnChallenge* map, bool isInternal)
+CMwNodRef<CGameCtnGhost> LoadDefaultGhost(const CGameCtnChallenge& map, bool isInternal)
 {
-    const CFastStringInt name = GetDefaultGhostFileName(map ? map->MapName : CFastStringInt(), isInternal);
-    const auto ghost = As<CGameCtnGhost>(LoadFrom(kDefaultGhostsFolder, name));
-    const bool isOfOther = ghost && map && ghost->GhostTag.IsAssigned() && ghost->GhostTag != GetCourseTag(*map);
-    return isOfOther ? nullptr : ghost;
+    for (const CFastStringInt& name : { GetNameWithFolders(map), map.MapName }) {
+        const auto ghost = As<CGameCtnGhost>(LoadFrom(kDefaultGhostsFolder, GetDefaultGhostFileName(name, isInternal)));
+        if (ghost && (!ghost->GhostTag.IsAssigned() || ghost->GhostTag == GetCourseTag(map))) return ghost;
+    }
+    return nullptr;
 }
 
 FReplay LoadCreatedGhostsReplay(const CGameCtnChallenge& map)

@@ -6,7 +6,7 @@
 
 class CGameCtnApp;
 
-// Replays and ghosts between their files and the game.
+// Loading and saving of replays and ghosts.
 
 // Merges replays of one map into one. Returns null, after a message, if that fails.
 CMwRoutineOf<CMwNodRef<CGameCtnReplayRecord>> LoadMergedReplay(CGameCtnApp& app,
@@ -23,5 +23,5 @@ CMwRoutineOf<CMwNodRef<CSystemFid>> SaveReplay(CGameCtnApp& app, CMwNodRef<CGame
 
 // These load the ghost that the editor of cut scenes shows on a map (see game/application/maps/default_ghosts.h), and
 // the ghosts that were created for the map. They return null if there is no such file.
-CMwNodRef<CGameCtnGhost> LoadDefaultGhost(CGameCtnChallenge* map, bool isInternal);
+CMwNodRef<CGameCtnGhost> LoadDefaultGhost(const CGameCtnChallenge& map, bool isInternal);
 CMwNodRef<CGameCtnReplayRecord> LoadCreatedGhostsReplay(const CGameCtnChallenge& map);

@@ -4,7 +4,7 @@
 
 class CGameApp;
 
-void SaveAudioVolumesToConfig(CGameApp& app); // as they are heard now
+void SaveAudioVolumesToConfig(CGameApp& app); // writes the current volumes into the settings
 
 // Whether the settings and the player allow to show this of other players.
 bool CanDisplayChat(const CGameApp& app);

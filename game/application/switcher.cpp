@@ -165,7 +165,7 @@ void CGameSwitcher::DestroyPlayground()
     m_App.CurrentPlayground = {};
 }
 
-// Plays the podium's clip, which is seen between the runs.
+// Plays the podium clip of the map, again and again.
 void CGameSwitcher::PlayMapClip()
 {
     const CGameCtnChallenge* const map = m_App.GetChallenge();

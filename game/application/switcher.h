@@ -21,8 +21,8 @@ class CGameSwitcher : public CMwNod {
     void Pause();
     void Resume();
     void LeaveModules();
-    // Creates editor and playground. From now on both stay, whichever runs, and the editor can be entered again while
-    // it runs.
+    // With `keep`, creates editor and playground. Both then stay, whichever runs, and the editor can be entered again
+    // while it runs.
     void KeepModules(bool keep);
 
     static constexpr u32 kDefaultEditor = 0x10000000;

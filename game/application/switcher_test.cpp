@@ -55,7 +55,7 @@ public:
     SStart Start;
 };
 
-// Makes modules that write down what is asked of them.
+// Creates modules that note which functions are called.
 class CModularApp : public CGameCtnApp {
 public:
     CModularApp() { Switcher = new CGameSwitcher(*this); }
@@ -165,7 +165,7 @@ TEST_F(Switcher, PlayersStartWhereTheEditorLooks)
     }
 }
 
-// Other kinds of games replace what these answer.
+// Other kinds of games override these functions.
 TEST(PlainApplication, HasNoEditorAndNoMenus)
 {
     const CMwNodRef<CGameCtnApp> app = new CGameCtnApp;

@@ -47,9 +47,9 @@ class CGameDrovaTitleCore : public CGameNod {
     virtual SGameTitleModule* GetTitleModule() { return nullptr; } // its rules for networked games
 
     CFastString DisplayName;
-    CFastString ServerText;                   // how the master server knows its games
+    CFastString ServerText;                   // the name under which the master server knows its games
     CMwNodLink<CGameDrovaSphere> DrovaSphere; // while it is attached
     FidNodRef<CMwNod> CollectionCommonFid;    // a collection that all of its titles have
     CFastStringInt ModeScriptFolderName;      // below "Scripts\Modes\"
-    bool WithLocalMultiplayer = false;        // with menus of its own for several players at one machine
+    bool WithLocalMultiplayer = false;        // true: it has its own menus for several players at one machine
 };

@@ -38,7 +38,7 @@ private:
     GmVec3 OffsetPos;
 };
 
-// Several effects, one after the other.
+// Several effects, which are applied one after the other in the order of the list.
 class CGameControlCameraEffectGroup : public CGameControlCameraEffect {
     MW_CLASS(CGameControlCameraEffectGroup, CGameControlCameraEffect)
 
@@ -48,7 +48,8 @@ class CGameControlCameraEffectGroup : public CGameControlCameraEffect {
     void Reset() override;
     void Apply(SGameCameraState* state) const override;
 
-    virtual u32 AddEffect(CGameControlCameraEffect& effect, u32 index = 0xFFFFFFFF); // beyond the end: behind the last
+    // Inserts the effect at `index`, or at the end if the list is shorter. Returns its place.
+    virtual u32 AddEffect(CGameControlCameraEffect& effect, u32 index = 0xFFFFFFFF);
     virtual bool RemoveEffectAt(u32 index);
     virtual bool RemoveEffect(const CGameControlCameraEffect& effect);
     const CFastBuffer<CMwNodRef<CGameControlCameraEffect>>& GetEffects() const { return Effects; }

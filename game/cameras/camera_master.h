@@ -27,17 +27,18 @@ class CGameControlCameraMaster : public CMwNod {
     // Returns false if a camera does not exist. Nothing changes then. A switch during another one begins at the current
     // view.
     virtual bool Switch(const SView& from, const SView& to, u32 durationMs);
-    bool SwitchToCamera(u32 index, u32 durationMs); // from what is shown
+    bool SwitchToCamera(u32 index, u32 durationMs); // starts from the view that is shown now
     void EndSwitch();
     void Deactivate(); // shows nothing
 
     void Tick(u32 timeMs, float period) { Update(timeMs, period), UpdateSwitch(period); }
     void Update(u32 timeMs, float period);
-    void UpdateSwitch(float period);                    // time may run backwards
-    bool GetCameraState(SGameCameraState* state) const; // during a switch only `Desc`; false if nothing is shown
+    void UpdateSwitch(float period); // `period` is negative while time runs backwards
+    // Fills `state`, but during a switch only its `Desc`. Returns false if nothing is shown.
+    bool GetCameraState(SGameCameraState* state) const;
     bool OnInputEvent(const SInputValue& event);
 
-    CGameControlCamera* GetCam(u32 index) const; // null for none
+    CGameControlCamera* GetCam(u32 index) const; // null if there is no such camera
     CGameControlCamera* GetCurrentCam() const { return GetCam(CurrentCam); }
     u32 GetCurrentCamIndex() const { return CurrentCam; }
     u32 IndexOfCamById(CMwId id) const;
@@ -49,7 +50,7 @@ class CGameControlCameraMaster : public CMwNod {
     void RemoveGlobalEffect(const CGameControlCameraEffect& effect) { GlobalEffects->RemoveEffect(effect); }
     void RestartGlobalEffects();
 
-    bool HasFixedDesc = false; // `FixedDesc` is shown, and no camera
+    bool HasFixedDesc = false; // `FixedDesc` is shown instead of a camera
     SCameraDesc FixedDesc;
     CFastBuffer<CMwNodRef<CGameControlCamera>> ManagedCams;
     const CMwNodRef<CGameControlCameraEffectGroup> GlobalEffects = new CGameControlCameraEffectGroup;

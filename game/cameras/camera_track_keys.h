@@ -3,7 +3,8 @@
 #include "core/camera_keys.h"
 
 // A key of a camera in a cut scene: where the camera stands, and to which players it is tied. `Anchor` and `Target` are
-// the numbers of their ghosts. The functions take the locations of these, or null if there is no such player.
+// the numbers of these players' ghosts. The functions take the locations of the two, or null if there is no such
+// player.
 struct SCameraTrackKey {
     static constexpr s32 kNobody = -1;
 
@@ -31,7 +32,7 @@ protected:
 // A key of a smooth camera path.
 struct SCameraPathKey : SCameraTrackKey {
     SCameraDesc GetDesc(const GmIso4* anchor, const GmIso4* target) const;
-    void UpdateOrientation(); // after each change of the angles
+    void UpdateOrientation(); // to be called after the angles have changed
     bool operator==(const SCameraPathKey&) const = default;
 
     float Weight = 1;
@@ -44,12 +45,12 @@ inline constexpr SMwEnum EnumOf<ECameraInterp> = {
     "", { "|CameraInterp|None", "|CameraInterp|Hermite", "|CameraInterp|Linear", "|CameraInterp|FixedTangent" }
 };
 
-// A key of a custom camera, which says in `Interp` how the camera goes on from there. An anchor can turn this camera,
-// too.
+// A key of a custom camera. `Interp` says how the camera goes on from there. With `UseAnchorOrientation`, the anchor
+// also turns the camera.
 struct SCameraCustomKey : SCameraTrackKey {
     SCameraDesc GetDesc(const GmIso4* anchor, const GmIso4* target) const;
     bool operator==(const SCameraCustomKey&) const = default;
 
     ECameraInterp Interp = ECameraInterp::Hermite;
-    SValue LeftTangent, RightTangent; // changes in a second
+    SValue LeftTangent, RightTangent; // how much the values change in a second, before and after the key
 };

@@ -48,7 +48,7 @@ void CGameControlCameraFirstPerson::Update(u32, float)
     if (!mobil) return;
     FollowedPlayerIndex = kNoPlayerIndex;
     const CSceneToyCharacter* const toy = AsCharacter(mobil);
-    if (!toy) return; // the view of other mobils is that of `FollowMobil`
+    if (!toy) return; // for other mobils, `FollowMobil` has already set the view
     const SCharVisInstance* const character = toy->GetCharVis();
     if (!character) return;
     m_Desc.Location = toy->GetViewLocation();

@@ -8,10 +8,10 @@ class CGameControlCameraFirstPerson : public CGameControlCamera {
 
     CGameControlCameraFirstPerson() { IsFirstPerson = IsFirstPersonView = IsFollowing = true; }
     void Update(u32 timeMs, float period) override;
-    static constexpr GmVec3 kSeat{ 0, 1, 0 }; // 1 m above the place of a car, which is on the road
+    static constexpr GmVec3 kSeat{ 0, 1, 0 }; // 1 m above the position of a car, which is at the height of the road
 };
 
-// Looks over a character's head from behind, from as far away as walls allow.
+// Looks over a character's head from behind. If a wall is in the way, the camera comes closer.
 class CGameControlCameraThirdPerson : public CGameControlCamera {
     MW_CLASS(CGameControlCameraThirdPerson, CGameControlCamera)
 
@@ -19,8 +19,8 @@ class CGameControlCameraThirdPerson : public CGameControlCamera {
     void GetDesc(SCameraDesc* desc) const override;
 };
 
-// Follows what the player controls. `T` follows vehicles. A character turns with the head and walks near walls, so a
-// camera that is made for characters shows it.
+// Follows what the player controls: a vehicle with the camera `T`, and a character with CGameControlCameraThirdPerson,
+// which looks where the character looks and stays in front of walls.
 template <class T> class CCameraBehind : public T {
 public:
     void GetDesc(SCameraDesc* desc) const override

@@ -83,7 +83,7 @@ TEST(ThirdPersonCamera, StaysOutOfWalls)
     zone.UpdateAll();
     EXPECT_NEARLY(stage.Look(*camera, stage.Id).Location.Transl, (GmVec3{ 0, 2, -3.5f }));
 
-    stage.Char->State.Pos.x = NAN; // as others may send it
+    stage.Char->State.Pos.x = NAN; // other players may send such a position
     stage.Look(*camera, stage.Id);
 
     SCameraDesc unchanged = { { {}, { 7, 7, 7 } }, {} };

@@ -40,7 +40,7 @@ class CGameControlCamera : public CSceneController {
     bool GetIsActive() const { return IsActive; }
     virtual void Reset() {}
     virtual void SetFollowedMobilId(u32 id) { FollowedGameMobilId = id; }
-    virtual void SetWaterTop(float /*height*/) {} // for a camera that takes over under water
+    virtual void SetWaterTop(float /*height*/) {} // the height of the water, for a camera that takes over under water
 
     CMwId Id;
     bool IsAhead = false; // `ShowPlayer` has updated the camera in this frame already
@@ -48,7 +48,7 @@ class CGameControlCamera : public CSceneController {
     bool UseAlternateCam = false;
     float PlaneDist = 4, MinDist = 0.1f, MaxDist = 3.5f;
     float Fov = 75, DefaultFov = 75, MinFov = 30, MaxFov = 120;        // vertical, in degrees
-    float NearZ = -1, DefaultNearZ = -1, MinNearZ = -1, MaxNearZ = -1; // -1: those of the scene's camera
+    float NearZ = -1, DefaultNearZ = -1, MinNearZ = -1, MaxNearZ = -1; // -1: the camera that shows the view decides
     float FarZ = -1, DefaultFarZ = -1, MinFarZ = -1, MaxFarZ = -1;
     bool IsSpectatorCam = false;
     bool UseForcedLocation = false;

@@ -217,7 +217,7 @@ void CGameControlCameraEditorOrbital::ScrollAtBorder(const SCameraUser& user, fl
         m_IsScrolling = true;
         m_ScrollTime += ParamScrollHoldTime;
     } else if (waited > ParamScrollRepeatTime) {
-        // A slow frame moves as far as the steps that it has missed.
+        // After a slow frame, the map scrolls as far as in all the steps that the frame has missed.
         const float seconds = std::max(period, float(ParamScrollRepeatTime) * 0.001f);
         const GmVec2 pointer = user.Mouse->PosInViewport;
         const GmVec2 way = GetScrollWay({ ClampReal(pointer.x, -1, 1), ClampReal(pointer.y, -1, 1) }) * seconds;

@@ -23,7 +23,7 @@ class CGameControlCameraEditorOrbital : public CGameControlCamera {
     CGameControlCameraEditorOrbital() { Fov = 60; }
     void Update(u32 timeMs, float period) override;
     bool OnInputEvent(const SInputValue& event) override;
-    virtual void OnPointerMove(const SInputValue& event); // all that it hears of the user outside of free look
+    virtual void OnPointerMove(const SInputValue& event); // starts scrolling at the border, outside of free look
 
     void SetLimits(const SLimits& limits); // the first limits also place the camera
     const SLimits& GetLimits() const { return m_Limits; }
@@ -32,7 +32,7 @@ class CGameControlCameraEditorOrbital : public CGameControlCamera {
     bool IsTopView() const { return m_IsTopView; } // the view in which the map editor makes icons
     void RaiseView() { StepView(1); }
     void LowerView() { StepView(-1); }
-    void SetTargetedPosition(const GmVec3& position); // within the limits; seen in the next frame
+    void SetTargetedPosition(const GmVec3& position); // kept within the limits; the view follows in the next frame
     void SetTargetedPositionAndUpdate(const GmVec3& position);
     void SetTargetHeight(float y) { TargetedPosition.y = y; }
     void ResetHeight() { TargetedPosition.y = BaseHeight; }
@@ -56,7 +56,8 @@ class CGameControlCameraEditorOrbital : public CGameControlCamera {
     float ExtraBackDistance = 0;
     bool UseSimpleScroll = false; // scroll at one speed, and only while the pointer is at the very border
     u32 ParamScrollHoldTime = 40, ParamScrollRepeatTime = 30;
-    float ParamScrollLowerLimitStart = -0.55f, ParamScrollLowerLimitEnd = -0.99f; // a band where editors have buttons
+    // The band at the bottom where editors have buttons. The map does not scroll there, except at the very sides.
+    float ParamScrollLowerLimitStart = -0.55f, ParamScrollLowerLimitEnd = -0.99f;
 
 private:
     void FoldHAngle();
@@ -83,7 +84,8 @@ private:
     bool m_IsTurning = false, m_IsAutoPanning = false, m_IsScrolling = false, m_IsPanning = false, m_IsRotating = false;
 
     static constexpr u32 kNotAtBorder = 0xFFFFFFFF;
-    u32 m_ScrollTime = kNotAtBorder; // when the pointer came to the border, or up to when it has scrolled
+    // The time when the pointer came to the border. While the map scrolls: the time up to which it has scrolled.
+    u32 m_ScrollTime = kNotAtBorder;
     GmVec2 m_PanPointer{ -1, -1 }, m_RotatePointer{ -1, -1 };
     float m_RotateStartHAngle = 0, m_RotateStartVAngle = 0;
 

@@ -17,7 +17,7 @@ class CGameControlCameraFree : public CGameControlCamera {
     struct SActions {
         const SInputDesc *Forward = Input("_Up"), *Backward = Input("_Down"), *Left = Input("_Left"),
                          *Right = Input("_Right"), *Up = Input("_Prior"), *Down = Input("_Next");
-        const SInputDesc* RollModifier = Input("_LControl"); // the mouse rolls instead of turning
+        const SInputDesc* RollModifier = Input("_LControl"); // while held, the mouse rolls the camera
         const SInputDesc *YawPlus = nullptr, *YawMinus = nullptr, *PitchPlus = nullptr, *PitchMinus = nullptr,
                          *RollPlus = nullptr, *RollMinus = nullptr;
         const SInputDesc *FovPlus = nullptr, *FovMinus = nullptr;
@@ -36,17 +36,17 @@ class CGameControlCameraFree : public CGameControlCamera {
 
     void SetMoveSpeedCoef(s32 coef);
     s32 GetMoveSpeedCoef() const { return MoveSpeedCoef; }
-    void SetTargetEnabled(bool enable, const GmVec3& target); // the view stays where it is
+    void SetTargetEnabled(bool enable, const GmVec3& target); // the camera stays where it is
     void SetFromCameraKey(const SCameraFree& key);
     SCameraFree GetCameraKey() const;
 
     SActions Actions;
-    std::optional<GmFrustum> DragFrustum; // of the view; none: nothing can be dragged
-    GmVec3 PivotCandidate;                // what is in the middle of the view, to orbit it
+    std::optional<GmFrustum> DragFrustum; // the frustum of the view; without it nothing can be dragged
+    GmVec3 PivotCandidate;                // the point in the middle of the view, which the user can orbit
     bool IgnoreInputs = false;            // the user cannot move the camera, which only follows
     bool LookAtFollowedMobil = false;     // with `IgnoreInputs`, it turns to what it follows
     bool IsRotationLocked = false;
-    bool UseGlobalClock = false; // the time of the program and not that of the scene, which may stand still
+    bool UseGlobalClock = false; // moves by the time of the program, because that of the scene may stand still
     bool ClampPitch = false;
     float ClampPitchMin = 0, ClampPitchMax = 0;
     bool UseForcedRoll = false;
@@ -58,7 +58,7 @@ class CGameControlCameraFree : public CGameControlCamera {
 private:
     struct SDrag {
         GmIso4 View;   // when the drag began
-        GmPlane Plane; // on which the pointer drags
+        GmPlane Plane; // the plane on which the pointer drags
         GmVec3 Position, Point;
     };
     struct STurn {
@@ -86,7 +86,7 @@ private:
     void ReadKeys(const SCameraUser& user, float period);
     void ReadMoveKeys(const SCameraUser& user, float period);
 
-    SCameraFreeKey m_Pose; // what is seen: the angles below may be limited, or added to those of a mobil
+    SCameraFreeKey m_Pose; // what the camera shows; the angles below may still be limited, or added to those of a mobil
     float Yaw = 0, Pitch = 0, Roll = 0;
     GmVec3 TargetPos;
     bool TargetIsEnabled = false;

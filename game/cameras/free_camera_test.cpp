@@ -92,7 +92,7 @@ TEST(FreeCamera, OrbitsAPoint)
     EXPECT_NEARLY(stage.Look(), last) << "it flies on from there";
 }
 
-// The point under the pointer stays there.
+// Dragging keeps the same point of the scene under the pointer.
 TEST(FreeCamera, DragsWhatItSees)
 {
     for (const bool isOrtho : { false, true }) {

@@ -93,7 +93,7 @@ void CGameCtnEdControlCam::Update(u32 elapsedMs)
                        .Speed = speed,
                        .Seconds = float(elapsedMs) * 0.001f * speed };
     if (user.Mouse && user.Holds(Input("_MouseButRight"))) flight.Turn = user.Mouse->Delta;
-    if (flight.IsRolling) { // the keys move what is looked at
+    if (flight.IsRolling) { // the keyboard moves the point that the camera looks at
         GmVec3& offset = m_Key->Value.TargetPos;
         offset = user.Holds(Input("_Return")) ? GmVec3() : offset + flight.Way * (kTargetSpeed * flight.Seconds);
         flight.Way = {};
@@ -180,7 +180,7 @@ void CGameCtnEdControlCamCustom::MoveWithTarget(const SFlight& flight, const GmI
     GmVec3 way = flight.Way * (kMoveSpeed * flight.Seconds);
     if (flight.IsRolling)
         value.Roll -= kRotateSpeed * flight.Turn.x;
-    else if (flight.Turn != GmVec2()) { // as far as the pointer went, however many frames that took
+    else if (flight.Turn != GmVec2()) { // the way of the pointer counts, not the length of the frame
         const float speed = -distance * kMoveSpeed * flight.Speed / 60;
         way.x = speed * flight.Turn.x, way.y = speed * flight.Turn.y;
     }

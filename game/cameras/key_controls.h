@@ -12,7 +12,7 @@ struct SCameraKeyOwner {
     virtual bool GetMobilLocation(s32 index, GmIso4* location) const = 0; // false if there is no such player
 };
 
-// Lets the user fly a key of a cut scene's camera, as if it were the camera.
+// Lets the user move a key of a cut scene's camera by flying around, as if the key were the camera.
 class CGameCtnEdControlCam : public CMwNod {
     MW_CLASS(CGameCtnEdControlCam, CMwNod)
 
@@ -43,15 +43,15 @@ protected:
     SPlayer FindPlayer(s32 index) const;
     GmIso4 GetAnchorFrame() const { return m_Key->GetAnchorFrame(FindPlayer(m_Key->Anchor).Get()); }
     virtual GmIso4 GetView() const = 0;                     // the view that `m_Key` gives
-    virtual void SetAnglesFromView(const GmIso4& view) = 0; // so that `m_Key` gives `view` without a target, too
+    virtual void SetAnglesFromView(const GmIso4& view) = 0; // turns `m_Key` to give `view` even without a target
     virtual void OnAnglesChanged() {}
 
     // What the user does in this frame.
     struct SFlight {
         GmVec3 Way = {};  // in the camera's own axes
-        GmVec2 Turn = {}; // how far the pointer has moved
+        GmVec2 Turn = {}; // how far the pointer has moved with the right button down
         bool IsRolling = false;
-        float Speed = 1;   // 1 is the usual one
+        float Speed = 1;   // 1 is the default speed
         float Seconds = 0; // the length of the frame, times `Speed`
     };
     virtual void MoveWithTarget(const SFlight& flight, const GmIso4& target);

@@ -43,7 +43,7 @@ class CGameControlCameraOrbital3d : public CGameControlCameraTarget {
     float OcclusionTargetRadius = 5, OcclusionDistFromHit = 5;
     float Radius = 7, DefaultRadius = 7, RadiusMin = 4, RadiusMax = 10;
     float Longitude = 0;                                   // from -1 to 1: half a turn to both sides
-    float Latitude = 0, LatitudeMin = -1, LatitudeMax = 1; // from the nadir to the zenith
+    float Latitude = 0, LatitudeMin = -1, LatitudeMax = 1; // -1 is straight below the target, 1 straight above
     float WheelSensitivity = 15.000001f, FovKeySensitivity = 1, ZoomKeySensitivity = 10, KeyMoveSpeed = 10;
     GmVec3 RadiusScale{ 1, 1, 1 };
     GmVec2 RotateSpeed{ 0.8f, 1 };

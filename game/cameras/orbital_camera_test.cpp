@@ -144,7 +144,7 @@ TEST(OrbitalCamera, SeesThroughTheCharacterThatItWatches)
     bodies.Simulate(25, 25, {});
     ASSERT_EQ(bodies.GetBodies().size(), 1u);
     SBody& body = *bodies.GetBodies()[0];
-    zone.RemoveItem(body.CollItem); // a cylinder, which stops no ball
+    zone.RemoveItem(body.CollItem); // the body's own cylinder does not stop the camera's ball
     body.CollItem = zone.AddItem(Ball(1), 1, nullptr, EHmsCollCategory::Static, 4, { {}, { 0, 1, 0 } });
     zone.UpdateAll();
     const GmVec3 aboveHead = { 0, 3, 0 };

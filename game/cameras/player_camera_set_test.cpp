@@ -7,7 +7,7 @@
 
 namespace {
 
-// Stands still, and counts how often it came into use.
+// A camera that stands still and counts how often it was reset.
 struct CFixedCamera : CGameControlCamera {
     CFixedCamera(float x, float fov) { m_Desc.Location.Transl.x = x, Fov = fov; }
     void Reset() override { ++ResetCount; }
@@ -57,7 +57,7 @@ TEST(CameraMaster, LeadsOverToAnotherCamera)
     stage.Master.GetCameraState(&state);
     EXPECT_FLOAT_EQ(state.Desc.Lens.Fov, 65);
 
-    // Another one begins at what is seen, which goes along with the former camera.
+    // A switch begins at the present view, which still moves with the former camera.
     EXPECT_TRUE(stage.Master.SwitchToCamera(2, 1000));
     EXPECT_FLOAT_EQ(stage.Tick(0), 50);
     stage.Cams[1]->SetX(110);
@@ -97,7 +97,7 @@ TEST(CameraMaster, SwitchesAtOnceToo)
     EXPECT_TRUE(stage.Master.SwitchToCamera(2, 0));
     EXPECT_EQ(stage.GetX(), 200);
     const u32 resetCount = stage.Cams[2]->ResetCount;
-    EXPECT_TRUE(stage.Master.SwitchToCamera(2, 1000)); // to itself: reset, but nothing to lead over
+    EXPECT_TRUE(stage.Master.SwitchToCamera(2, 1000)); // a switch to the same camera resets it, without a transition
     EXPECT_EQ(stage.Cams[2]->ResetCount, resetCount + 1);
     EXPECT_EQ(stage.Tick(0.1f), 200);
     EXPECT_FALSE(stage.Master.SwitchToCamera(3, 0));
@@ -140,7 +140,7 @@ TEST(CameraEffects, TheShakeFollowsFromTheTime)
         EXPECT_NEARLY(Member<float>(*shake, "Yaw"), yaw);
         EXPECT_NEARLY(Member<float>(*shake, "Pitch"), pitch);
         EXPECT_NEARLY(Member<float>(*shake, "Roll"), roll);
-        // So small a turn moves the view by the angles: the yaw to the side, the pitch down.
+        // For turns as small as these, the matrix holds the angles themselves: the yaw to the side, the pitch down.
         EXPECT_NEAR(state.Desc.Location.RotL3C1, yaw, 1e-4f);
         EXPECT_NEAR(state.Desc.Location.RotL3C2, -pitch, 1e-4f);
         shake->Uninstall();
@@ -196,7 +196,7 @@ TEST(CameraSet, AnotherCameraTakesOverUnderWater)
     zone.WaterGrid.Default = 1;
     zone.WaterTop = 10;
 
-    // It stays until the camera is well above the water.
+    // The camera for under water stays until the view is well above the water.
     const struct {
         float Y;
         bool IsDiving;

@@ -5,7 +5,7 @@
 
 struct GmBoxAligned;
 
-// Stands on the object that it follows and looks at another one.
+// Stands at the object that it follows, and looks at a target, which can be another object.
 class CGameControlCameraTarget : public CGameControlCamera {
     MW_CLASS(CGameControlCameraTarget, CGameControlCamera)
 
@@ -28,12 +28,12 @@ class CGameControlCameraTarget : public CGameControlCamera {
     CMwNodLink<CSceneMobil> TargetMobil; // used if there is no mobil with `TargetGameMobilId`
     GmIso4 TargetLocation;
     bool CanUseRelativeTargetLocation = true;
-    GmIso4 RelativeTargetLocation; // relative to the target
-    bool IsUpLinked = false;       // the target's vertical is the camera's too
-    bool Interpolate = false;      // the position lags behind: never faster than MaxSpeed
+    GmIso4 RelativeTargetLocation; // the point to look at, relative to the target
+    bool IsUpLinked = false;       // the camera's upward axis follows that of the target
+    bool Interpolate = false;      // after a start the camera glides to its place, at MaxSpeed at most
 
 protected:
-    CSceneMobil* FindTarget() const; // null for one that is not in a scene
+    CSceneMobil* FindTarget() const; // null if the target is not in a scene
     void RestartSmoothing(const GmIso4& from);
 
 private:

@@ -257,7 +257,7 @@ void CGameControlCard::ReplaceSelection()
 void CGameControlCard::SetSelectionEnabled(bool isEnabled)
 {
     if (isEnabled != SelectionEnabled) {
-        if (!isEnabled) SetCardSelected(false); // while it still can be
+        if (!isEnabled) SetCardSelected(false); // SetCardSelected does nothing once the selection is disabled
         SetControlReadOnly(m_ButtonSelection.Get(), !isEnabled);
     }
     SelectionEnabled = isEnabled;

@@ -14,7 +14,7 @@ struct SGameCardChild {
     const char* Member = nullptr;
     EVisibility Visibility = Shown;
     FAction Action = nullptr;
-    u32 Class = 0;              // needed if the name does not tell it
+    u32 Class = 0;              // 0: the beginning of the name tells the class
     FRule IsShown = nullptr;    // if given, asked each time that the card looks at its object
     FRule IsReadOnly = nullptr; // asked like `IsShown`
 
@@ -29,7 +29,8 @@ struct SGameCardChild {
 class CGameControlCard : public CControlFrame {
     MW_CLASS(CGameControlCard, CControlFrame)
 
-    // A kind of card, for objects of `shownClass`. The rows in `childs` must last as long as the program.
+    // Makes a card that shows objects of `shownClass`, or of any class if it is 0. The rows in `childs` must outlive
+    // the card.
     explicit CGameControlCard(u32 shownClass = 0, std::span<const SGameCardChild> childs = {});
     void UpdateFromBoundValue() override;
     void UpdateHover() override;
@@ -40,11 +41,11 @@ class CGameControlCard : public CControlFrame {
     CMwNod* GetDisplayedNod() const { return DisplayedNod.Nod(); }
     void ForceReconfig();
 
-    // The controls are found when the first object comes, and again after `DisconnectChilds`.
+    // The first call of `SetDisplayedNod` finds the controls. After `DisconnectChilds`, the next call finds them again.
     virtual void ConnectChilds();
     virtual void DisconnectChilds();
-    virtual void BindChilds(CMwNod* nod);                               // what stays the same for all objects
-    virtual void BindActions(CMwNod* /*nod*/) { UpdateVisualStates(); } // what follows each object
+    virtual void BindChilds(CMwNod* nod);                               // sets up what is the same for all objects
+    virtual void BindActions(CMwNod* /*nod*/) { UpdateVisualStates(); } // updates what depends on the object
     void RebindChilds() { BindChilds(GetDisplayedNod()); }
     void RebindActions();
 
@@ -77,7 +78,7 @@ class CGameControlCard : public CControlFrame {
     bool HasDeadline(u32 deadline) const { return !UseDelays || deadline != kNoDeadline; }
     bool IsDeadlineReached(u32 deadline) const;
 
-    // Screens call these for any control.
+    // These functions are called on controls of any kind.
     void SetSelected(bool isSelected) override { SetCardSelected(isSelected); }
     void SetReadOnly(bool isReadOnly) override;
     bool BindOwner(CMwNod* owner, std::string_view path) override;
@@ -95,7 +96,7 @@ protected:
     // Updates what may change while the object stays. Also called in each frame if the card is bound to a member.
     virtual void UpdateStates();
 
-    // Returns a control of the kind's table, or null if the screen has none.
+    // Returns the control with the name of a row of `childs`, or null if the screen has none.
     template <class T = CControlBase> T* GetChild(std::string_view name) const
     {
         return static_cast<T*>(FindChild(name));
@@ -123,7 +124,7 @@ private:
     bool m_AreChildsConnected = false;
 
     bool UseDelays = false;
-    bool UseVisualStates = true; // the card and its background look as if they had the focus, or were selected
+    bool UseVisualStates = true; // the look of the card and its background shows the focus and the selection
     bool AllowOwnData = true;
     CMwNodLink<CMwNod> DisplayedNod;
     bool m_HasDisplayedNod = false; // stays true until the card has noticed that the object is gone
@@ -177,7 +178,7 @@ protected:
     }
 };
 
-// Members of a card: a field of its object, and what a method of the card answers.
+// SHOWS makes a member of a card from a field of its object, SHOWS_BY from what a method of the card returns.
 #define SHOWS(name, field) VALUE(TFieldType<&field>, name, .Access = kRead, GET(GetOf<&field>))
 #define SHOWS_BY(name, method)                                                                                         \
     VALUE(std::remove_cvref_t<decltype(std::declval<const Self&>().method())>, name, .Access = kRead, GET(method))

@@ -3,13 +3,13 @@
 #include "control/lists/list_item.h"
 #include "game/cards/card.h"
 
-// Shows the texts, numbers and nodes of a list item, or data of its own. For rows that are plain values, and for pages.
+// Shows the texts, numbers and nodes of a list item, or of the card's own data, which files of menus can hold.
 class CGameControlCardGeneric : public CGameCardOf<CControlListItem> {
     MW_CLASS(CGameControlCardGeneric, CGameControlCard)
 
     CGameControlCardGeneric();
     void SetDisplayedNod(CMwNod* nod) override;
-    void OnUseOwnDataChanged(bool usesOwnData) override; // the card's own data begins with what is shown
+    void OnUseOwnDataChanged(bool usesOwnData) override; // the card's own data starts as a copy of the shown item
     bool SetText(const CFastStringInt& text) override;
     CControlListItem& GetOwnData() const { return *m_OwnData; }
 
@@ -17,7 +17,7 @@ class CGameControlCardGeneric : public CGameCardOf<CControlListItem> {
     bool ArchiveClassState(CClassicArchive& archive, u32 classId, u32 version) override;
     void ArchiveControlState(CClassicArchive& archive, u8* version) override;
 
-    u32 Type = 0; // for the code that makes the card
+    u32 Type = 0; // saved, but not used here
 
 private:
     const CControlListItem* GetData() const { return UseOwnData ? m_OwnData.Get() : GetDisplayed(); }
@@ -29,5 +29,5 @@ private:
     void ArchiveOwnData(CClassicArchive& archive, u8 layout);
 
     const CMwNodRef<CControlListItem> m_OwnData;
-    mutable CFastStringInt m_Texts[7]; // kept so that a frame in which the texts stay needs no memory
+    mutable CFastStringInt m_Texts[7]; // kept, so that texts that stay the same need no memory in each frame
 };

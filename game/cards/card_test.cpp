@@ -17,7 +17,7 @@
 
 namespace {
 
-// Two kinds of cards, as the game has them. The one tells what to do with its object,
+// Two kinds of cards, written as the game writes its own. This one has an action for its object.
 class CTextsCard : public CGameCardOf<CTestTexts> {
     MW_CLASS(CTextsCard, CGameControlCard)
 
@@ -27,7 +27,7 @@ class CTextsCard : public CGameCardOf<CTestTexts> {
     CMwNodLink<CTestTexts> Removed;
 };
 
-// the other builds a text of it.
+// This one builds a text from its object.
 class CFamilyCard : public CGameCardOf<CTestFamily> {
     MW_CLASS(CFamilyCard, CGameControlCard)
 
@@ -114,7 +114,7 @@ TEST_F(Cards, ShowTheirObject)
     Click(*texts, "ButtonRemove");
     EXPECT_EQ(texts->Removed.Get(), book.Get());
 
-    texts->SetDisplayedNod(grandma.Get()); // of another class
+    texts->SetDisplayedNod(grandma.Get()); // ignored, because it is of another class
     EXPECT_EQ(texts->GetDisplayed(), book.Get());
     book->Title = u"Paper";
     texts->DisconnectChilds();
@@ -250,7 +250,7 @@ TEST_F(Cards, CallWhomTheyBelongTo)
     const auto card = AddCard({ "ButtonSelection" });
     CMwNodRef<CListener> owner = new CListener;
     CListener::Log.clear();
-    card->SetSelectionCallback({ *owner, &CListener::OnSelect }); // before there is a button
+    card->SetSelectionCallback({ *owner, &CListener::OnSelect }); // set before the card knows its button
     card->SetFocusGainedCommand({ *owner, &CListener::OnGained });
     card->SetFocusLostCommand({ *owner, &CListener::OnLost });
     card->SetDisplayedNod(nullptr);
@@ -453,7 +453,7 @@ TEST(CardFiles, GenericOnesKeepTheirData)
     EXPECT_EQ(Member<CFastString>(*read, "Str7"), "seven");
 }
 
-// Each layout has more than the one before it.
+// Each layout has more values than the one before it.
 TEST(CardFiles, OldLayoutsOfGenericOnes)
 {
     const std::string text = "01 00 00 00 61 ", wide = "01 00 00 00 62 ", number = "05 00 00 00 ",
@@ -485,7 +485,7 @@ TEST(CardFiles, OldLayoutsOfGenericOnes)
     }
 }
 
-// A copy of a card, and a card within one, keep what was changed since.
+// The state of a copied card holds its own data, and that of the cards within it.
 TEST_F(Cards, TheirDataIsPartOfTheStateOfACopy)
 {
     const auto model = NewCard({});

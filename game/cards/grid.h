@@ -6,9 +6,9 @@
 
 #include <algorithm>
 
-// Shows its items by pages. A screen may have buttons that turn them, an entry with the number of the page, and a
-// control for one item that is seen on every page, such as the player's own. The items lie here, or come page by page
-// from the master server.
+// Shows its items page by page. A screen may have buttons that turn the pages, an entry with the number of the page,
+// and a control for one item that is seen on every page, such as the player's own. The items are in the grid, or come
+// page by page from the master server.
 class CGameControlGrid : public CControlGrid {
     MW_CLASS(CGameControlGrid, CControlGrid)
 
@@ -23,14 +23,14 @@ class CGameControlGrid : public CControlGrid {
     virtual void SetDataMode(u32 mode); // modes that are not in `EDataMode` leave `PageCount` as it is
     u32 GetDataMode() const { return DataMode; }
     virtual u32 GetItemCount() const { return u32(GetChilds().size()); }
-    virtual bool SetPageSize(u32 rows, u32 columns); // false when these are too many
+    virtual bool SetPageSize(u32 rows, u32 columns); // returns false if a page would have too many items
     u32 GetItemsPerPage() const { return MaxPerColumn * MaxPerRow; }
     u32 GetPageCount() const { return PageCount; }
     u32 GetCurrentPage() const { return CurrentPage; }
     u32 GetItemCountOnPage(u32 page) const;
     u32 GetItemCountOnCurrentPage() const { return GetItemCountOnPage(CurrentPage); }
 
-    void SetCurrentPage(u64 page, bool force = false);             // the last one when there are fewer
+    void SetCurrentPage(u64 page, bool force = false);             // goes to the last page if there are fewer
     void GoToFirstPage(bool notify) { SetCurrentPage(0, notify); } // `notify`: also if it is shown already
     void OnFirstPage() { SetCurrentPage(0); }
     void OnFastPreviousPage();
@@ -45,7 +45,8 @@ class CGameControlGrid : public CControlGrid {
     void UpdatePageCounter();
     void UpdateNavigationButtons();
     void UpdateLocalData();
-    void SetLocalDataHidden(bool isHidden) { m_IsLocalDataHidden = isHidden; } // whatever `HaveLocalData` says
+    // With `isHidden`, BaseLocalData is hidden, whatever HaveLocalData says.
+    void SetLocalDataHidden(bool isHidden) { m_IsLocalDataHidden = isHidden; }
 
     // The pool with the lists of the master server, and the parameters that choose a list. A page is shown when it has
     // come.
@@ -55,10 +56,11 @@ class CGameControlGrid : public CControlGrid {
     const CGameMasterServerRequestParams& GetRemoteParams() const { return m_RemoteParams; }
     u32 GetRemoteTotalCount() const; // 0 while it is unknown
     void CancelPendingPage();
-    void SetRangeReadyCallback(const CMwNodCall<bool>& call) { m_RangeReadyCallback = call; } // whether it is shown
+    // `call` is told whether the items that have come are on a page that is shown or awaited.
+    void SetRangeReadyCallback(const CMwNodCall<bool>& call) { m_RangeReadyCallback = call; }
 
     u32 FastNextPageCount = 10, FastPreviousPageCount = 10;
-    u32 ForcedPageCount = kUnknown; // if given, it counts instead of the number of items
+    u32 ForcedPageCount = kUnknown; // if given, the number of pages, whatever the number of items is
     bool ForceHideArrows = false, ForceHidePageCounter = false;
     bool HaveLocalData = false;
     bool HideLocalDataIfNone = true;
@@ -69,7 +71,7 @@ protected:
     virtual bool OnRemoteRangeReady(u32 first, u32 last);
     void RequestPage(u32 page);
     bool IsRangeOnPage(u32 page, u32 first, u32 last) const;
-    bool IsRangeAwaited(u32 first, u32 last) const; // on the current or the pending page
+    bool IsRangeAwaited(u32 first, u32 last) const; // on the current page, or on the page that is awaited
     u32 GetFirstItemOf(u32 page) const { return page * std::max(GetItemsPerPage(), 1u); }
     u32 ClampPage(u64 page, u32 count) const;
     u32 CountPages(u32 itemCount) const;

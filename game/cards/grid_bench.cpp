@@ -6,7 +6,7 @@
 
 #include <benchmark/benchmark.h>
 
-// In a scene, with an entry in each card.
+// Returns how many seconds of processor time it takes to turn 2000 pages, in a scene, with an entry in each card.
 static double TurnCardPages(u32 rowCount)
 {
     const CMwNodRef<CControlBase> entry = CreateControl(ClassIdOf<CControlEntry>);

@@ -357,7 +357,7 @@ CGameControlCard* CGameControlGridCard::GetFocusedCard() const
 {
     const u32 child = HasFocus() ? GetFocusedIndex() : kNoPlace;
     CControlBase* const card = child != kNoPlace ? GetChilds()[child].Get() : nullptr;
-    return card && card->IsKindOf(ClassIdOf<CGameControlCard>) ? static_cast<CGameControlCard*>(card) : nullptr;
+    return NodAs<CGameControlCard>(card);
 }
 
 u32 CGameControlGridCard::GetFocusedCardIndex() const

@@ -40,7 +40,7 @@ class CGameControlGridCard : public CGameControlGrid {
     void CleanCaches();
 
     // A picked card calls the select callback. Without `UseCustomSelection` the grid also marks that card as selected,
-    // and calls the two focus callbacks.
+    // and calls the other two callbacks when a card gains or loses the focus.
     void SetSelectCallback(const CMwNodCall<>& call) { m_SelectCallback = call; }
     void SetFocusGainedCallback(const CMwNodCall<>& call) { m_FocusGainedCallback = call; }
     void SetFocusLostCallback(const CMwNodCall<>& call) { m_FocusLostCallback = call; }
@@ -66,7 +66,7 @@ class CGameControlGridCard : public CGameControlGrid {
 private:
     struct SCache {
         CMwNodRef<CGameControlDataType> Type;
-        std::vector<CMwNodRef<CGameControlCard>> Cards; // by cell; null where none was needed yet
+        std::vector<CMwNodRef<CGameControlCard>> Cards; // one for each cell; null where none was needed yet
     };
     bool OnRemoteRangeReady(u32 first, u32 last) override;
     void ShowRemotePage(const CGameRemoteBuffer& list, u32 page);

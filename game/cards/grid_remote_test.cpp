@@ -4,7 +4,7 @@
 
 namespace {
 
-// The lists of a master server that answers when the test says so.
+// The lists of a master server whose answers come when the test calls `Answer`.
 struct RemoteCardGrids : PagedCardGrids {
     RemoteCardGrids()
     {
@@ -133,7 +133,7 @@ TEST_F(RemoteCardGrids, ForgetTheListForRowsOfTheirOwn)
     Grid->SetDataMode(CGameControlGrid::kLocalItems);
     Grid->AddNodsToDisplay(TakeRows(25), true);
     EXPECT_EQ(Counter(), u"1/3");
-    Answer(0, 99); // too late
+    Answer(0, 99); // this answer comes too late
     Grid->OnNextPage();
     EXPECT_EQ(Shown(), "10 11 12 13 14 15 16 17 18 19 ");
 

@@ -92,7 +92,7 @@ TEST_F(CardGrids, BindTheirCardsToTheObjectsOfThePage)
     EXPECT_EQ(Shown(), "0 1 2 3 4 5 6 7 8 9 ");
     for (u32 cell = 0; cell < 10; ++cell) EXPECT_EQ(cards[cell].Get(), Card(cell));
 
-    Rows[1]->Str1 = "Picture"; // has a card of another type
+    Rows[1]->Str1 = "Picture"; // this row needs a card of another type
     Rows[2]->Str1 = "Unknown";
     Grid->UpdateFromDatas();
     EXPECT_EQ(Shown(), "0 1 .3 4 5 6 7 8 9 ");
@@ -350,7 +350,7 @@ TEST(CardFiles, OfManagersAndGrids)
     EXPECT_TRUE(grid->HaveLocalData && !grid->HideLocalDataIfNone);
 }
 
-// The buttons that turn pages name whose pages these are, and that holds them: the file has either first.
+// Buttons that turn pages are bound to the pages, which refer to the buttons. A file may hold either first.
 TEST_F(CardScene, FramesWithPagesAreSavedAndCopied)
 {
     for (const u32 classId : { ClassIdOf<CGameControlGrid>, ClassIdOf<CControlPager>, ClassIdOf<CControlListCard> })
@@ -384,7 +384,7 @@ TEST_F(CardScene, FramesWithPagesAreSavedAndCopied)
         }
 }
 
-// A copy of a model stands beside the objects of the file, and may hold any of them.
+// In a damaged file, a grid may hold a copy of a model that holds the grid.
 TEST(CardGridFiles, NoGridHoldsItselfByACopyOfAModel)
 {
     const auto grid = CreateControl<CGameControlGrid>(), other = CreateControl<CGameControlGrid>();

@@ -8,7 +8,7 @@
 class CFastBufferKeyBase;
 struct SMediaBlockContext;
 
-// A moment of a clip, in seconds.
+// A moment of a clip. Times are in seconds.
 struct SMediaBlockTime {
     float Time = 0;
     float Speed = 0;       // 0 while the clip is paused
@@ -49,14 +49,14 @@ class CGameCtnMediaBlock : public CMwNod {
     virtual void MoveTo(float) {}
     virtual void ShiftBy(float) {} // does nothing in some kinds, which only have MoveTo
     virtual void ExtendTo(float) {}
-    virtual bool CropToRange(float /*min*/, float /*max*/) { return false; } // false: it cannot be cut
+    virtual bool CropToRange(float /*min*/, float /*max*/) { return false; } // false if the block cannot be cut
 
     // Blocks without a list of keys count as having two: their start and their end.
     virtual CFastBufferKeyBase* GetKeys() { return nullptr; }
     virtual u32 GetKeyCount() const { return 2; }
     virtual float GetKeyTime(u32 index) const { return index == 0 ? GetStart() : index == 1 ? GetEnd() : 0; }
     virtual void SetKeyTime(u32 index, float time);
-    virtual s32 InsertKeyAt(float) { return -1; } // with the value that the block has at that time
+    virtual s32 InsertKeyAt(float) { return -1; } // the new key has the value that the block has at that time
     virtual void CopyKeyValue(u32 /*from*/, u32 /*to*/) {}
     virtual void RemoveKey(u32) {}
     virtual void OnKeysChanged() {}

@@ -32,7 +32,7 @@ struct SMediaBlockContext {
     const CGameCtnMediaBlock* Camera = nullptr;  // the block that set the last shot: a shot of another block is a cut
     bool HasFocus = false;                       // DofFocusZ and DofLensSize replace those of the shot
     float DofFocusZ = 0, DofLensSize = 0;
-    GmVec3 CameraOffset, CameraAngles; // about x, y and z: what effects add to the shot
+    GmVec3 CameraOffset, CameraAngles; // what effects add to the shot; the angles are about x, y and z
     CMwNodRef<CGameControlCameraMaster> CameraMaster;
 
     float CurrentTime = 0; // the game time that is shown
@@ -41,7 +41,7 @@ struct SMediaBlockContext {
     // because its own time slows down as well.
     bool StandsStill() const { return TimeSpeed < 0.01f; }
 
-    SMwBound<CGameMobil*, u32> FindEntry; // by ghost index; null for none
+    SMwBound<CGameMobil*, u32> FindEntry; // finds a player by the ghost index: see GetEntryLocation
     CMwNodRef<CGameMobil> LocalPlayerEntry;
     CMwNodRef<CPlugAudioBalance> AudioBalance;
 };

@@ -20,7 +20,7 @@ class CGameCtnMediaClip : public CGameMapCutScene {
     u32 AddTrack(CGameCtnMediaTrack* track);
     u32 AddTrackSorted(CGameCtnMediaTrack* track);
     void RemoveTrack(u32 index);
-    void AppendTracksFrom(const CGameCtnMediaClip& other); // shared, not copied
+    void AppendTracksFrom(const CGameCtnMediaClip& other); // the tracks are shared, not copied
     void SortTracks();                                     // by the kind of their blocks, as editors show them
 
     void CropAll(float min, float max);
@@ -43,7 +43,7 @@ class CGameCtnMediaClip : public CGameMapCutScene {
 
     // Not stored:
     float PlayStartTime = 0;
-    float GameTimeAhead = 0; // seconds by which the game's time is ahead of the clip, if a recorded run leads into it
+    float GameTimeAhead = 0; // how long the recorded run has lasted when the clip starts, in seconds
     float StopTime = -1;     // above 0: when the clip ends, whatever its blocks do
     CMwNodRef<CGameCtnMediaShootParams> ShootParamsVideo, ShootParamsPicture;
     CFastString InfoText;

@@ -22,7 +22,7 @@ class CGameCtnMediaClipGroup : public CGameMapCutScene {
         GmNat3 Cell;
         u32 Dir = 0;
         GmNat3 Size;
-        bool IsMirrored = false; // in x
+        bool IsMirrored = false; // mirrored along x
     };
     void TransformTriggers(const SPlacement& place, float squareSize, float squareHeight);
     void MoveWithMap(const GmNat3& cells, float squareSize, float squareHeight) override;

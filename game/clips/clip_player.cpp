@@ -316,8 +316,8 @@ static bool IsInRange(const CGameCtnMediaBlock& block, float time)
     return time >= block.GetStart() && (time <= block.GetEnd() || block.KeepPlaying);
 }
 
-// Switches off the blocks that have ended. This comes before others are switched on, because these may control the same
-// thing.
+// Switches off the blocks that must not be on at this time. Other blocks are switched on only afterwards, because they
+// may control the same thing.
 template <class F> void CGameCtnMediaClipPlayer::SwitchOffEnded(const CBlocks& blocks, F isInRange) const
 {
     for (const auto& block : blocks)

@@ -17,7 +17,7 @@ class CGameCtnMediaClipPlayer : public CMwNod {
     ~CGameCtnMediaClipPlayer() override;
 
     void SetMediaContext(CGameCtnMediaContext* context) { m_Context.Owner = context; }
-    void SetViewportRect(const GmRect& rect); // on the screen, which reaches from -1 to 1
+    void SetViewportRect(const GmRect& rect); // a part of the screen, which reaches from -1 to 1
     void SetClip(CGameCtnMediaClip* clip);
     void SetEndTime(float time) { m_EndTime = time; }
     void SetEndCallback(SMwBound<void> callback) { m_EndCallback = callback; } // it may stop or release this object
@@ -54,7 +54,7 @@ class CGameCtnMediaClipPlayer : public CMwNod {
     void SetPlaySpeedRaw(float speed) { m_PlaySpeed = speed; }
     void SetPlaySpeed(float speed); // also restarts the camera effects
     void Stop();
-    bool IsPlaying() const { return m_PlaySpeed != 0; } // also backwards
+    bool IsPlaying() const { return m_PlaySpeed != 0; } // also true while it plays backwards
     struct SMoment {
         u64 TimeMs;
         float Period;

@@ -17,7 +17,7 @@
 
 namespace {
 
-// Tells what its player asks of it.
+// A block that notes what its clip player asks of it.
 template <class Base = CGameCtnMediaBlock> class CWitness : public CGameCtnMediaBlockRange<Base> {
 public:
     CWitness(float start, float end, std::function<void(const SMediaBlockTime&)> apply = {}) : OnApply(std::move(apply))
@@ -37,7 +37,7 @@ public:
     u32 Count = 0;
 };
 
-// Of a class that the player knows by its id.
+// A block of a class that the clip player knows by its id.
 class CFormerKind : public CWitness<> {
 public:
     using CWitness::CWitness;
@@ -98,7 +98,7 @@ TEST(ClipPlayer, TellsBlocksThatItIsPaused)
 
 namespace {
 
-// Two of them drive one switch of the scene.
+// Several of these blocks can control one switch of the scene.
 class CSwitch : public CGameCtnMediaBlockRange<> {
 public:
     CSwitch(bool& isOn, float start, float end) : m_IsOn(isOn) { StartTime = start, EndTime = end; }
@@ -138,7 +138,7 @@ TEST(ClipPlayer, LetsGoOfWhatLeavesTheClip)
     EXPECT_FALSE(isOn);
 }
 
-// A map shows its clip, and an editor the same one.
+// A map and an editor may show the same clip, each with its own clip player.
 TEST(ClipPlayer, TakesAClipOverFromAnotherOne)
 {
     SPlayedClip clip;

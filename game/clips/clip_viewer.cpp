@@ -235,8 +235,8 @@ void CGameCtnMediaClipViewer::ApplyAndRenderCamera()
     CGamePlayerCameraSet* const cameras = m_Context->CameraSet.Get();
     if (cameras) cameras->Update(u32(timeMs), period);
 
-    // A shot of the group's clip comes before one of the main clip, and that before the player's cameras. Without any
-    // shot the game's own camera stays.
+    // A shot of the group's clip replaces one of the main clip, which replaces the view of the player's cameras.
+    // Without any of them, the game's own camera stays as it is.
     SGameCameraState shot;
     bool hasShot = cameras && cameras->CamsMaster->GetCameraState(&shot);
     for (CGameCtnMediaClipPlayer* player : { ClipPlayer.Get(), ClipGroupPlayer.Get() }) {

@@ -19,7 +19,7 @@ class CGameCtnMediaClipViewer : public CMwNod {
     MW_CLASS(CGameCtnMediaClipViewer, CMwNod)
 
     enum class EStatus : u32 { Running, Exit, Next, Idle };
-    enum class EEndMode { Next, NextToo, Restart, None }; // others set it by number
+    enum class EEndMode { Next, NextToo, Restart, None }; // NextToo does the same as Next
     enum class EInputMode { None, AnyExits, ClickExits, EscapeExits };
 
     ~CGameCtnMediaClipViewer() override { Release(); }

@@ -34,7 +34,7 @@ CMwNodRef<CGameCtnMediaClip> MakeClip(float end) { return MakeClip(*new CNothing
 CMwNodRef<CGameCtnMediaClip> MakeShot(float end, float x) { return MakeClip(*new CShot(end, x)); }
 CGameCtnMediaBlock& FirstBlock(const CGameCtnMediaClip& clip) { return *clip.Tracks[0]->Blocks[0]; }
 
-// A player on a map of 32 cells, and a viewer that follows him.
+// A player on a map of 32 cells, and a viewer that follows this player.
 struct SViewedRace : SGameStage {
     SViewedRace()
     {
@@ -93,7 +93,7 @@ TEST(ClipViewer, TriggersStartTheClipsOfTheGroup)
     EXPECT_FALSE(FirstBlock(*group->Clips[0]).GetContext());
 }
 
-// Counts how often it moves on.
+// A camera that counts its updates.
 struct CCountingCamera : CGameControlCamera {
     void Update(u32 timeMs, float period) override
     {

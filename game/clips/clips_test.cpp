@@ -12,7 +12,7 @@
 
 namespace {
 
-// Has times of its own, and does not shift.
+// A block that does nothing in ShiftBy.
 class CTestText : public CGameCtnMediaBlockRange<> {
     void ShiftBy(float) override {}
 };
@@ -125,7 +125,7 @@ TEST(MediaClipGroup, KeepsItsMainClipWhileOthersGo)
 
 namespace {
 
-// Remembers where one point of the scene was brought.
+// A block that notes to where one point of the scene was moved.
 class CTestPoint : public CGameCtnMediaBlock {
 public:
     void TransformPositions(const SMediaPlacement& place) override
@@ -137,7 +137,7 @@ public:
 
 } // namespace
 
-// As a map and its parts are turned: cells and what the clips show go together.
+// When a map or a part of it is turned, the trigger cells and the contents of the clips turn together.
 TEST(MediaClipGroup, TriggersTurnWithTheirMap)
 {
     constexpr GmNat3 kSize{ 7, 5, 9 };

@@ -14,7 +14,7 @@ class CGameCtnMediaClipConfigScriptContext : public CMwNod {
 
     explicit CGameCtnMediaClipConfigScriptContext(const CGameCtnMediaContext* context) : m_Context(context) {}
 
-    void Run(std::string_view text); // without effect when it has errors
+    void Run(std::string_view text); // does nothing if `text` does not compile
     void Reset();
 
 private:

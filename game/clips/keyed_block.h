@@ -5,7 +5,7 @@
 #include "core/gm/gm_real.h"
 #include "game/clips/block.h"
 
-// For SetInterpolated: blends these members evenly between the keys `a` and `b`.
+// Helps SetInterpolated: blends these members linearly between the keys `a` and `b`.
 template <auto... Members, class Key> void BlendMembers(Key& key, const Key& a, const Key& b, float t)
 {
     ((key.*Members = a.*Members * (1 - t) + b.*Members * t), ...);

@@ -5,7 +5,8 @@
 #include "tests/game_stage.h"
 #include "tests/played_clip.h"
 
-// The first byte chooses a kind of block. What a file made of it is played, and saved.
+// Loads a block, plays it, cuts it and saves it. The first byte of `data` chooses the kind of block, the rest is its
+// file.
 extern "C" int LLVMFuzzerTestOneInput(const u8* data, size_t size)
 {
     static SGameStage s_Stage;

@@ -16,7 +16,7 @@ TEST(MediaFiles, ANewGroupKeepsItsBytes)
                   "01 DE CA FA")));
 }
 
-// A file that holds one which does not exist is lost as a whole; one without a row cannot be edited.
+// A file with a block of an unknown class does not load. A class without a row in the list of kinds cannot be edited.
 TEST(MediaFiles, EveryKindOfBlockExists)
 {
     for (const CMwClassInfo* const info : CollectCreatableClasses(CGameCtnMediaBlock::ClassInfo))
@@ -164,7 +164,7 @@ TEST(MediaFiles, FormerRaceCamerasAreRead)
     }
 }
 
-// So a small file cannot make a clip of any size.
+// Otherwise a small file could make a clip of any size.
 TEST(MediaFiles, TracksHoldABlockOnce)
 {
     constexpr u32 kTrack = ClassIdOf<CGameCtnMediaTrack>;
@@ -174,7 +174,7 @@ TEST(MediaFiles, TracksHoldABlockOnce)
     EXPECT_EQ(track->Blocks.size(), 1u);
 }
 
-// Time steers the game that is shown.
+// Clips set the time of the game that is shown, so it must be a number.
 TEST(MediaFiles, TimesAreNumbers)
 {
     constexpr u32 kSpeed = 0x03085000, kNoNumber = 0x7FC00000;

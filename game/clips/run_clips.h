@@ -5,7 +5,7 @@
 
 // Makes clips of recorded runs.
 
-// A run as a clip shows it, in seconds.
+// A recorded run. Its times are in seconds.
 struct SMediaRun {
     CMwNodRef<CGameGhost> Ghost = {};
     CFastStringInt PlayerName = {};
@@ -15,7 +15,7 @@ struct SMediaRunLook {
     bool HideWhenInactive = true, SkinFlag = false;
 };
 CFastStringInt GetGhostTrackName(const CFastStringInt& playerName);
-// Returns null for a run without duration. The track ends at `endLimit`, if that is above 0.
+// Returns null for a run without duration. The track ends at `endLimit` at the latest, if that is above 0.
 CMwNodRef<CGameCtnMediaTrack> CreateGhostTrack(const SMediaRun& run, float startTime = 0, float endLimit = 0,
                                                SMediaRunLook look = {});
 

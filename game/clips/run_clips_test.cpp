@@ -15,7 +15,7 @@
 
 namespace {
 
-// Has a text from one time to another, and only moves by MoveTo.
+// A block that does nothing in ShiftBy, and only moves by MoveTo.
 class CTestSubtitle : public CGameCtnMediaBlockRange<> {
     MW_CLASS(CTestSubtitle, CGameCtnMediaBlock)
 
@@ -52,7 +52,7 @@ TEST(RunClips, ShowEachRunOnATrack)
     EXPECT_EQ(clip->LocalPlayerGhostId, 0u);
     constexpr u32 kKinds[] = { ClassIdOf<CGameCtnMediaBlockTime>, ClassIdOf<CGameCtnMediaBlockCameraGame>,
                                ClassIdOf<CGameCtnMediaBlockGhost>, ClassIdOf<CGameCtnMediaBlockGhost> };
-    constexpr float kEnds[] = { 22, 22, 11, 22 }; // whoever takes longer arrives, too
+    constexpr float kEnds[] = { 22, 22, 11, 22 }; // the clip lasts until the slowest run has ended
     for (u32 i = 0; i < 4; ++i) {
         ASSERT_EQ(clip->Tracks[i]->Blocks.size(), 1u);
         EXPECT_TRUE(clip->Tracks[i]->Blocks[0]->IsKindOf(kKinds[i]));
@@ -89,7 +89,7 @@ TEST(RunClips, ShowWhatTheRunTriggered)
     EXPECT_EQ(text->StartTime, 1) << "the map keeps its clips";
 }
 
-// A film of the map shows a ghost of its author, and cameras that go along with him, the driver and somebody else.
+// A film of the map shows a ghost of its author, and cameras that follow this ghost, the driver and another player.
 TEST(RunClips, StayThoseOfTheirDriver)
 {
     const auto newGhost = [](u32 seconds) {

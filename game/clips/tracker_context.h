@@ -25,6 +25,6 @@ public:
     std::vector<u32> BlockKinds; // the classes that may be inserted
     SSelection Selection;        // what is selected at first
     bool IsReadOnly = false, CanImport = true;
-    s32 SafeFrame[2] = { -1, -1 };                                  // shown unless both are -1
-    CMwNodRef<CGameCtnMediaShootParams> VideoParams, PictureParams; // for clips without settings of their own
+    s32 SafeFrame[2] = { -1, -1 }; // width and height of a frame, shown unless both are -1
+    CMwNodRef<CGameCtnMediaShootParams> VideoParams, PictureParams; // used for clips without own settings
 };

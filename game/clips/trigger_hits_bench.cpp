@@ -8,7 +8,7 @@
 
 #include <random>
 
-// The run of an hour through so many cells of 100 triggers, none of which it meets often.
+// Returns how long it takes to find the triggers that a run of one hour meets. 100 triggers share `cellCount` cells.
 static double FindHits(u32 cellCount)
 {
     constexpr GmNat3 kMapSize{ 128, 32, 128 };
@@ -24,7 +24,7 @@ static double FindHits(u32 cellCount)
     return ProcessorTime([&] { benchmark::DoNotOptimize(FindTriggerHits(triggers, path, {}, kMapSize)); });
 }
 
-// Where the ghost of such a run was at each moment.
+// Returns how long it takes to read all positions from the ghost of such a run.
 static double ReadPositions()
 {
     SGhostSamples samples;
@@ -37,8 +37,8 @@ static double ReadPositions()
     });
 }
 
-// Both with the reading of the run: "ratio" is how many times as long as that it takes to find the hits, and "growth"
-// how many times as long 80,000 cells take as 40,000.
+// Both counters include the reading of the run. "ratio" compares reading and finding the hits with reading alone, and
+// "growth" compares 80,000 cells with 40,000.
 static void TriggerHits(benchmark::State& state)
 {
     for (auto _ : state) {

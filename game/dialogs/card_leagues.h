@@ -5,7 +5,7 @@
 
 class CGameControlCardCtnChallengeInfo;
 
-// "Skillpoints on A01:"
+// Returns a title such as "Skillpoints on A01:".
 CFastStringInt MakeSkillpointsTitle(const CGameCtnChallengeInfo* map);
 // Sets the title of the card `name` inside of `card`, if that one shows its own data.
 void SetCardTitleByName(CControlBase* card, std::string_view name, const CFastStringInt& text);

@@ -36,7 +36,7 @@ struct ChooseArticle : testing::Test, SGameMenus {
         return Game->DialogChooseArticle(
             { .Chapter = Chapter, .ClassId = classId, .Title = u"Mood", .Selected = selected });
     }
-    // To its end: the answer.
+    // Runs the question to its end and returns the answer.
     static CGameCtnApp::SArticleChoice Finish(CMwRoutineOf<CGameCtnApp::SArticleChoice> question)
     {
         CGameCtnApp::SArticleChoice answer;
@@ -92,7 +92,7 @@ TEST_F(ChooseArticle, TheCardThatIsPickedIsTheAnswer)
     EXPECT_EQ(Grid->GetItemCount(), 0u);
 }
 
-// Each reads the answer to its own question.
+// Two dialogs are open at once. Each caller gets the answer to its own question.
 TEST_F(ChooseArticle, TwoMayAskAtOnce)
 {
     AddMood("Day"), AddMood("Night");

@@ -4,7 +4,7 @@
 
 class CGameControlCardCtnChallengeInfo;
 
-// Questions before something that counts or costs.
+// Dialogs about something that costs or brings money, needs more disk space, or counts online.
 class CConfirmations : public CGameMenusPart {
     MW_PART(CConfirmations, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;
@@ -20,7 +20,8 @@ class CConfirmations : public CGameMenusPart {
 
     // Answers of system dialogs.
     enum ESystemAnswer : u32 { kProceed = 27, kRefuse = 30 };
-    CGameCtnMenus::CAnswer ShowDialogConfirmOfficialRecord(); // on the map that is played
+    // Asks whether the next run on the current map counts online.
+    CGameCtnMenus::CAnswer ShowDialogConfirmOfficialRecord();
     struct SRequest {
         bool IsAllowed = false;
         u32 Cost = 0, Money = 0;

@@ -34,7 +34,7 @@ struct Dialogs : testing::Test, SGameMenus {
 
 } // namespace
 
-// Whoever waits learns which button was pressed.
+// The code that waits for a dialog learns which button was pressed.
 TEST_F(Dialogs, ButtonsAnswer)
 {
     auto& confirmations = Menus->Part<CConfirmations>();

@@ -60,7 +60,7 @@ void CGameDrovalinkBrowser::Attach(CControlContainer* frame)
     Drovalink_Enabled = false;
     m_History.clear();
     m_HistoryIndex = -1;
-    Frame = frame && frame->IsKindOf(ClassIdOf<CControlFrame>) ? static_cast<CControlFrame*>(frame) : nullptr;
+    Frame = NodAs<CControlFrame>(frame);
     BindFrame();
     if (!Frame) return;
     UpdateEnabled();
@@ -298,7 +298,7 @@ void CGameDrovalinkBrowser::ReleasePage()
     CurrentPage = nullptr;
 }
 
-// Music, which goes on while the pages want the same.
+// Music. It plays on when the next page names the same music.
 
 void CGameDrovalinkBrowser::UpdateMusic()
 {

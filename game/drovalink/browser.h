@@ -22,19 +22,19 @@ class CGameDrovalinkBrowser : public CMwNod, public SGameOverlayPanel {
     void Update(u32) override {} // `FiberCmd` updates the browser instead
     bool IsOpen() const override { return Frame && m_PageFrame && Drovalink_Enabled && Drovalink_Active; }
     void SetOpen(bool isOpen) override;
-    void Leave(); // closes the browser while something runs that its page has started
-    // Ends what Leave has begun, and opens the browser again if `isWanted`.
+    void Leave(); // closes the browser while something else runs, such as an action that its page has started
+    // Opens the browser again if `isWanted`, and if Leave has closed it.
     void Return(bool isWanted);
     bool OnInputEvent(const SInputValue& event) override;
     CControlBase* GetBarFrame() const override;
 
-    void UpdateEnabled(bool isAllowed = true); // enables the browser if the program allows it
+    void UpdateEnabled(bool isAllowed = true); // enables or disables the browser, as `isAllowed` and the program say
     void OpenUrl(const CFastStringInt& url);
     bool OnLinkClicked(const SUrlLinkInfo& link); // false: the browser is disabled
     void GoHome();                                // also forgets the history
     CGameDrovalinkPage* GetPage() const { return CurrentPage.Get(); }
 
-    bool IsLocked = false; // the browser stays on one page
+    bool IsLocked = false; // hides the bar, and the player cannot go home, back or forward
 
 private:
     struct SAddress {
@@ -71,7 +71,7 @@ private:
     CMwNodLink<CControlFrame> Frame;
     CMwNodRef<CMwCmdFastCall> FiberCmd;
     bool Drovalink_Enabled = false, Drovalink_Active = false;
-    CFastStringInt DrovalinkBrowser_Link; // in the address line
+    CFastStringInt DrovalinkBrowser_Link; // the text in the address line
     CMwNodRef<CGameDrovalinkPage> CurrentPage;
     CMwNodLink<CControlBase> m_PageFrame, m_Header, m_Background, m_BackButton, m_ForwardButton;
     CMwNodLink<CControlFrame> m_PageContainer;

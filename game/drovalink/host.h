@@ -26,7 +26,7 @@ public:
         bool HasDialogs = false;     // dialogs tell the player that it takes time, and why it failed
         // The player has not asked for the document: it may only be shown, and must not cost anything.
         bool IsPageOnly = false;
-        std::optional<CFastString> Author = {}; // who names the address: see SPageAddress
+        std::optional<CFastString> Author = {}; // the host of the page that names the address: see SPageAddress
     };
     // Either the document is there, or it has failed. If neither is true, the player has cancelled the request, or the
     // address led to an action instead of a document.
@@ -37,8 +37,8 @@ public:
     virtual CMwRoutineOf<SDocument> GetDrovaNetResource(SRequest request) = 0;
     // Returns null if the document is not at hand.
     virtual CGameDrovaNetResource* FindResourceByUrl(const CFastString& /*url*/) const { return nullptr; }
-    virtual void EndPageTime() {}                                          // the player looks at no page any more
-    virtual void InstallDrovalinkResourcePacks(bool /*withUserFolder*/) {} // files of this game that pages may show
+    virtual void EndPageTime() {}                                          // stops counting the player's reading time
+    virtual void InstallDrovalinkResourcePacks(bool /*withUserFolder*/) {} // adds packs of files that pages may show
     static inline SGameDrovalinkWeb* s_Web = nullptr;
 
 protected:
@@ -71,7 +71,7 @@ public:
     // Asks the player whether a page may do that in the player's name.
     virtual CMwRoutineOf<bool> AskToBuddyDo(EBuddyAction, CFastString /*login*/) { return {}; }
     virtual CMwRoutine AskForBuddy() { return {}; } // asks the player whom to add or invite
-    virtual void ShowCurMapCard() {}                // only if the menus have room for it
+    virtual void ShowCurMapCard() {}                // shows the card of the map, unless another dialog is open
 
     // Where the player is in the menus.
     struct SMenus {
@@ -82,7 +82,7 @@ public:
     };
     virtual SMenus GetMenus() const { return {}; }
     virtual u32 GetGameWill() const { return 0; }
-    CMwNodLink<CGameDrovalinkScriptHandler> InGameHandler; // of pages over the running game; empty without one
+    CMwNodLink<CGameDrovalinkScriptHandler> InGameHandler; // for pages over the running game; null if none runs
     virtual CGameSystemOverlay* GetSystemOverlay() const { return nullptr; }
 
     // For the browser, which finds the host by `s_Current` and stays closed while there is none.

@@ -243,7 +243,7 @@ void CGameDrovalinkPage::Update(bool isVisible)
     UpdateLinksInhibition(true);
 }
 
-// While the script wants it, no link of the whole screen can be followed.
+// While the script has set `LinksInhibited`, links in the texts of the whole screen are not marked as links.
 void CGameDrovalinkPage::UpdateLinksInhibition(bool isShown)
 {
     SControlLinksOwner* const owner = MainFrame ? MainFrame->GetFrame().GetUrlLinks() : nullptr;

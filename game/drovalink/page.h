@@ -46,7 +46,7 @@ class CGameDrovalinkPage : public CMwNod {
     bool PressActionKey(s32 key); // false: no visible element has this key
 
     const SGameDrovalinkPageParams& GetParams() const { return m_Params; }
-    const CFastString& GetFolder() const { return m_Folder; } // to which relative addresses on the page refer
+    const CFastString& GetFolder() const { return m_Folder; } // relative addresses on the page begin here
     CFastString GetHost() const;
     CGameDrovalinkFrame* GetMainFrame() const;
     const CFastString& GetMusicUrl() const { return m_MusicUrl; }
@@ -54,16 +54,16 @@ class CGameDrovalinkPage : public CMwNod {
 
     // For the elements of the page.
     u32 GetVersion() const { return m_Params.Version; }
-    float GetUnit() const { return GetVersion() == 0 ? 1 / 64.0f : 0.01f; } // of sizes and places in attributes
+    float GetUnit() const { return GetVersion() == 0 ? 1 / 64.0f : 0.01f; } // for sizes and places in attributes
     bool TakeControls(u32 count, u32 former = 0);                           // false: there are too many
     // Counts a text that the script changes, by its former and its present size. Returns false if there is too much
     // text in all.
     bool TakeText(size_t former, size_t present);
     CPageReading& GetReading() { return m_Reading; }
     u32 AddElement(CGameDrovalinkControl& element);
-    u32 GetElementCount() const { return u32(Elements.size()); } // includes elements that have left
+    u32 GetElementCount() const { return u32(Elements.size()); } // also counts elements that were removed
     void RemoveElement(CGameDrovalinkControl& element);
-    void OnUnloaded(); // called once after elements have left together
+    void OnUnloaded(); // called once after an element and all below it were unloaded
     void AddEntry(CGameDrovalinkEntry& entry);
     const std::map<u32, CGameDrovalinkEntry*>& GetEntries() const { return m_Entries; }
     void AddPlayerList(CGameDrovalinkPlayerList& list);
@@ -77,7 +77,7 @@ class CGameDrovalinkPage : public CMwNod {
     // and if there are too many.
     CSystemData* GetMedia(const CFastString& url, SGameDrovalinkHost::EMedia media, const CFastString& type = {});
     CSystemData* FindMedia(const CFastString& url) const;
-    // Takes a picture that is there. If it needs too much memory, drops it and returns false.
+    // Counts the memory of a picture that has arrived. If there is too much, drops the picture and returns false.
     bool HasRoomForPicture(CSystemData& data);
     void Await(CGameDrovalinkQuad& quad); // the quad looks for its pictures again in the next frame
 
@@ -167,7 +167,7 @@ private:
     CFastBuffer<CMwNodRef<CGameDrovalinkScriptEvent>> m_Events;
     CMwNodLink<CGameDrovalinkControl> m_Reached, m_LastPointed, m_LastFocused;
     std::vector<SCustomEvent> m_CustomEvents;
-    size_t m_CustomTextSize = 0; // of all custom events
+    size_t m_CustomTextSize = 0; // characters in all custom events
     static constexpr u32 kMaxLooks = 10'000'000;
     u32 m_LooksLeft = kMaxLooks; // how many elements and classes one run of the script may still look at
     bool m_HasUserAction = false;

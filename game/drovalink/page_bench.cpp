@@ -18,7 +18,7 @@ static double FindElements(u32 count)
     });
 }
 
-// As scripts do it each frame.
+// Finds elements by their ids, as scripts do in each frame.
 static void GetFirstChildOfFiftyThousand(benchmark::State& state)
 {
     for (auto _ : state) {

@@ -64,5 +64,5 @@ void SGameDrovalinkPageContainer::TakeDocument()
 bool SGameDrovalinkPageContainer::OnInputEvent(const SInputValue& event)
 {
     if (const CMwNodRef<CGameDrovalinkPage> page = m_Page) page->OnInputEvent(event);
-    return false; // others may use it, too
+    return false; // other code may use the event, too
 }

@@ -13,7 +13,7 @@
 
 namespace {
 
-// Pictures and sounds arrive all at once.
+// A host whose pictures and sounds are there as soon as a page asks for them.
 struct CFuzzHost final : SGameDrovalinkHost {
     CSystemData* FindSystemData(const CFastString& url) override { return Media[url].Get(); }
     void AddSystemData(CSystemData& data) override
@@ -28,7 +28,8 @@ struct CFuzzHost final : SGameDrovalinkHost {
 
 } // namespace
 
-// Any document, then clicks on its elements and their ends in any order: the last bytes say which.
+// Reads any document as a page, then clicks, changes and unloads its elements in any order. The last bytes of the data
+// choose these steps.
 extern "C" int LLVMFuzzerTestOneInput(const u8* data, size_t size)
 {
     static const CMwNodRef<CMwCmdBufferCore> s_Core = CMwCmdBufferCore::CreateGlobal();

@@ -7,7 +7,7 @@
 class CPageShare;
 class SGameDrovalinkHost;
 
-// Where a page stands, which decides what its links do: SGameDrovalinkPageParams::HttpContext.
+// Where a page is shown, which decides what its links do. See SGameDrovalinkPageParams::HttpContext.
 enum EPageContext : u32 {
     kPageInBrowser,
     kPageOfPlayer,

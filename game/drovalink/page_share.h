@@ -32,10 +32,10 @@ public:
     // pages at once.
     explicit CPageShare(bool isTimed = false) : IsTimed(isTimed) {}
 
-    s64 Controls = 0;            // of all present pages
+    s64 Controls = 0;            // how many controls all present pages have
     s64 Text = 10'000'000;       // characters that scripts may still add to the texts of the documents
-    CPace Requests{ 50, 1 };     // of scripts, to any web site
-    CPace Downloads{ 2000, 10 }; // of pictures and sounds
+    CPace Requests{ 50, 1 };     // web requests of scripts, to any site
+    CPace Downloads{ 2000, 10 }; // downloads of pictures and sounds
     const std::shared_ptr<CFileBudget> Pictures = std::make_shared<CFileBudget>(0, CFileBudget::kFloor);
     s64 GetMostControls() const { return IsTimed ? 10'000 : 100'000; } // a table of scores with 128 players: 3,000
 
@@ -94,6 +94,6 @@ private:
     s64 m_Time = 0;
     u64 m_LastLook = 0, m_Start = 0; // `m_Start`: when the present work began
     u32 m_Frame = 0, m_Depth = 0;
-    EAuthor m_Latest = kTools;       // whose pages last had time
+    EAuthor m_Latest = kTools;       // the author whose pages last had time
     std::optional<u32> m_OthersWait; // the frame in which the other author last had no time
 };

@@ -208,7 +208,7 @@ TEST_F(Pages, PicturesAppearWhenTheyArrive)
     Host.Media.clear();
 }
 
-// However often the page is renewed until they have come.
+// A page may be shown again and again until these pictures are there, and uses up no downloads.
 TEST_F(Pages, PicturesOfPlayersTakeNoneOfTheDownloads)
 {
     CInstallation files;
@@ -355,7 +355,7 @@ TEST_F(Pages, MayBeFragments)
     EXPECT_FALSE(DrovalinkWrapPageText(deep, &document));
 }
 
-// Else a script could fill the memory with them.
+// Otherwise a script could fill the memory with texts.
 TEST_F(Pages, HoldSoMuchText)
 {
     Show("<label id='a' text='abc'/><entry id='b'/>");
@@ -386,7 +386,7 @@ TEST_F(Pages, HaveSoManyControls)
     EXPECT_EQ(log.Text, "Too many controls on the page http://h.x/p/q.xml\n");
 }
 
-// Each line is drawn as a control is, whoever writes it.
+// Lines count like controls, whether they come from the document or from its script.
 TEST_F(Pages, HaveSoManyLines)
 {
     CFastString words;
@@ -453,7 +453,8 @@ TEST_F(Pages, TakeThePlaceOfTheFormerOneOnceTheyAreWhole)
     }
 }
 
-// Copies of a card take as much as what is in it, and names that strangers make up take none from style sheets.
+// A copy of a card counts as many controls as are in it. The names that a page makes up leave those of style sheets
+// usable.
 TEST_F(Pages, CardsCountWithTheirControls)
 {
     const CMwNodRef<CGameControlCardGeneric> card = CreateControl<CGameControlCardGeneric>();
@@ -477,7 +478,7 @@ TEST_F(Pages, CardsCountWithTheirControls)
     EXPECT_TRUE(Page->TakeControls(100'000 - 1200 - 900));
 }
 
-// Eight of them are what the pictures of a page may take beyond their own size.
+// A page has room for eight pictures that unpack to far more than the size of their files.
 TEST_F(Pages, PicturesShareWhatTheyUnpackTo)
 {
     CInstallation files;

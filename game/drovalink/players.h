@@ -4,7 +4,7 @@
 #include "core/gm/gm.h"
 #include "game/players/player_info.h"
 
-// The players of a running game, as pages list them.
+// The state of a player in a running game, as lists on pages show it.
 struct SDrovalinkPlayerStatus {
     bool IsAlive = true;
     float HealthRatio = 0, HealthGradingRatio = -1;

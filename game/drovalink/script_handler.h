@@ -22,7 +22,7 @@ class CGameDrovalinkScriptHandler : public CMwNod {
     virtual void BeforeScriptRun() {}
     virtual void AfterScriptRun() {}
     void EndRun();
-    virtual bool IsOfProgram() const { return false; } // pages that come with the program need not ask the player
+    virtual bool IsOfProgram() const { return false; } // true for pages of the program, which need not ask the player
     virtual u32 GetNow() const;                        // ms
 
     // For lists of players, which only games have.
@@ -45,7 +45,7 @@ private:
     CNetScriptHttpManager* GetHttp() const;
     void TakeInput(const CInputPort* port);
 
-    CMwNodLink<CGameDrovalinkPage> Page; // while its script runs
+    CMwNodLink<CGameDrovalinkPage> Page; // the page whose script runs; null between runs
     bool PageIsVisible = false;
     FEvents PendingEvents;
     float MouseX = 0, MouseY = 0;

@@ -5,7 +5,7 @@
 #include "game/drovalink/script_handler.h"
 
 // The script handler for pages of any site. Their scripts also see the present map, the player and the title, may ask
-// the player about buddies, and tell the program what has happened.
+// the player about buddies, and can send events to a plug-in that shows their page.
 class CGameScriptHandlerBrowser : public CGameDrovalinkScriptHandler {
     MW_CLASS(CGameScriptHandlerBrowser, CGameDrovalinkScriptHandler)
 

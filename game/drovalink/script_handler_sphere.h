@@ -33,7 +33,7 @@ inline constexpr SMwEnum EnumOf<EDrovaSphereContext> = {
 };
 
 // The script handler for pages of the platform and of titles, which stand in the menus. Their scripts know where the
-// player is, and can change the music and the page beside them.
+// player is, and can change the volume of the music, and the page beside them.
 class CGameScriptHandlerDrovaSphere : public CGameScriptHandlerBrowser {
     MW_CLASS(CGameScriptHandlerDrovaSphere, CGameScriptHandlerBrowser)
 

@@ -20,7 +20,7 @@
 
 namespace {
 
-// The script runs each frame; "out" shows what it says.
+// Runs a script in each frame. The element "out" shows what the script says.
 struct PageScripts : PageScene {
     void Run(const std::string& eachFrame, const std::string& body = "", SGameDrovalinkPageParams params = {})
     {
@@ -33,7 +33,7 @@ struct PageScripts : PageScene {
                "as CYvLabel); Out.Value = Out.Value ^ T; } main() { " +
                text + " } ]]></script>";
     }
-    // The pointer lies on the control, or on nothing: it has moved, or they have.
+    // Puts the pointer on the control, or on nothing. Either the pointer has moved, or the control has.
     void SeeBelow(CControlBase* control, bool hasMoved)
     {
         CScenePickerManager& picker = *CSceneEngine::FindPickerManager();
@@ -66,7 +66,7 @@ TEST_F(PageScripts, HearWhatHappensInOrder)
     EXPECT_EQ(Out(), "Type::MouseClick:a Type::MouseClick:b Type::EntrySubmit:c Type::KeyPress:" + escape + " ");
 }
 
-// Whoever has the focus, and also when the element is what moves.
+// The script hears of the pointer no matter what has the focus, and also when the element moves below the pointer.
 TEST_F(PageScripts, HearWhereThePointerIs)
 {
     Run("foreach (Event, PendingEvents) Say(\"\" ^ Event.Type ^ \":\" ^ Event.ControlId ^ \" \");",
@@ -82,7 +82,7 @@ TEST_F(PageScripts, HearWhereThePointerIs)
     EXPECT_EQ(Out(), "Type::MouseOver:a Type::MouseClick:a Type::MouseOut:a Type::MouseOver:b ");
 }
 
-// The mouse lies where it was left.
+// The mouse lies still while the player uses the keys.
 TEST_F(PageScripts, HearOfKeysWhileThePointerLiesStill)
 {
     Run("foreach (Event, PendingEvents) Say(\"\" ^ Event.Type ^ \":\" ^ Event.ControlId ^ \" \");",
@@ -95,14 +95,15 @@ TEST_F(PageScripts, HearOfKeysWhileThePointerLiesStill)
     SeeBelow(&a, false);
     const std::string reached = "Type::MouseOver:a Type::MouseOut:a Type::MouseOver:b ";
     EXPECT_EQ(Out(), reached);
-    SeeBelow(&c, false); // moves below it
+    SeeBelow(&c, false); // the element moves below the pointer
     SeeBelow(nullptr, false);
     EXPECT_EQ(Out(), reached);
     SeeBelow(&c, true);
     EXPECT_EQ(Out(), reached + "Type::MouseOut:b Type::MouseOver:c ");
 }
 
-// Who plays by keys sees what the page shows for the element that he is on, and never is on one that nobody sees.
+// A player who uses the keys sees what the page shows for the element with the focus. An element that is off the screen
+// never has the focus.
 TEST_F(PageScripts, HearWhereKeysAre)
 {
     Run("foreach (Event, PendingEvents) { Say(\"\" ^ Event.Type ^ \":\" ^ Event.ControlId ^ \" \");"
@@ -157,7 +158,7 @@ TEST_F(PageScripts, WorkWithTheirElements)
           "---2" },
         { "A.Unload(); A.Unload(); Say(\"on\");", "on" },
         { "A.Unload(); Say(\"on\"); A.Hide(); Say(\"!\");", "on" },
-        // Panels slide by steps.
+        // Scripts move panels by steps until they reach an exact place.
         { "A.PosnX = 0.; Say(\"\" ^ A.PosnX); while (A.PosnX != 60.) A.PosnX += 5.; Say(\" \" ^ A.PosnX);",
           "0.0 60.0" },
         { "A.PosnY = -6.; while (A.PosnY < 0.) A.PosnY += 0.1; Say(\"\" ^ A.RelativePosition);", "<0.0, 0.0, 0.0>" },
@@ -426,7 +427,7 @@ TEST_F(PageScripts, ReachNoPrivateHostsAndNoForeignCookies)
     EXPECT_NE(requests[2].find("Cookie: jar=1"), std::string::npos);
 }
 
-// What they need comes with them.
+// The libraries that such pages need are sent with them.
 TEST_F(PageScripts, OfStrangersDoNotKnowTheLibrariesOfThePlayer)
 {
     CInstallation files;
@@ -456,7 +457,7 @@ TEST(PrivateHosts, AreKnownByTheirNumbers)
         EXPECT_FALSE(IsPrivateHost(host)) << host;
 }
 
-// Else a site in the player's network that has a name could not lead on to its own pages.
+// Otherwise a site with a name in the player's network could not lead on to its own pages.
 TEST(PrivateHosts, AreKnownByTheirNamesAfterAVisit)
 {
     const std::string name = GetHostName();

@@ -9,8 +9,8 @@
 class CGameCtnEditorBlockSolidParameters : public CMwNod {
 public:
     CMwNodRef<CGameCtnBlock> Block;
-    CMwNodRef<CPlugSolid> Solid; // as the block shows it, or as it was saved last
-    // The look of the block's model that the saved solid becomes. Empty if no look is free.
+    CMwNodRef<CPlugSolid> Solid; // the solid that the block shows, or the one that was saved last
+    // The number that the saved solid gets among the looks of the block's model. Empty if no number is free.
     std::optional<u32> Look;
     bool IsSaved = false;
     SCameraOrbitalKey Camera; // the view that the next editor takes over

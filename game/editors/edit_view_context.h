@@ -6,25 +6,26 @@
 
 #include <optional>
 
-// Where an editor draws its gizmos, and how a position on the screen leads into their world: through a camera, or in
-// 2D, where the world is the view itself. In views x and y reach from -1 to 1.
+// The view in which an editor draws its gizmos: that of a camera or, in 2D, a view that is itself the world. Turns
+// positions on the screen into positions in the view, and into rays of the world. In the view, x grows to the left and
+// y upwards, both from -1 to 1.
 struct SGameEditViewContext {
     CMwNodLink<CHmsViewport> Viewport = {};
     CMwNodLink<CInputPort> InputPort = {};
     bool Is2D = false;
     CMwNodLink<CSceneCamera> Camera = {};
-    CMwNodLink<CHmsZoneOverlay> Overlay = {}; // the place on the screen when there is no camera
+    CMwNodLink<CHmsZoneOverlay> Overlay = {}; // gives the view its place on the screen if there is no camera
 
     GmRect GetViewRect() const;
     GmVec2 ScreenToNormalized(GmVec2 point) const;
-    bool IsCursorInView(GmVec2* point) const; // edges belong to the view
+    bool IsCursorInView(GmVec2* point) const; // a cursor on the edge is in the view, too
 
     // Except in 2D, the functions below need a camera.
     struct SRay {
         GmVec3 Origin, Direction;
     };
     SRay GetPickRay(GmVec2 point) const;
-    std::optional<SRay> GetCursorRay() const; // none without a camera, or while the cursor is elsewhere
+    std::optional<SRay> GetCursorRay() const; // empty if the cursor is outside the view, or the camera is missing
     GmFrustum GetFrustum() const;
     GmIso4 GetViewIso() const; // from the world into the view
     GmMat4 GetViewProjectionMatrix() const;

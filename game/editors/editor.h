@@ -29,7 +29,7 @@ enum class EEditorStatus : u32 {
     LeaveCutScene = 14, // leads back to the map editor, as LeaveSolid does
     EditEndRaceReplay = 16,
     ComputeShadows = 17,
-    EditSolid = 21, // of a block
+    EditSolid = 21, // edits the solid of a block in an editor of its own
     LeaveSolid = 22,
     AdditionalTools = 23,
     SaveMacroblock = 25,
@@ -41,18 +41,18 @@ enum class EEditorStatus : u32 {
     NeverRun = 33,
 };
 
-// What an editor draws with. All of it is empty at the start of a frame.
+// What DrawHelpers draws with. The draw sets are empty at the start of a frame.
 struct SEditorHelperDrawContext {
     u32 TimeMs;
     float Period;
     const SSceneHelperDrawSet& Picture; // over the view: x from -1.6 to 1.6, y from -0.9 to 0.9
-    const SSceneHelperDrawSet& View;    // the same from -1 to 1
+    const SSceneHelperDrawSet& View;    // also over the view, with x and y from -1 to 1
     const SSceneHelperDrawSet* Scene;   // null without a scene
 };
 
-// An editor of the game. The application makes it, lets it run until it says why it stops, and takes it apart in the
-// end; in between a test drive may take its place. While it runs it gets all inputs that no menu takes, and draws what
-// helps its user.
+// An editor inside the game. The application creates it, runs it until its status says why it has stopped, and destroys
+// it in the end. In between, the application may start a test drive, and then runs the editor again. While the editor
+// runs, it gets all inputs that no menu takes, and draws what helps its user.
 class CGameCtnEditor : public CGameEditorModule {
     MW_CLASS(CGameCtnEditor, CGameEditorModule)
 
@@ -66,7 +66,7 @@ class CGameCtnEditor : public CGameEditorModule {
     void Suspend() override;
     void Resume() override;
 
-    virtual CMwRoutineOf<EEditorStatus> RunEditor(); // may be destroyed at any frame
+    virtual CMwRoutineOf<EEditorStatus> RunEditor(); // the caller may destroy the routine at any frame
     // Running begins a new run, and any other status ends the run. While a recording plays, Quit ends only the
     // recording, and the other ones do nothing.
     void SetStatus(EEditorStatus status);
@@ -80,24 +80,25 @@ class CGameCtnEditor : public CGameEditorModule {
     virtual bool IsUnderMenu() const;
     virtual bool HasInterfaceFocus() const { return false; }
 
-    // Hides all objects of the scene but `except`, and shows them again. What was hidden before stays hidden.
+    // HideSceneMobils hides all objects of the scene but `except`, and ShowSceneMobils shows them again. Objects that
+    // were hidden before stay hidden.
     void HideSceneMobils(const CSceneMobil* except = nullptr);
     void ShowSceneMobils();
-    // Takes the place of the view from `card`, which marks it on the screen of the editor.
+    // Sets the view to the part of the screen that `card` covers, and hides the card.
     void SetViewRectFromCard(CControlBase* card, const CScene2d& overlay);
     const GmRect& GetViewRect() const { return m_ViewRect; }
 
-    CMwNodLink<CGameCtnApp> App; // from InitEditor on
+    CMwNodLink<CGameCtnApp> App; // null before InitEditor
     CMwNodLink<CGameScene> GameScene;
     CMwNodLink<CGameCamera> GameCamera;
-    CMwNodRef<CControlContainer> FrameRoot; // of the editor's screen
+    CMwNodRef<CControlContainer> FrameRoot; // the root of the editor's screen
     CMwNodLink<CControlLabel> StatusLabel;  // shows the tool tip of the focused button, or else StatusText
     CFastStringInt StatusText;              // emptied in each frame before DrawHelpers
     SGameEditorNotices Notices;
     CEditorInputsReplay InputsReplay;
-    CMwNodLink<CSystemFid> MapFid; // beside which recorded inputs are saved
+    CMwNodLink<CSystemFid> MapFid; // the file of the map, beside which recorded inputs are saved
 
-    static inline bool s_AreOutlineBoxesHidden = false; // while a recording plays
+    static inline bool s_AreOutlineBoxesHidden = false; // true while a recording plays
 
 protected:
     virtual SInputActionMap* CreateActionMap(); // null without an input port

@@ -19,7 +19,7 @@
 
 namespace {
 
-// Writes down what it hears; some keys do something.
+// Records the keys that it gets. A test can give keys something to do.
 class CSmallEditor : public CGameCtnEditor {
 public:
     bool OnInputEvent(const SInputValue& event) override
@@ -116,7 +116,7 @@ TEST_F(SmallEditor, HearsWhatIsTypedWhileItRuns)
     EXPECT_TRUE(Editor->Heard.empty());
 }
 
-// Whatever the last run left, the next one works.
+// The next run works even if the last one was broken off in the middle.
 TEST_F(SmallEditor, RunsAgainAfterOneThatWasBrokenOff)
 {
     Start();
@@ -137,7 +137,7 @@ TEST_F(SmallEditor, MenusTakeTheRestOfTheFrameAndTheClickThatClosesThem)
     EXPECT_EQ(Editor->Heard, "ABC");
 
     Editor->Heard.clear();
-    Key(SDL_SCANCODE_RETURN, true); // on the button
+    Key(SDL_SCANCODE_RETURN, true); // presses the focused button
     Frame();
     Game->HideMenu(menu.Get(), false);
     Frames(3);
@@ -253,7 +253,7 @@ TEST_F(SmallEditor, ACardMarksTheViewInItsScreen)
     for (const float edge : { -rect.XMin, -rect.YMin, rect.XMax, rect.YMax }) EXPECT_NEAR(edge, 1, 1e-5f);
 }
 
-// Recordings leave out frames without inputs. What the user has waited for then must have come in the playback, too.
+// Recordings leave out frames without inputs, but a motion that the user waited for comes as far in the playback.
 TEST_F(SmallEditor, MotionsTakeAsLongInPlaybacks)
 {
     std::vector<float> times[2];

@@ -6,24 +6,24 @@ class SInputActionMap;
 
 enum class EInputsReplayMode : u32 { Off, Record, Playback };
 
-// What users do in an editor can be recorded, and played back in a later one. It pauses while the editor does not run.
+// Records what the user does in an editor, or plays such a recording. Pauses while the editor does not run.
 class CEditorInputsReplay {
 public:
-    EInputsReplayMode Mode = EInputsReplayMode::Off; // as the user has chosen in the menus
+    EInputsReplayMode Mode = EInputsReplayMode::Off; // taken from CGameFlow::InputsReplayMode, unless that is None
 
-    void Start(CInputPort* port, SInputActionMap* map); // paused
+    void Start(CInputPort* port, SInputActionMap* map); // begins paused: Resume has to follow
     void Pause() const;
     void Resume();
-    void Stop(CSystemFid* mapFid); // and saves what was recorded, also beside the file of the map
-    // Returns the length of the frame for motions that inputs begin and end. With a recording it follows the time of
-    // the inputs, because recordings leave out frames without any.
+    void Stop(CSystemFid* mapFid); // saves a recording in the user's folder and beside the map's file
+    // Returns the length of the frame, for motions that inputs begin and end. While inputs are recorded or played back,
+    // this is how far the recording has gone on, because recordings leave out frames without inputs.
     float TakePeriod(float ofFrame);
     // While a recording plays, the editor cannot be left.
     bool IsPlaying() const;
-    bool IsEscapePressed() const; // by the user; recorded keys do not count
+    bool IsEscapePressed() const; // only if the user presses it: recorded keys do not count
     void EndPlayback() const;
 
 private:
     CMwNodLink<CInputPort> m_Port;
-    u32 m_InputTime = 0; // of the former frame
+    u32 m_InputTime = 0; // the time of the inputs in the former frame
 };

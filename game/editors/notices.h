@@ -12,7 +12,7 @@ public:
     enum EColor : u32 { Green, Red, White };
 
     void Add(const CFastStringInt& text, EColor color);
-    void Draw(const SSceneHelperDrawSet& set) const; // over the whole picture
+    void Draw(const SSceneHelperDrawSet& set) const; // `set` is SEditorHelperDrawContext::Picture
 
 private:
     struct SNotice {

@@ -89,7 +89,7 @@ void CGameOutlineBox::Create(float verticalOffset)
     };
     addPart(m_Quads, "Quads", new CPlugVisualQuads, kBlue);
     m_Quads.Shader->RenderFlags.BiasZ = 1;
-    const CMwNodRef<CPlugShaderApply> depth = MakeShader(kBlue); // which writes only depth
+    const CMwNodRef<CPlugShaderApply> depth = MakeShader(kBlue); // writes only depth
     depth->SetSort(true, CPlugShader::BeforeTrans, 1, true, true);
     depth->SetBlend({ EGxBlendFactor::Zero, EGxBlendFactor::One });
     AddTree(*m_Quads.Tree, "ZWrite", m_Quads.Tree->Visual.Get(), depth.Get());
@@ -162,9 +162,9 @@ void CGameOutlineBox::AddEdges(std::span<const u8> cells, const GmNat3& size, co
         GmNat3 corner = cell;
         corner.*j += stepJ;
         corner.*k += stepK;
-        u8 values[4]; // around the edge
+        u8 values[4]; // the four cells around the edge
         for (u32 i = 0; i < 4; ++i) {
-            GmNat3 other = corner; // beyond 0 it wraps round
+            GmNat3 other = corner; // below 0 a coordinate wraps round, and is outside then
             other.*j -= i / 2;
             other.*k -= (i + 1) / 2 % 2;
             const bool isInside = other.x < size.x && other.y < size.y && other.z < size.z;

@@ -16,18 +16,18 @@ class CGameOutlineBox : public CMwNod {
 
     // The functions that fill the box return true if there is anything to see.
     bool SetFromBox(const GmBoxAligned& box);
-    // Fills the cells that are not 0. They form a grid that divides `blocks` into `subdivisions`, and follow each other
-    // along z, then y, then x.
+    // Fills the cells that are not 0. `blocks` is the size of their grid in blocks, each of which is divided into
+    // `subdivisions`. The cells follow each other along z, then y, then x.
     bool SetFromCells(std::span<const u8> cells, const GmNat3& blocks, const GmNat3& subdivisions = { 1, 1, 1 });
     // Makes a marker for each block, which shows where the block is turned to. The body stays as it is.
     bool SetFromBlocks(std::span<const GmNat3> blocks, std::span<const u32> dirs);
     void Show();
     void Hide();
 
-    GmVec4 Color{ 1, 1, 1, 1 }; // for the next time that it is filled
+    GmVec4 Color{ 1, 1, 1, 1 }; // used when the box is filled the next time
     bool AdditiveElseBlendSrcA = true;
     bool IsShowQuads = true, IsShowLines = true;
-    float HardLinesColorCoef = 5, SoftLinesColorCoef = 0.8f; // lines within flat faces are not drawn
+    float HardLinesColorCoef = 5, SoftLinesColorCoef = 0.8f; // soft lines, within flat faces, are not drawn
     CMwNodRef<CSceneMobil> Mobil;
 
 private:
@@ -43,7 +43,7 @@ private:
     SPart m_Quads, m_Lines, m_Markers;
 };
 
-// The place of a cell in a grid.
+// Returns the index of a cell in the list of all cells of a grid.
 inline size_t CellGridIndex(const GmNat3& cell, const GmNat3& size)
 {
     return (size_t(cell.x) * size.y + cell.y) * size.z + cell.z;

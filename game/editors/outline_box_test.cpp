@@ -8,7 +8,7 @@
 
 #include <gtest/gtest.h>
 
-// Quads and lines, and whether these are seen.
+// Returns the numbers of quads and lines, with a minus behind those that are hidden.
 static std::string Describe(const CGameOutlineBox& box)
 {
     std::string text;

@@ -32,7 +32,7 @@ static void RemoveFromScene(CSceneMobil* mobil)
     if (mobil && mobil->Scene) mobil->RemoveFromScene();
 }
 
-// Sets up an item that the pointer ignores, and that casts no shadow on itself.
+// Sets up an item that the pointer ignores, and that casts no shadow.
 static void SetUpItem(CHmsItem& item)
 {
     item.SetSolidNotPickable();

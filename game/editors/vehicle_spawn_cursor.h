@@ -3,7 +3,7 @@
 #include "core/gm/gm.h"
 #include "core/nod_link.h"
 
-// Shows in an editor's scene where a vehicle is to start, with a mark beside it, or where an item is to stand.
+// Shows where a vehicle is to start in an editor's scene, together with a mark, or where an item is to stand.
 class CGameCtnVehicleSpawnCursor : public CMwNod {
     MW_CLASS(CGameCtnVehicleSpawnCursor, CMwNod)
 
@@ -26,7 +26,7 @@ class CGameCtnVehicleSpawnCursor : public CMwNod {
     GmIso4 Location, OtherLocation;
     bool UsesOtherLocation = false;
     bool IsShown = false;
-    bool ShowsVehicle = true; // false: the item
+    bool ShowsVehicle = true; // else it shows the item
 
 private:
     void Show(CSceneMobil* mobil, bool isShown) const;

@@ -127,7 +127,8 @@ bool CGameFid::CompareForList(const CGameFid& a, const CGameFid& b)
 CGameFid::List CGameFid::FilterFids(const List& all, const SFilter& filter)
 {
     const std::u16string base = filter.BasePath.empty() ? u"" : FoldCase(PathCanonical(filter.BasePath, true));
-    std::unordered_map<std::u16string, bool> subFolders; // that hold files; true: one of these is selected
+    // Each folder with files in it, and whether one of these files is selected.
+    std::unordered_map<std::u16string, bool> subFolders;
     List shown;
     for (const CMwNodRef<CGameFid>& item : all) {
         if (!item || item->m_IsOutside) continue;

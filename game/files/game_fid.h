@@ -11,14 +11,14 @@ class CGameFid : public CMwNod {
     MW_CLASS(CGameFid, CMwNod)
 
     using List = CFastBuffer<CMwNodRef<CGameFid>>;
-    using FFactory = CGameFid* (*)(); // makes the items; null: plain CGameFid objects
+    using FFactory = CGameFid* (*)(); // makes the items; if null, they are plain CGameFid objects
 
     // `kind` is a kind of user folder. FilterFids leaves out a file that lies in no folder of this kind.
     void SetFid(CFastStringInt name, CSystemFid* fid, s32 kind);
     virtual void SetNameAndPath(std::u16string_view name, std::u16string_view path); // makes this a folder
     CSystemFid* GetFid() const { return File.Get(); }
     CSystemFids* GetFolder() const { return Fids.Get(); }
-    bool IsFolder() const { return m_IsFolder; } // also when the folder is gone
+    bool IsFolder() const { return m_IsFolder; } // true also when the folder is gone
     static CMwNodRef<CGameFid> NewFolderItem(CSystemFids& folder, std::u16string_view path, FFactory make);
 
     // Lists all files of these classes by name, then all folders. A folder that exists both among the user's files and
@@ -41,7 +41,7 @@ class CGameFid : public CMwNod {
     static bool CompareForList(const CGameFid& a, const CGameFid& b); // folders first
 
     CFastStringInt Name; // the name of a folder ends with a separator
-    CFastStringInt Path; // of the parent folder, from the root folder on; ends with a separator, or is empty
+    CFastStringInt Path; // path of the parent folder from the root folder; ends with a separator, or is empty
     bool Selected = false;
 
 private:

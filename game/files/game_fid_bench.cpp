@@ -4,7 +4,8 @@
 
 #include <benchmark/benchmark.h>
 
-// Ten files in each of so many folders: "UsPerFile" should hardly grow.
+// Lists ten files in each of `folderCount` folders. "PerFile", the time for each file, should hardly grow with the
+// number of folders.
 static void ListAndFilter(benchmark::State& state)
 {
     constexpr u32 kFilesPerFolder = 10;

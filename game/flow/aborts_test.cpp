@@ -1,4 +1,4 @@
-// Whatever the player does when he quits the game: nothing of it is left.
+// The player quits the game in the middle of something. Nothing of that may be left behind.
 #include "control/lookup.h"
 #include "game/clips/blocks/shoot.h"
 #include "game/clips/cameras/camera_game.h"
@@ -43,8 +43,8 @@ struct Aborts : SLocalPlay {
         const CMwNodRef<CGameCtnMediaBlockShoot> block = new CGameCtnMediaBlockShoot;
         block->SetEnd(0.3f);
         replay->Clip = MakeClip(*block);
-        const CMwNodRef<CGameCtnGhost> ghost = new CGameCtnGhost; // within the clip, as an editor saves it
-        ghost->Driver.Vehicle = Environment.Decoration->Ident;    // something that is there
+        const CMwNodRef<CGameCtnGhost> ghost = new CGameCtnGhost; // an editor saves ghosts inside the clip
+        ghost->Driver.Vehicle = Environment.Decoration->Ident;    // any object that exists
         ghost->EditSamples().Period = 100;
         for (u32 i = 0; i < 4; ++i) ghost->EditSamples().Add(std::vector<u8>(40));
         replay->Clip->AddGhosts({ &ghost, 1 });
@@ -54,9 +54,9 @@ struct Aborts : SLocalPlay {
         Files.Write("user/list.txt", "a.Replay.kvz\r\n");
         Core->SetFixedStep(true, 100);
         Edit({}, {});
-        m_FormerFlow = Game->Flow; // the main loop has begun with it
+        m_FormerFlow = Game->Flow; // kept, because the main loop has begun with it
         Game->Flow = std::make_shared<CReplayFlow>(*Game);
-        Frames(60); // until the player sits before the menus
+        Frames(60); // until the menus are shown
     }
 
     std::string GetTraces() const
@@ -78,7 +78,7 @@ struct Aborts : SLocalPlay {
         note(Game->Network->PlayerInfos.size() != 1, "players ");
         return traces;
     }
-    // Ends it after one frame, after two, and so on.
+    // Ends the routine after one frame, then after two, and so on.
     void EndAtEachWait(const std::function<CMwRoutine()>& start, bool isEndless = false)
     {
         const u32 most = isEndless ? 25 : 300;
@@ -143,7 +143,7 @@ TEST_F(Aborts, Replays)
             Menus->ChosenReplays = { &ReplayRecordInfos().GetOrCreateReplayInfo(*file, false) };
             return Ignore(ShowReplays(*Game));
         };
-        EndAtEachWait(show, action != CGameFlow::kVideo); // the player ends the others
+        EndAtEachWait(show, action != CGameFlow::kVideo); // all but the video run until the player ends them
         Game->CurrentReplay = {};
     }
 }

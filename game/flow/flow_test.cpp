@@ -191,6 +191,9 @@ TEST_F(GameFlow, TheBestRunStaysBesideTheMap)
     ASSERT_TRUE(CSystemArchiveNod::SaveNodToFid(*file, *film, kSaveForReading));
     file->UnlinkNod();
     EXPECT_EQ(load(), 1500u) << "he has saved a film there";
+    CSystemFid& named = *UserFolders().FindFid(kReplaysFolder, u"Autosaves\\Ann_Oasis in the snow.Replay.kvz", true);
+    ASSERT_TRUE(CSystemArchiveNod::SaveNodToFid(named, *film, kSaveForReading)); // the player has chosen this name
+    named.UnlinkNod();
 
     const CMwNodRef<CGameCtnReplayRecord> mixed = new CGameCtnReplayRecord;
     mixed->SetChallenge(map.Get());
@@ -207,7 +210,7 @@ TEST_F(GameFlow, TheBestRunStaysBesideTheMap)
     App->CurrentPlayground = {};
 }
 
-// The next configuration is chosen by these figures.
+// These figures help to choose the settings of the next configuration.
 TEST_F(GameFlow, BenchesKeepTheFiguresOfTheAdapter)
 {
     const SGraphicsAdapter before = GraphicsAdapter;

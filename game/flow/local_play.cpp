@@ -59,7 +59,7 @@ CMwRoutineOf<bool> CGameFlow::LocalLoopPlay()
         switcher->SwitchModule(Playground);
     }
     if (!App.CurrentPlayground) co_return true;
-    PlayChallengeMusic(App, CGameMenuSounds::Race, true); // with a mode script, and without one
+    PlayChallengeMusic(App, CGameMenuSounds::Race, true); // also in games with a mode script
     co_return false;
 }
 
@@ -128,7 +128,7 @@ public:
         m_PlayTime = m_EditTime = m_ResetCount = m_FinishCount = 0;
         m_IsKept = false;
     }
-    void KeepStatistics(); // of the current map, in the profiles of its players
+    void KeepStatistics(); // adds the figures of the current map to the profiles of its players
     void CountRuns(const CGameFlow::SPlayed& played)
     {
         m_ResetCount += played.ResetCount;
@@ -218,7 +218,7 @@ CMwRoutineOf<FMap> PrepareMap(CGameCtnApp& app, CGameFlow::SPlaylistPlace& place
 }
 
 // Returns where the playlist begins. If one player plays and a mode script is available, the playlist becomes the
-// campaign of the chosen map, so that the next maps of the campaign follow.
+// campaign of the chosen map, so that the next maps of the campaign follow. Without a campaign the playlist is emptied.
 CGameFlow::SPlaylistPlace FindStart(CGameCtnApp& app)
 {
     const auto& [chosen, campaign, kind] = app.LocalGame;
@@ -270,7 +270,7 @@ CMwRoutine GameState_LocalLoop(CGameCtnApp& app)
             place.Repeats = played.Repeats;
             if (played.NextMap) place = { *played.NextMap, true };
             if (isEdited) KeepValidation(app), KeepRunForCutScenes(app);
-            state = isEdited ? kStateLocalEditor : played.Next; // the editor keeps its undo steps
+            state = isEdited ? kStateLocalEditor : played.Next; // an edited map stays loaded, with its undo steps
         }
     }
     session.Enter(kStateLocalEnd);

@@ -22,7 +22,7 @@
 namespace {
 
 struct LocalPlay : SLocalPlay {
-    // What the player is told until then. He agrees to everything.
+    // Returns the messages that are shown until `isDone`, and answers each with "Ok".
     template <class F> std::string ReadUntil(F isDone)
     {
         std::string said;
@@ -51,7 +51,7 @@ TEST_F(LocalPlay, AMapIsEditedAndTried)
     EXPECT_FALSE(Game->GetChallenge() || Game->GameScene || Game->Editor || Game->CurrentPlayground);
 }
 
-// Saved or not, with the steps that its user can take back.
+// The map comes back whether it was saved or not, with its undo steps.
 TEST_F(LocalPlay, AMapComesBackFromItsTrialToItsEditor)
 {
     Edit({ 3 });
@@ -72,7 +72,7 @@ TEST_F(LocalPlay, AMapComesBackFromItsTrialToItsEditor)
     EXPECT_EQ(Flow->States, "0 1 2 5 5 6 7 6 7 6 12 2");
 }
 
-// Replays among its slides need maps.
+// The slides of the intro can be replays, and those need maps.
 TEST_F(LocalPlay, TheIntroComesOnceThereIsContent)
 {
     ReplayRecordInfos().DeleteAll();
@@ -186,7 +186,7 @@ TEST_F(LocalPlay, PlayersShareAScreen)
     }
 }
 
-// The player reads how long the video will take.
+// The dialog tells the player how long the video will be.
 TEST_F(LocalPlay, AVideoLastsAsLongAsItsReplay)
 {
     Open({});
@@ -203,7 +203,7 @@ TEST_F(LocalPlay, AVideoLastsAsLongAsItsReplay)
     EXPECT_EQ(FindNamed<CControlEntry>(frame, "EntryEstimatedTime")->GetText(), u"00:00:20") << "60 frames a second";
 }
 
-// "a;b": a video of each.
+// `Replays` is a list such as "a;b". Each replay becomes a video.
 TEST_F(LocalPlay, ReplaysAreShotAndTheGameQuits)
 {
     class CShootingFlow : public CLoggingFlow {

@@ -93,7 +93,7 @@ static CMwRoutine RunMainMenu(CGameCtnApp& app)
         if (next == EMenuNext::NotHandled) next = co_await RunMenuResult(app, result);
         if (next != EMenuNext::NextResult) break;
     }
-    const bool isAsked = app.ServerRequest.Kind != SGameServerRequest::None; // a tool has asked for something meanwhile
+    const bool isAsked = app.ServerRequest.Kind != SGameServerRequest::None; // a networked game was asked for meanwhile
     if (next == EMenuNext::LocalPlay && !isAsked) co_await PlayLocally(app);
 }
 

@@ -20,14 +20,14 @@ TEST_F(MainLoop, DoesWhatTheMenusWant)
 {
     const struct {
         u32 Result;
-        const char* States; // after the main menu
+        const char* States; // the states after the main menu
     } cases[] = {
         { 3, " 11 2" }, // no replay
         { 4, " 16 2" },      { 6, " 13 2" },      { 7, " 14 2" }, { 8, " 15 2" },
         { 9, " 4" },         { 1, " 5 5 12 2" }, // no map
         { 2, " 2" },                             // no environment was chosen
         { 17, " 5 5 12 2" }, { 41, " 5 5 12 2" }, { 12, " 2" },   { 29, " 2" },
-        { 32, " 2" },        { 33, " 256" },                                    // he looks for a server
+        { 32, " 2" },        { 33, " 256" },                                    // the player looks for a server
         { 39, " 256" },      { 45, " 2" },        { 56, " 2" },   { 99, " 2" }, // unknown
     };
     for (const auto& [result, states] : cases) {
@@ -54,7 +54,7 @@ TEST_F(MainLoop, EachPlayerOfThisMachineTakesOneSeat)
     EXPECT_EQ(message->GetText(), u"Player already selected!");
 }
 
-// A link names a map of a campaign: it is played by the rules of that one.
+// A link names a map of a campaign. The map is played by the rules of that campaign.
 TEST_F(MainLoop, CampaignsComeWithTheirMaps)
 {
     const CMwNodRef<CGameCtnCampaign> campaign = new CGameCtnCampaign;
@@ -83,7 +83,7 @@ TEST_F(MainLoop, GoesOnAfterAnError)
     EXPECT_NE(Lines.Text.find("Back to the main menu: a page is broken\n"), CFastString::npos);
 }
 
-// Nobody sits before it: no profile, no network.
+// Nobody sits before a server: it needs no profile and no network.
 TEST_F(MainLoop, AServerComesToItsMenusByItself)
 {
     Open({}, true);
@@ -94,7 +94,7 @@ TEST_F(MainLoop, AServerComesToItsMenusByItself)
     EXPECT_FALSE(Game->BasicDialogs->IsDialogShown());
 }
 
-// After a power cut it is up before its router.
+// After a power cut, a server can be up before its router.
 TEST_F(MainLoop, AServerSignsInWhenItsLineIsThere)
 {
     Open({}, true, [&] {
@@ -152,7 +152,7 @@ TEST_F(MainLoop, OpensTheMapThatTheProgramIsStartedWith)
     EXPECT_EQ(Game->PendingDrovaCodeActions[0].Kind, SGamePendingAction::PlayDownloadedMap);
 }
 
-// He is told once, and may sign in as somebody else.
+// The player is told so once, and may sign in to another account.
 TEST_F(MainLoop, TheCommandLineNamesTheAccountOfAnotherPlayer)
 {
     Open({}, false, [&] {
@@ -187,7 +187,7 @@ TEST_F(MainLoop, WhoMakesNoNewPlayerChoosesAgain)
     EXPECT_EQ(Game->PlayerProfiles.size(), 2u);
 }
 
-// It makes videos, or the light of all maps, and quits.
+// This start makes videos, or computes the light of all maps, and quits.
 TEST_F(MainLoop, AStartWithoutAnybodyAsksNobody)
 {
     for (const bool makesVideos : { true, false }) {

@@ -1,4 +1,4 @@
-// What the application does for its menus, by the number of their result.
+// Carries out what the player has chosen in the menus, with a function for each EMenuResult.
 #include "core/commands/cmd_buffer_core.h"
 #include "core/log.h"
 #include "core/scoped_value.h"
@@ -85,7 +85,7 @@ static FNext TakeChosenMap(CGameCtnApp& app)
     app.LocalGame = { menus.SelectedChallengeInfo, page.HasCampaign ? app.CurrentCampaign : nullptr, page.Game };
     const auto& chosen = menus.Part<CMapBrowser>().GetSelection();
     app.Flow->Playlist.assign(chosen.begin(), chosen.end());
-    if (chosen.empty() && app.LocalGame.Map) app.Flow->Playlist = { app.LocalGame.Map }; // from the page of a campaign
+    if (chosen.empty() && app.LocalGame.Map) app.Flow->Playlist = { app.LocalGame.Map }; // chosen on a campaign's page
     const CSoloScores::SAchievement achieved = menus.Part<CSoloScores>().TakeAchievement();
     if (achieved.Campaign) app.LocalGame.Campaign = achieved.Campaign;
     if (achieved.Best.Time != kNoScore && IsPlayMode(page.Game)) {
@@ -172,7 +172,7 @@ static FNext FetchReplay(CGameCtnApp& app)
 
 // The network.
 
-// Runs the menus and games of the network. On the internet, the players' logins are proven.
+// Runs the menus and games of the network. On the internet, players must prove to servers that their logins are theirs.
 static FNext PlayOnline(CGameCtnApp& app, bool isOnInternet)
 {
     const CMwNodRef<CGameNetwork> network = app.Network;
@@ -198,7 +198,7 @@ static FNext PlayOnline(CGameCtnApp& app, bool isOnInternet)
 
 static FNext PlayAsAsked(CGameCtnApp& app) { return PlayOnline(app, !app.ServerRequest.IsLan); }
 
-// Returns whether a tool has asked for a server meanwhile.
+// Returns whether a networked game was asked for, for example by a link or a tool.
 static bool IsAsked(const CGameCtnApp& app) { return app.ServerRequest.Kind != SGameServerRequest::None; }
 
 static FNext PlayOnInternet(CGameCtnApp& app)
@@ -341,7 +341,7 @@ static FNext ChangePassword(CGameCtnApp& app)
 static FNext SaveProfilePage(CGameCtnApp& app)
 {
     const SGameAccountPage page = app.Menus->Part<CProfilePage>().FindChanges();
-    // If that fails, the page comes again with what the player has typed.
+    // If the changes cannot be sent, the page opens again with what the player has typed.
     if (!co_await CommitMenuProfileRemoteData(app, page)) co_return co_await ShowProfilePage(app);
     CTypedPassword(app.Menus->Part<CAccountFields>().OnlineAccount_PassNew); // the password must not outlive its page
     app.Menus->CurrentPage = EMenuPage::Main;
@@ -363,7 +363,7 @@ static FNext ManageGroupWithCampaign(CGameCtnApp& app)
     co_return EMenuNext::MainMenu;
 }
 
-// Opens a page that the main page leads to where there are no titles.
+// Opens a page to which a card of the main page leads.
 template <EMenuPage Page> static FNext ShowPage(CGameCtnApp& app)
 {
     app.Menus->CurrentPage = Page;
@@ -390,7 +390,8 @@ static FNext InviteByMail(CGameCtnApp& app)
     co_return EMenuNext::MainMenu;
 }
 
-// All other results lead back to the main menu.
+// The tasks for the results that UpdateGame_ExecMenuResult does not handle. Results without a task lead back to the
+// main menu.
 using EResult = EMenuResult;
 static constexpr struct SMenuTask {
     EMenuResult Result;

@@ -29,8 +29,8 @@ static bool IsPlayed(const CGameCtnApp& app)
     return playground && !playground->IsQuitRequested;
 }
 
-// Returns whether the map is played by a mode script. A race map only is if a mode is named for the game, and never
-// when an editor tries it.
+// Returns whether the map is played by a mode script. Race maps are only if the game names a mode, and never while they
+// are tested from an editor.
 static bool IsForMode(const CGameCtnApp& app)
 {
     if (!app.GetChallenge()->IsRaceMapType()) return true;

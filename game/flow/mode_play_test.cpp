@@ -33,7 +33,7 @@ struct SRuledGame : SPlayedGame<> {
 
 } // namespace
 
-// Who plays alone has rounds, too: the script of his mode rules them from the first map to the last.
+// A single player has rounds, too: the script of the mode rules the game from the first map to the last.
 TEST(ModeRules, AScriptRulesWhoPlaysAlone)
 {
     const struct {
@@ -74,7 +74,7 @@ TEST(ModeRules, AScriptRulesWhoPlaysAlone)
     }
 }
 
-// What a host has changed for one match is not for the next mode with a setting of that name.
+// A host has changed a setting for one match. The next match begins with the setting's own value.
 TEST(ModeRules, BeginWithTheirOwnSettings)
 {
     SRuledGame game("#Setting Laps 3\nmain() { while (True) yield; }");
@@ -92,7 +92,7 @@ TEST(ModeRules, BeginWithTheirOwnSettings)
     }
 }
 
-// Those for races need none where the title has no mode, not even the usual one of shared screens.
+// Race maps have no script if the title names no mode, not even the usual script of split screens.
 TEST(ModeRules, RuleAllMapsOfTheirTitle)
 {
     const struct {
@@ -122,7 +122,7 @@ TEST(ModeRules, RuleAllMapsOfTheirTitle)
     }
 }
 
-// Also from replays that were cut since, whose clips hold the runs.
+// Runs are also found in replays that were cut: there they lie in the clip.
 TEST(ModeRules, KnowWhoHasDrivenThereBefore)
 {
     SRuledGame game("main() { RequestLoadMap(); while (True) yield; }");

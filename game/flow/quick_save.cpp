@@ -52,31 +52,32 @@ static bool HoldsOnlyARun(CSystemFid& file)
     return replay && !replay->Clip;
 }
 
-// Finds the file with the player's run on `map`: the last one that names the id of the map. Maps of the same name have
-// a file each: "player_Bay", "player_Bay 2". If the player has saved a film over a run, the film stays, and the next
-// run gets a file with a higher number. Deleted files leave gaps in the numbers.
+// Finds the file with the player's run on `map`, whose id the file names. Maps of the same name have a file each:
+// "player_Bay", "player_Bay 2". If the player has saved a film over a run, the film stays, and the next run gets a file
+// of its own. Until then, the run comes from the latest film. Deleted files leave gaps in the numbers.
 static CSystemFid* FindQuickSave(const CGameCtnApp& app, const CGameCtnChallenge& map, bool isToWrite)
 {
     constexpr std::u16string_view kEnding = u".Replay.kvz";
     const CSystemFids* const folder = UserFolders().GetFolder(SSystemStdFolders::kOfUser, kAutosavesFolder);
     CFastStringInt name = GetDefaultReplayName(app, map.MapName);
-    const CFastStringInt pattern = name.substr(0, name.size() - kEnding.size()) + u"*";
-    const auto files = folder ? ListFiles(folder->GetFullDirName(), pattern) : std::nullopt;
-    CSystemFid* last = nullptr;
-    const auto isLater = [&last](const CFastStringInt& each) { // 10 comes after 9
-        return !last || std::pair(each.size(), each) > std::pair(last->FileName.size(), last->FileName);
-    };
+    const size_t stem = name.size() - kEnding.size();
+    const auto files = folder ? ListFiles(folder->GetFullDirName(), name.substr(0, stem) + u"*") : std::nullopt;
+    CSystemFid* film = nullptr;
     for (const CFastStringInt& each : files.value_or(std::vector<CFastStringInt>())) {
-        CSystemFid* const file = isLater(each) ? UserFolders().FindFid(kAutosavesFolder, each) : nullptr;
-        if (file && ReplayRecordInfos().GetOrCreateReplayInfo(*file, false).Summary.Map.Id == map.Identifier.Id)
-            last = file;
+        const size_t end = each.find_first_not_of(u" 0123456789", stem);
+        if (end == each.npos || each.substr(end) != kEnding) continue; // the player has chosen this name
+        CSystemFid* const file = UserFolders().FindFid(kAutosavesFolder, each);
+        if (!file || ReplayRecordInfos().GetOrCreateReplayInfo(*file, false).Summary.Map.Id != map.Identifier.Id)
+            continue;
+        if (HoldsOnlyARun(*file)) return file;
+        if (!film || std::pair(each.size(), each) > std::pair(film->FileName.size(), film->FileName)) film = file;
     }
-    if (!isToWrite || (last && HoldsOnlyARun(*last))) return last;
+    if (!isToWrite) return film;
     const auto isTaken = [&name] {
         const CSystemFid* const file = UserFolders().FindFid(kAutosavesFolder, name);
         return file && file->Exists();
     };
-    for (u32 number = 2; isTaken() || !isLater(name); ++number)
+    for (u32 number = 2; isTaken(); ++number)
         name = GetDefaultReplayName(app, map.MapName + u' ' + FromUtf8(std::to_string(number)));
     return UserFolders().FindFid(kAutosavesFolder, name, true);
 }

@@ -48,7 +48,7 @@ CClipOnStage::~CClipOnStage()
     if (IsPlaying()) m_Viewer->Owner = nullptr; // the owner is not told of an unfinished clip
     m_Viewer->Release();
     m_App.ClipViewer = {};
-    const bool areKeysNeeded = m_App.InputRouting->IsRouting(); // by a dialog over it, or by slides that go on
+    const bool areKeysNeeded = m_App.InputRouting->IsRouting(); // a dialog over the clip, or a slide show, may use them
     if (m_App.InputPort && !areKeysNeeded) m_App.InputPort->SetActionMap(nullptr, EInputsMode::NotTimed);
     m_App.UnloadChallenge();
 }
@@ -144,7 +144,8 @@ static CMwRoutine Shoot(CGameCtnApp& app, FReplay replay)
     co_await app.Flow->ShootClip(stage.Clip);
 }
 
-// Lets the player edit the clip of the replay, which then holds the ghosts as well. The saved clip is shown to others.
+// Lets the player edit the clip of the replay, which then holds the ghosts as well. Once the replay is saved, everybody
+// who watches it sees this clip.
 static CMwRoutine Edit(CGameCtnApp& app, FReplay replay, bool isSimple)
 {
     DeleteInternalDefaultGhosts();

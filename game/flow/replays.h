@@ -6,7 +6,7 @@
 
 CMwRoutineOf<EMenuNext> ShowReplays(CGameCtnApp& app); // the replays that the player has chosen, as one
 CMwRoutineOf<EMenuNext> OpenReplay(CGameCtnApp& app);  // a replay from outside the menus, such as a link
-CMwRoutine ShootReplays(CGameCtnApp& app); // makes videos of those that the application was started with, then quits
+CMwRoutine ShootReplays(CGameCtnApp& app);             // makes videos of the replays named at the start, then quits
 // Returns the choice of a race against `replay` on its map, by the rules of the campaign that has the map.
 SMapChoice ChooseOpponent(const CGameCtnApp& app, const CGameCtnReplayRecord& replay);
 

@@ -64,8 +64,8 @@ std::optional<SPlaygroundResult> KeepRunResult(CGameCtnApp& app)
     return result;
 }
 
-// Keeps `run` for the editor of the map's cut scenes. It is there on the next day, too, for as long as the course is
-// the same.
+// Keeps `run` for the editor of the map's cut scenes. It is also saved in a file, so that the editor finds it after a
+// restart, for as long as the course is the same.
 static void KeepForCutScenes(CGameCtnChallenge& map, CGameCtnGhost& run)
 {
     map.ChallengeParameters->RaceValidateGhost = &run;

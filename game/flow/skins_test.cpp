@@ -42,7 +42,7 @@ struct SSkinPages {
         Routine = RunMenuResult(*Game.Game, result);
         Step();
     }
-    bool Step() // false: they have ended
+    bool Step() // returns false when the pages have ended
     {
         bool isRunning = true;
         for (int i = 0; i < 3 && isRunning; ++i) {
@@ -106,7 +106,7 @@ TEST_F(Skins, AreChosenFromTheEditorsPage)
     EXPECT_FALSE(Pages.GetChooser());
 }
 
-// All would stand still while somebody's skin is unpacked.
+// Other players' skins with huge pictures are not worn, because the game would stand still while they are unpacked.
 TEST_F(Skins, OfOthersHoldNoHugePictures)
 {
     Cars.AddSkin("Car", "Huge.zip", { { "Diffuse.dds", std::string(25 << 20, ' ') } });

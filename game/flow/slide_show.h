@@ -22,7 +22,7 @@ struct SSlideShow {
     CMwNodRef<CSystemFids> Folder;
     // How long each picture is shown, and how long it fades in and out within that time.
     u32 DurationMs = 5000, FadeMs = 500;
-    bool HoldsLast = false; // until the player presses a key; keys do nothing before
+    bool HoldsLast = false; // keeps the last picture until the player presses a key; keys do nothing before
 };
 // Returns true if the player has ended the show.
 CMwRoutineOf<bool> ShowSlides(CGameCtnApp& app, SSlideShow show);

@@ -146,7 +146,7 @@ static CGamePlayerProfile* FindNamedProfile(const CGameCtnApp& app, bool canAsk)
     const CFastString name = GetOption(app, "/profile"), login = GetOption(app, "/login");
     if (!name.empty()) {
         CGamePlayerProfile* const known = FindProfileOfNickName(app, app.CommandLine.GetOptionText("/profile"));
-        return known ? known : FindPlayerProfile(app, name); // by the name of its file
+        return known ? known : FindPlayerProfile(app, name); // `name` may be the name of its file
     }
     if (!login.empty()) return FindProfileOfAccount(app, NormalizeLogin(login, true));
     const CGameFlow& flow = *app.Flow;
@@ -174,7 +174,7 @@ static CMwRoutineOf<bool> ChoosePlayer(CGameCtnApp& app, bool isOffline, bool is
         }
         if (isNew && isOffline) co_await ChooseOrCreateCurrentProfile(app, false);
     } while (isNew && isOffline && !app.Game.Profile && !app.PlayerProfiles.empty());
-    const bool canAsk = isNew || app.Game.Profile; // else there was no page to choose on
+    const bool canAsk = isNew || app.Game.Profile; // false: there was no page to choose a profile on
     if (CGamePlayerProfile* const last = canAsk ? nullptr : FindNamedProfile(app, false)) SelectProfile(app, *last);
     if (!app.Game.Profile) CreateDefaultCurrentProfile(app);
     co_return isNew;
@@ -184,7 +184,8 @@ static CMwRoutineOf<bool> ChoosePlayer(CGameCtnApp& app, bool isOffline, bool is
 
 enum class EAccount { Settled, Offline, OtherPlayer };
 
-// Returns what follows if the player does not sign in. One whose profile was made for this start alone chooses again.
+// Returns what follows if the player does not sign in. A player whose profile was made for this start alone chooses
+// again.
 static EAccount GivesUp(const CGameCtnApp& app)
 {
     return app.Game.Profile->NoSave && !app.Game.IsServer ? EAccount::OtherPlayer : EAccount::Offline;
@@ -198,7 +199,8 @@ static void ForgetOptions(CGameCtnApp& app, std::initializer_list<std::string_vi
 }
 static void ForgetGivenAccount(CGameCtnApp& app) { ForgetOptions(app, { "/login", "/password", "/validation" }); }
 
-// Lets the player sign in. An account that another profile at this machine uses is refused.
+// Lets the player sign in. A saved profile without an account cannot take one that another profile at this machine
+// uses.
 static CMwRoutineOf<bool> LogIn(CGameCtnApp& app, CGameCtnApp::SLogin& tried)
 {
     for (;; co_await NextFrame()) {
@@ -221,7 +223,7 @@ static CMwRoutineOf<bool> LogIn(CGameCtnApp& app, CGameCtnApp::SLogin& tried)
     }
 }
 
-// Gives the player whose account it is what the sign-in has brought to the `passing` profile.
+// Moves what the sign-in has brought to the `passing` profile into `player`, the saved profile of the same account.
 static void TakeSession(CGamePlayerProfile& player, CGamePlayerProfile& passing)
 {
     auto &own = player.EnsureAccountSettings(), &brought = passing.EnsureAccountSettings();
@@ -260,8 +262,8 @@ static CMwRoutineOf<EAccount> ConnectAccount(CGameCtnApp& app)
     co_return EAccount::Settled;
 }
 
-// Finds out which account the player has, and signs in. `isAgain`: the account of the command line has failed, and the
-// player may stay offline.
+// Finds out which account the player has, and signs in. With `isAgain` this has failed before: then a login from the
+// command line is not enough, and the player chooses once more, or stays offline.
 static CMwRoutineOf<EAccount> SettleAccount(CGameCtnApp& app, bool isNew, bool isAgain)
 {
     CGamePlayerProfile& profile = *app.Game.Profile;
@@ -381,7 +383,8 @@ static CMwRoutine FindPlayer(CGameCtnApp& app, bool& isOnline)
     for (const CFastString& name : ListUnreadableProfiles(app)) // else the player would wonder where the scores are
         co_await Tell(app, u"Could not load the profile \"%1\".", Widen(name));
     const bool isOffline = !co_await FindMasterServer(app);
-    if (SGameDrovalinkWeb* const web = SGameDrovalinkWeb::s_Web) web->InstallDrovalinkResourcePacks(true); // for pages
+    // Pages of the in-game web may show these files.
+    if (SGameDrovalinkWeb* const web = SGameDrovalinkWeb::s_Web) web->InstallDrovalinkResourcePacks(true);
     ShowNews(app, "TavokLiveFrameBeforeProfile");
     isOnline = co_await ChoosePlayerAndAccount(app, isOffline);
     SettlePlayer(app);

@@ -1,4 +1,5 @@
-// The game as a player has it, from its start to its end. He and his map have the names of his country.
+// The game as a player has it, from its start to its end. The names of the player and the map are in the player's
+// language.
 #include "control/label.h"
 #include "control/lookup.h"
 #include "game/application/flow.h"

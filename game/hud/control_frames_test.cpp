@@ -65,7 +65,7 @@ TEST_F(HudFrames, MessagesComeAndGo)
     EXPECT_EQ(TextOf(*frame, 0) + TextOf(*frame, 4), u"FB");
 }
 
-// The player sees no pictures once he wants none, and all of them again.
+// The pictures go when the player switches them off, and all come back when they are switched on again.
 TEST_F(HudFrames, ShowPicturesOfOthersToWhoWantsThem)
 {
     const CMwNodRef<CPlugBitmap> picture = new CPlugBitmap;

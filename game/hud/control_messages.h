@@ -24,7 +24,7 @@ private:
         CMwNodRef<CGamePlayerInfo> Player = {};
         u32 AvatarVariant = 0;
         u32 Time = 0;
-        u32 Line = kNoPlace; // on which it was last shown
+        u32 Line = kNoPlace; // the line on which the message was last shown
     };
     struct SLine {
         CMwNodRef<CControlBase> Card;
@@ -39,7 +39,7 @@ private:
     CMwNodRef<CControlBase> MessageModel;
     u32 LineCount = 5;
     float LineHeight = 0.1f;
-    u32 DisplayDuration = 5000, MinDuration = 0; // in ms; the latter is the least time between two messages
+    u32 DisplayDuration = 5000, MinDuration = 0; // in ms; MinDuration is the least time between two messages
     float LastMessageBaseScale = 1;
     u32 ShowEffectDuration = 300, HideEffectDuration = 300;
     float ShowEffectScale = 1.15f, HideEffectScale = 0;

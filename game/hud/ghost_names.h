@@ -14,14 +14,14 @@ public:
     CGhostNames(CGameScene& game, CGameCamera& camera, CPlugFont* font);
     ~CGhostNames() override;
 
-    std::vector<CMwNodLink<CGamePlayer>> Drivers; // set by the owner in each frame
+    std::vector<CMwNodLink<CGamePlayer>> Drivers; // the players whose names are shown; set in each frame
 
 private:
     struct SName {
         CMwNodRef<CMwNod> Who;
         SHud3dMarker* Label;
-        std::optional<CMwNodRef<CGameAvatar>> Avatar = {}; // once it has been looked for
-        bool IsThere = false;                              // in this frame
+        std::optional<CMwNodRef<CGameAvatar>> Avatar = {}; // empty until the avatar has been looked for
+        bool IsThere = false;                              // the ghost or driver is there in this frame
     };
 
     void Show();

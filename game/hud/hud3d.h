@@ -16,19 +16,20 @@ struct SHud3dSettings {
     float DistMax = 500, DisplaySize = 3;
     GmColor PlayerBaseTint{ 1, 1, 1 }, MarkerBaseTint{ 1, 1, 1 };
     float PlayerBaseAlpha = 1, MarkerBaseAlpha = 1;
-    float WorldCartoucheAltitude = 0.5f, ScreenCartoucheAltitude = 0.1f; // above the object, and above that point
+    // How high a label stands above its object: first in the scene, and above that point on the screen.
+    float WorldCartoucheAltitude = 0.5f, ScreenCartoucheAltitude = 0.1f;
     bool ForceNameShadow = false;
     float NameClipLengthSizeRatio = 1, NameRatioXY = 1;
     float LineWidthRatio = 0.001f, GaugeYPos = -1.2f, GaugeHeight = 0.005f, GaugeWidth = 0.05f;
     u32 VisibilityFadeDuration = 1000, VisibilityTestPeriod = 500; // ms
 
-    float AimMargin = 0, LabelScale = 0.015f; // the latter of icons
+    float AimMargin = 0, LabelScale = 0.015f; // `LabelScale`: the size of icons
     bool DoOcclusionTest = false;
     float OccludedAlpha = 0.3f;
     struct SScaling {
         float NearScale = 1, NearDistance = 0, FarScale = 1, FarDistance = 0;
     };
-    std::optional<SScaling> Scaling; // of icons, by the distance
+    std::optional<SScaling> Scaling; // the size of icons, by the distance
 };
 
 // Labels over the players of a scene and over what editors and scripts mark: a name, pictures and up to three gauges.
@@ -39,13 +40,13 @@ class CGameHud3d : public CMwNod {
     explicit CGameHud3d(CScene3d& scene);
     ~CGameHud3d() override;
 
-    SHud3dMarker& AddObjectMarker(CSceneMobil& object); // of a player
+    SHud3dMarker& AddObjectMarker(CSceneMobil& object); // for a player or a ghost
     SHud3dMarker& AddBoxMarker(const GmIso4& location, const GmBoxAligned& box);
-    void RemoveObjectMarker(const SHud3dMarker& marker); // with all others over that object
+    void RemoveObjectMarker(const SHud3dMarker& marker); // also removes box markers over the same object
     void RemoveMarker(const SHud3dMarker& marker);
     void Update(const CSceneCamera& camera);
 
-    void SetFont(CPlugFont* font); // of the names; without one there are none
+    void SetFont(CPlugFont* font); // the font of the names; null: names are not shown
     CScene2d& GetOverlay() const;
     size_t GetShownCount() const { return m_ShownCount; }
 
@@ -75,8 +76,8 @@ private:
     size_t m_ShownCount = 0;
 };
 
-// The places of a label's parts on the screen, which stretches them. In a row, each part has a smaller x than the one
-// before.
+// The places of a label's parts on the screen, where x and y both run from -1 to 1: heights are multiplied by kAspect.
+// In a row, each part has a smaller x than the one before.
 struct SHud3dLayout {
     static constexpr float kAspect = 16 / 9.f;
 
@@ -89,7 +90,7 @@ struct SHud3dLayout {
     SHud3dLayout(const SHud3dSettings& settings, const SParts& parts, GmVec2 anchor);
 
     float Unit;                        // how wide a picture is
-    GmVec2 Center, Size;               // of the label's box, which is kept on the screen
+    GmVec2 Center, Size;               // the label's box, which is kept on the screen
     GmVec2 Icon, Square, Avatar, Name; // the middles of the pictures, and where the name begins
     float FirstGauge;                  // the height of its middle; the others follow below
 };

@@ -16,12 +16,12 @@ struct SHud3dView {
     GmIso4 Camera;
     GmMat4 Projection; // the camera's
     u32 NowMs = 0;
-    const CHmsCollZone* Zone = nullptr; // what may hide something; null: nothing does
+    const CHmsCollZone* Zone = nullptr; // what may hide objects; null: nothing does
 
     GmVec4 Project(const GmVec3& point) const;
 };
 
-enum class EHud3dVisibility : u32 { Hidden, Pinned, OnScreen, InSight, AimedAt }; // pinned: at the edge of the screen
+enum class EHud3dVisibility : u32 { Hidden, Pinned, OnScreen, InSight, AimedAt }; // pinned: never off the screen
 
 // A label over an object of the scene, or over a place.
 struct SHud3dMarker {
@@ -30,15 +30,15 @@ struct SHud3dMarker {
     void Reset(const GmBoxAligned& box);
 
     struct SPlace {
-        float Opacity = 1, ExtraOpacity = 1; // the latter while something hides it
+        float Opacity = 1, ExtraOpacity = 1; // `ExtraOpacity`: lower while something hides the object
         float Size = 1;
         GmVec2 Anchor; // on the screen, from -1 to 1
     };
     std::optional<SPlace> Place(const SHud3dView& view, const SHud3dSettings& settings); // nothing: it is not seen
 
-    bool IsOfObject = false; // then the marker is gone when there is no mobil any more
+    bool IsOfObject = false; // true: the marker is shown only as long as its mobil exists
     CMwNodLink<CSceneMobil> Mobil;
-    GmVec3 Position, HalfSize; // the position is seen from the mobil, if there is one
+    GmVec3 Position, HalfSize; // `Position` is relative to the mobil, if there is one
     EHud3dVisibility Visibility = EHud3dVisibility::OnScreen;
     CFastStringInt Text;
     GmColor Color{ 1, 1, 1 };

@@ -47,6 +47,6 @@ private:
 
     const CMwNodLink<CScene3d> m_Scene;
     CMwNodRef<CPlugBitmap> m_Pictures;
-    std::unique_ptr<CLayer> m_Quads; // both are made for the first shape
+    std::unique_ptr<CLayer> m_Quads; // null until there is something to draw, like `m_Lines`
     std::unique_ptr<CSceneHelperDrawer> m_Lines;
 };

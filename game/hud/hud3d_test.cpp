@@ -11,7 +11,7 @@
 
 namespace {
 
-// From the middle one looks along the z axis.
+// Makes a view from the origin along the z axis.
 SHud3dView MakeView(u32 nowMs = 0)
 {
     SHud3dView view = { .NowMs = nowMs };

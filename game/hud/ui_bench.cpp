@@ -26,7 +26,7 @@ struct SAudience : SGameUISession {
     void SendServerChat(u8, const CFastStringInt&) override {}
     void SendNotice(u8, const SGameUINotice&) override {}
 
-    // The frame in which the players hear of a change, in seconds.
+    // Returns how many seconds the frame takes in which the players are told of a change.
     double Tell()
     {
         Manager->SyncToPlayers(Now);

@@ -37,7 +37,7 @@ class CGamePlaygroundUIConfig : public CMwNod {
     void Reset();
     const SGameUIValues& GetValues() const { return m_Values; }
     void SetValues(SGameUIValues values);
-    // ui.Set<&SGameUIValues::StatusMessage>(u"Ready?")
+    // For example: ui.Set<&SGameUIValues::StatusMessage>(u"Ready?")
     template <auto Field> void Set(const std::remove_cvref_t<decltype(SGameUIValues().*Field)>& value)
     {
         if (m_Values.*Field == value) return;
@@ -53,7 +53,7 @@ class CGamePlaygroundUIConfig : public CMwNod {
 
     u8 GetPlayerId() const { return m_PlayerId; }
     CGamePlaygroundUILayer* GetOwnLayer() const { return m_OwnLayer.Get(); }
-    u64 GetLastChange() const; // also of its layers
+    u64 GetLastChange() const; // also counts the changes of its layers
 
 private:
     friend CGamePlaygroundUIConfigMgr;
@@ -75,7 +75,7 @@ private:
     s32 GetForcedClan() const;
     void SetForcedClan(const s32& clan);
 
-    bool IsOfScreen() const { return !m_OwnLayer; } // then chat and notices are for this screen alone
+    bool IsOfScreen() const { return !m_OwnLayer; } // true: chat and notices are for this screen alone
     EMwParamResult SendChat(const CFastStringInt& text);
     EMwParamResult SendNotice(const CFastStringInt& text, ENoticeLevel level, CGamePlayerInfo* avatar,
                               EAvatarVariant avatarVariant, EUISound sound, u32 soundVariant);
@@ -85,7 +85,7 @@ private:
 
     const CMwNodLink<CGamePlaygroundUIConfigMgr> m_Manager;
     const u8 m_PlayerId;
-    CMwId Id; // for members that name a player
+    CMwId Id; // the player's id in members like SpectatorAutoTarget
     const CMwNodRef<CGamePlaygroundUILayer> m_OwnLayer;
     CMwNodLink<CGameNetPlayerInfo> m_Record;
     SGameUIValues m_Values;
@@ -96,12 +96,12 @@ private:
 
     bool UISequenceIsCompleted = true;
     bool m_HasNewSequence = false;
-    std::optional<u32> m_SequenceTime; // when it began
+    std::optional<u32> m_SequenceTime; // the game time at which the sequence began, in ms
 
     // What the player's screen shows, and since when it is outdated.
     struct SSent {
         SGameUIMessageRef Message;
         std::optional<u32> PendingSince;
-        u64 Change = 0; // the last one that was looked at
+        u64 Change = 0; // the last change that was looked at
     } m_Sent;
 };

@@ -17,7 +17,7 @@ struct SGameUINotice {
 class SGameUISession {
 public:
     virtual bool IsOnline() const = 0;
-    virtual void ShowServerChat(const CFastStringInt& /*text*/) {} // to the local player alone
+    virtual void ShowServerChat(const CFastStringInt& /*text*/) {} // shows it to the local player alone
     virtual void SendUI(u8 playerId, const SGameUIDifference& difference) = 0;
     virtual void SendServerChat(u8 playerId, const CFastStringInt& text) = 0;
     virtual void SendNotice(u8 playerId, const SGameUINotice& notice) = 0;
@@ -36,18 +36,18 @@ class CGamePlaygroundUIConfigMgr : public CMwNod {
     explicit CGamePlaygroundUIConfigMgr(SGameUISession* session = nullptr);
     ~CGamePlaygroundUIConfigMgr() override;
 
-    void SetMode(bool isServer); // begins anew. `isServer` is only set where a script rules the game
+    void SetMode(bool isServer); // begins anew. `isServer`: a mode's script at this machine rules what players see
     void AddPlayer(CGameNetPlayerInfo& player);
     void RemovePlayer(CGameNetPlayerInfo& player);
     void SyncToPlayers(u32 now);         // ms; each frame
     void UpdateCompletion(u32 gameTime); // ms; each frame. The game time stands still in a pause
-    // Does the same as SyncToPlayers for a player who shares the screen of this machine.
+    // Gives `screen` the values that a player sees who shares the screen of this machine. Layers are not copied.
     void ShowTo(u8 playerId, CGamePlaygroundUIConfig& screen) const;
 
     // Takes what SendUI has sent. Returns false if it does not follow from what this player has, or is damaged.
     bool ReceiveUI(const SGameUIDifference& difference);
     void TakeNotice(SGameUINotice notice); // shown by the next frame of the interface, which empties the list
-    void ForgetAnswers(CMwId layer);       // the answers of all players
+    void ForgetAnswers(CMwId layer);       // forgets what players have answered to the layer
     // Changes what the local player sees, whatever the server wants. `flags` are those of configurations. With 1 as
     // `scoreTable` only the player's key shows the scores, with more there are no scores.
     void SetLocalOverrides(u32 flags, u32 scoreTable);
@@ -63,7 +63,7 @@ class CGamePlaygroundUIConfigMgr : public CMwNod {
     CGamePlaygroundUIConfig& GetLocalPlayerConfig() const { return *LocalPlayerConfig; }
 
     std::vector<SGameUINotice> Notices;
-    SGameUISession* Session; // null: nothing is sent. The session outlives this, or takes itself away
+    SGameUISession* Session; // null: nothing is sent. A session that ends first sets this to null
 
 private:
     EMwParamResult GetUI(CGamePlaygroundUIConfig*& ui, CMwNod* player);
@@ -73,7 +73,7 @@ private:
     bool ReadReceived();
 
     bool m_IsServer = false;
-    CGameUILayers UILayers; // of the script
+    CGameUILayers UILayers; // made by the script
     u16 m_LastLayerNumber = kFirstUILayer;
     CMwNodRef<CGamePlaygroundUIConfig> UIAll;
     CFastBuffer<CMwNodRef<CGamePlaygroundUIConfig>> UI; // first UIAll, then one for each player

@@ -29,7 +29,7 @@ class CGamePlaygroundUILayer : public CMwNod {
     void SetIsVisible(const bool& isVisible);
     void SetType(const EUILayerType& type);
     void SetPage(CFastString utf8);
-    void NetArchive(SNetFormCursor& fields); // all but its number
+    void NetArchive(SNetFormCursor& fields); // reads or writes all but the layer's number
 
     u16 GetNumber() const { return m_Number; }
     bool GetIsVisible() const { return IsVisible; }

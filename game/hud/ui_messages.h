@@ -9,7 +9,7 @@
 class CGamePlaygroundUILayer;
 struct SGameUIValues;
 
-// A player's screen, as it travels.
+// What a player's screen shows, in the form in which it is sent.
 struct SGameUIMessage {
     static constexpr u32 kMaxSize = 0x9FFFFF;
 

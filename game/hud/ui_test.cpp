@@ -14,7 +14,7 @@ namespace {
 
 using V = SGameUIValues;
 
-// Keeps what it is told to send, and opens it as a player's machine would.
+// Keeps the messages that it is told to send, and unpacks them as a player's machine would.
 struct SSession : SGameUISession {
     bool IsOnline() const override { return IsNetworked; }
     void SendUI(u8 playerId, const SGameUIDifference& difference) override
@@ -61,7 +61,7 @@ struct PlayersUI : testing::Test {
         layer->SetPage(std::move(page));
         return *layer;
     }
-    // As scripts call. Empty: it was done.
+    // Calls a method as scripts do. Returns the error, or an empty text.
     template <class... A> static CFastString Call(CMwNod& nod, const char* method, A... arguments)
     {
         SMwMemberPath path;
@@ -95,7 +95,7 @@ TEST_F(PlayersUI, TravelsAsPeersReadIt)
     EXPECT_EQ(Session.Ids, (std::vector<u32>{ 3, 3 }));
 }
 
-// One text, number or page too many costs itself alone.
+// What is too long or too large is cut, and nothing else suffers.
 TEST_F(PlayersUI, TakesWhatIsTooMuch)
 {
     Hers.Set<&V::BigMessage>(CFastStringInt(1, u'a') + CFastStringInt(5000, u'é'));
@@ -129,7 +129,7 @@ TEST_F(PlayersUI, SendsOnlyWhatStaysChanged)
     EXPECT_EQ(Seen.GetValues().StatusMessage, u"Go!");
 }
 
-// Who sees the same is sent the same. Where all see something else it takes some frames, for none of them many.
+// Players who see the same get the same message. If all see something else, the messages are spread over some frames.
 TEST(PlayersUIOfMany, AreMadeOnce)
 {
     struct : SGameUISession {
@@ -168,7 +168,7 @@ TEST(PlayersUIOfMany, AreMadeOnce)
     manager->Session = nullptr;
 }
 
-// It would be a hundred megabytes for each player and frame.
+// Packing such an interface again in each frame would take much time and memory.
 TEST_F(PlayersUI, WhatIsTooLargeIsTriedOnce)
 {
     for (u32 i = 0; i < 90; ++i) All.AddLayer(&NewLayer(CFastString(0x1FFFF, char('!' + i))));
@@ -181,7 +181,7 @@ TEST_F(PlayersUI, WhatIsTooLargeIsTriedOnce)
     EXPECT_EQ(Session.Ids.size(), 1u);
 }
 
-// The rules once more, member by member.
+// States the rules of merging once more, member by member.
 TEST(PlayersUIValues, MergeAsTheRulesSay)
 {
     std::mt19937 random(1);
@@ -403,7 +403,7 @@ TEST_F(PlayersUI, PartsOfAMatchArePresentedForAWhile)
     EXPECT_TRUE(isDone(1));
 }
 
-// Damaged or foreign messages change nothing; what the player has chosen stays above what the server says.
+// Damaged or unexpected messages change nothing. What the player has chosen takes precedence over the server.
 TEST_F(PlayersUI, LocalChoicesAndForeignMessages)
 {
     All.Set<&V::ScoreTableVisibility>(EUIVisibility::ForcedVisible);
@@ -420,7 +420,7 @@ TEST_F(PlayersUI, LocalChoicesAndForeignMessages)
     EXPECT_EQ(table(), EUIVisibility::ForcedVisible);
 }
 
-// Each had the first page when he came: the next one is made once for all of them.
+// The players got the first page at different times. The next page is still packed only once for all of them.
 TEST(PlayersUIOfMany, IsSharedByWhoeverCameLater)
 {
     struct : SGameUISession {

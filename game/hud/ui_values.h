@@ -38,9 +38,9 @@ inline constexpr SMwEnum EnumOf<EUISound> = {
                   "PlayersRemaining", "Custom1",       "Custom2",          "Custom3",      "Custom4" }
 };
 
-// What a mode's script has said of one player's screen, or of all. None, 0, an empty text: it has said nothing.
+// What a mode's script has set for one player's screen, or for all. A value that is still the default was not set.
 struct SGameUIValues {
-    static constexpr u32 kNobody = 0x0FF00000, kAnybody = 0xFFFFFFFF; // besides the first mobils of players
+    static constexpr u32 kNobody = 0x0FF00000, kAnybody = 0xFFFFFFFF; // else: the id of a player's first mobil
     static constexpr u32 kFirstClan = 0xFFFFFFFD, kSecondClan = 0xFFFFFFFC;
     static constexpr float kUnset = -1000;
     static constexpr u32 kNoCameraType = 15;
@@ -61,7 +61,7 @@ struct SGameUIValues {
     ELabelsVisibility AlliesLabelsVisibility = {}, EnemiesLabelsVisibility = {};
     EUIVisibility AlliesLabelsShowGauges = {}, EnemiesLabelsShowGauges = {};
     CFastString Hud3dMarkers;
-    CFastStringInt OtherText; // this one and the next are for other versions, which say what they mean
+    CFastStringInt OtherText; // kept for other versions of the program, like `OtherPlayer`
     u32 OtherPlayer = kNobody;
     u32 ScoreSummary_Player1 = kNobody, ScoreSummary_Player2 = kNobody;
     s32 ScoreSummary_Points1 = 0, ScoreSummary_Points2 = 0;

@@ -13,11 +13,11 @@ class CGameAttribute : public CMwNod {
     MW_CLASS(CGameAttribute, CMwNod)
 
     CMwId* GetIdPtr() override { return &Name; }
-    void ArchiveBody(CClassicArchive& archive); // as the set of attributes stores it
+    void ArchiveBody(CClassicArchive& archive); // reads or writes the attribute as CGameAttributes stores it
 
     CMwId Name;
     EGameAttributeType Type = EGameAttributeType::Integer;
-    // Setting a bound moves the value and the other bound along.
+    // Setting a bound also moves the value and the other bound, if they would lie beyond it.
     template <class T> struct SBounded {
         T Value = 0, Min = 0, Max = 0;
 

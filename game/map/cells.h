@@ -56,7 +56,7 @@ inline u32 EightWayToCardinal(u32 way) { return IsCardinalEightWay(way) ? way / 
 
 // The sides of a cell: the four directions, then up and down.
 constexpr u32 kUp = 4, kDown = 5;
-u32 OppositeSide(u32 side); // also for directions; kNoDir if `side` is no side
+u32 OppositeSide(u32 side); // takes directions, too; kNoDir if `side` is no side
 
 // Adds heights or offsets. They come from files and may be any number, so the sum wraps round.
 inline s32 WrappingSum(s32 a, s32 b) { return s32(u32(a) + u32(b)); }
@@ -66,7 +66,7 @@ GmNat3 MoveBySide(const GmNat3& cell, u32 side, u32 count = 1);
 GmNat3 MoveByEightWay(const GmNat3& cell, u32 way, u32 count = 1);
 bool IsCellInBox(const GmNat3& cell, const GmNat3& a, const GmNat3& b); // `a` and `b`: two corners in any order
 bool IsCellInRectXZ(const GmNat3& cell, const GmNat3& min, const GmNat3& max);
-u32 FindCell(std::span<const GmNat3> cells, const GmNat3& cell); // kNoDir when it is not there
+u32 FindCell(std::span<const GmNat3> cells, const GmNat3& cell); // returns the place of `cell` in `cells`, or kNoDir
 void AddCellUnique(std::vector<GmNat3>& cells, const GmNat3& cell);
 
 // A cell that is divided into smaller ones, and the place of one of these in it.
@@ -84,7 +84,7 @@ struct SGameCtnGrid {
     float SquareSize = 32, SquareHeight = 16;
     float GroundY = 0;
 
-    GmVec3 CellCenterToWorld(const GmNat3& cell) const;                      // at the cell's floor
+    GmVec3 CellCenterToWorld(const GmNat3& cell) const;                      // the middle of the cell's floor
     GmNat3 WorldToCell(const GmVec3& position, const GmNat3& mapSize) const; // the nearest one in the map
     GmNat3 TranslationToCell(const GmIso4& location, const GmNat3& mapSize) const
     {
@@ -98,7 +98,7 @@ struct SGameCtnGrid {
     // Returns the location of a block that faces `dir` so that its cells begin at `cell`, however the block is turned.
     GmIso4 BlockLocation(const GmNat3& cell, u32 dir, const GmNat3& blockSize) const;
 };
-inline SGameCtnGrid g_GameCtnGrid; // that of the map that was opened last, for code that has no map
+inline SGameCtnGrid g_GameCtnGrid; // grid of the map that was opened last, for code that has no map
 
 // Turns a block to `dir` and moves it so that it still begins at the corner `base`. `offset` is its size in the world.
 GmIso4 BlockOffsetLocation(const GmIso4& base, const GmVec3& offset, u32 dir);
@@ -108,7 +108,7 @@ enum class EBlockSymmetry : u32 { MirrorZ, MirrorX, SwapXZ, SwapAndMirror };
 GmNat3 CellInSymmetry(EBlockSymmetry symmetry, const GmNat3& cell, u32 sizeX, u32 sizeZ);
 u32 SideInSymmetry(EBlockSymmetry symmetry, u32 side);
 
-// Which of a block unit's four sides are open.
+// The sides of a cell, by direction: 1 where a road is open, so that others can join it.
 using SidePattern = std::array<u8, 4>;
 struct STurnedSidePattern {
     u32 Index = 0, Turns = 0;
@@ -118,19 +118,19 @@ constexpr u32 kSidePatternCount = 6;
 const SidePattern& GetSidePattern(u32 index); // the first one if `index` is too large
 SidePattern RotatedSidePattern(const STurnedSidePattern& pattern);
 std::optional<STurnedSidePattern> FindSidePattern(const SidePattern& pattern);
-u8 UnitSideValue(bool isValid, u32 unitFlags, u32 turns, u32 side); // the pattern's index is `unitFlags & 0x3F`
+u8 UnitSideValue(bool isValid, u32 unitFlags, u32 turns, u32 side); // index of the pattern: `unitFlags & 0x3F`
 
 inline bool IsSpecialKind(u32 kind)
 {
     return kind < 32 && (1u << 0 | 1u << 2 | 1u << 5 | 1u << 9 | 1u << 14) >> kind & 1;
 }
 
-// The ground in one column of cells, as far as it decides what fits there.
+// The ground in one column of cells, as the two functions below need to know it.
 struct SGameCtnTerrainColumn {
     enum EForm { Other, Flat, Slope } Form = Other;
     s32 Bottom = 0, Top = 0;
-    s32 FirstEdgeHeight = 0, LastEdgeHeight = 0; // height of a side with the EdgeRow 0, and of one with 4
-    u32 EdgeRow = 5;                             // the PatternRow of the side that was asked for; 5: none
+    s32 FirstEdgeHeight = 0, LastEdgeHeight = 0; // heights of clips at sides with the EdgeRow 0 and 4
+    u32 EdgeRow = 5;                             // PatternRow (see patterns.h) of the side in question; 5: none
 };
 enum class EHeightRelation : u32 { Below, OnGround, Above, Inside, NoGround };
 EHeightRelation HeightRelation(const SGameCtnTerrainColumn& column, s32 y);

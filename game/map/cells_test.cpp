@@ -64,7 +64,7 @@ TEST(Cells, SubCellsStepAcrossBorders)
     }
 }
 
-// Whichever way it is turned, a block's corners lie on those of the cells that it covers.
+// In each direction of a block, its corners lie on the corners of the cells that it covers.
 TEST(Cells, TurnedBlocksCoverTheirCells)
 {
     const SGameCtnGrid grid = { 32, 8, -4 };

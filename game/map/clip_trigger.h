@@ -12,7 +12,7 @@ struct SGameCtnMediaClipTrigger {
     struct SLocation {
         GmVec3 Position, Angles;
     };
-    SLocation GetLocation(float squareSize, float squareHeight) const; // of the reference cell `Coord`
+    SLocation GetLocation(float squareSize, float squareHeight) const; // location of the reference cell `Coord`
 
     GmNat3 BoxMin, BoxMax; // around the cells
     std::vector<GmNat3> Coords;

@@ -9,7 +9,7 @@
 
 #include <gtest/gtest.h>
 
-// Files for reading have no other trace of it.
+// Archives of the kind R hold the skin nowhere else.
 TEST(Collector, HasItsSkinInTheHeader)
 {
     const CLogCapture quiet;

@@ -52,7 +52,7 @@ class CGameCtnObjectInfo : public CGameCtnCollector {
     // The solid that all copies of this item on maps share. game/scene/stage/item_look.h makes it when the first one is
     // shown.
     struct SLook {
-        CMwNodLink<CMwNod> Model;        // from which Solid was made
+        CMwNodLink<CMwNod> Model;        // the model from which Solid was made
         CSystemFidParameters Parameters; // those that were current when Solid was made
         CMwNodRef<CPlugSolid> Solid;
     };
@@ -69,5 +69,5 @@ struct SCubeRatio {
     bool IsAMultiple = false, IsBMultiple = false;
     GmVec3 Ratio;
 };
-// Returns false if neither cube is a multiple of the other.
+// Returns false if neither cube is a multiple of the other. For equal cubes it returns true and leaves `ratio` empty.
 bool CompareCubeSizes(const GmVec3& a, const GmVec3& b, SCubeRatio* ratio);

@@ -4,7 +4,7 @@
 
 #include <array>
 
-// Pieces of terrain are chosen by their neighbours: which of the eight cells around one belong to the same ground.
+// A piece of terrain is chosen by its neighbours: by which of the eight cells around it belong to the same ground.
 // Patterns hold three rows of cells, the middle of the second one being the cell itself.
 using PatternRow = std::array<u8, 3>;
 using Pattern3x3 = std::array<u8, 9>;
@@ -40,7 +40,7 @@ inline u32 Pattern3x3EdgeRowIndex(u32 index, u32 turns, u32 side)
 }
 
 struct SPatternMatch {
-    u32 Index = 0xFFFFFFFF; // none
+    u32 Index = 0xFFFFFFFF; // none was found
     u32 Turns = 0;
     s32 Score = 0; // at most 8
     bool operator==(const SPatternMatch&) const = default;

@@ -16,13 +16,13 @@ TEST(Patterns, AreFoundByTheirNeighbours)
     using enum EPatternFit;
     EXPECT_EQ(Pattern3x3FindBest({}, Within, false), (SPatternMatch{ 13, 0, 8 }));
     EXPECT_EQ(Pattern3x3FindBest(Pattern3x3Get(14), Within, true), (SPatternMatch{ 14, 0, 8 }));
-    // Three in a row and one beside the middle: the larger straight piece covers them, a narrow one fits within.
+    // Three cells in a row, and one beside the middle. A larger piece covers them, and a smaller one lies within them.
     const Pattern3x3 mask{ 1, 0, 0, 1, 1, 0, 1, 1, 0 };
     EXPECT_EQ(Pattern3x3FindBest(mask, Covers, true), (SPatternMatch{ 0, 0, 8 }));
     EXPECT_EQ(Pattern3x3FindBest(mask, Within, true), (SPatternMatch{ 9, 0, 7 }));
 }
 
-// Of all that can lie around a cell and on it.
+// Tries all 512 ways in which a cell and its eight neighbours can be filled.
 TEST(Patterns, KnowSomeOfAllNeighbours)
 {
     u32 count = 0;
@@ -40,8 +40,8 @@ TEST(Patterns, KnowSomeOfAllNeighbours)
 TEST(Patterns, HaveNumberedEdges)
 {
     EXPECT_EQ(PatternRowFind({ 1, 0, 1 }), kPatternRowCount);
-    EXPECT_EQ(Pattern3x3EdgeRowIndex(9, 0, 2), 1u); // read downwards: (0, 1, 1)
-    EXPECT_EQ(Pattern3x3EdgeRowIndex(9, 0, 3), 2u); // to the right: (1, 1, 0)
+    EXPECT_EQ(Pattern3x3EdgeRowIndex(9, 0, 2), 1u); // this edge is read downwards: (0, 1, 1)
+    EXPECT_EQ(Pattern3x3EdgeRowIndex(9, 0, 3), 2u); // this edge is read to the right: (1, 1, 0)
     EXPECT_EQ(Pattern3x3FromEdgeRow(1, 0), (Pattern3x3{ 0, 0, 0, 0, 0, 1, 0, 0, 1 }));
     EXPECT_FALSE(Pattern3x3EdgeHasAny(Pattern3x3Get(9), 1));
 }

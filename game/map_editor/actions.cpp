@@ -30,7 +30,7 @@ struct SMapActionRow {
 
 } // namespace
 
-// Recordings number the actions in the order of their keys here, so that a new key comes last.
+// Recordings number the actions in the order in which their keys are listed here, so a new key must come last.
 static constexpr SMapActionRow kActionRows[] = {
     { CursorUp, "CursorUp", "UP" },
     { CursorRight, "CursorRight", "RIGHT" },

@@ -93,8 +93,8 @@ enum class EMapAction : u32 {
 
 // The inputs of the actions outlive the editors, because events and recordings refer to them by their address.
 const SInputDesc* GetInput(EMapAction action);      // null for a number that is free
-EMapAction FindMapAction(const SInputDesc* input);  // Count for an input of the system
-EMapAction FindMapAction(const SInputValue& event); // also finds Undo and Redo by their usual keys
+EMapAction FindMapAction(const SInputDesc* input);  // Count if the input is none of the map editor's actions
+EMapAction FindMapAction(const SInputValue& event); // also finds Undo and Redo by Ctrl+Z and Ctrl+Y
 bool HasLetterKey(EMapAction action);
 
 SInputActionMap* CreateMapActionMap(CInputPort& port, bool isSimple); // with the usual keys

@@ -28,11 +28,11 @@ struct SGameCtnEditorSetup {
     u32 MaxCoppers = 0; // the most that the map may cost
 };
 
-// What a check says of a block in a cell.
+// Whether a block can be placed in a cell, and how.
 struct SBlockPlacementCheck {
     bool CanPlace = false;
     CFastStringInt Reason = {}; // why not
-    u32 Dir = kNorth;           // the block may have to turn
+    u32 Dir = kNorth;           // the direction in which it fits, which may be another than was asked for
     bool IsGround = false;
     u32 VariantIndex = CGameCtnBlock::kNone;
 };
@@ -68,7 +68,7 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     // StartEditing may be called once, between InitEditor and the first Activate. If it was not, Activate calls it with
     // the default setup.
     virtual SGameCtnEditorSetup GetDefaultSetup() const;
-    virtual void StartEditing(const SGameCtnEditorSetup& setup); // a place outside the map: the default setup
+    virtual void StartEditing(const SGameCtnEditorSetup& setup); // uses the default setup for a cell outside the map
     virtual void BuildInterface();
     // Takes over what a player has built on the same map before. Returns false if that does not fit this map, or if
     // this is not the puzzle editor.
@@ -81,13 +81,13 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     // validated if it has been driven by the new ones before.
     enum class EChange { Course, Rules, Looks };
     void KeepChange(EChange change = EChange::Course);
-    void NoteChange(EChange change); // without a step
-    virtual void AutoSave();         // the step alone
+    void NoteChange(EChange change); // the same without a step for undo
+    virtual void AutoSave();         // only adds the step
     virtual void UndoRedo(bool isUndo);
     virtual void RunHelperAction(); // shows or hides the grid, whichever tool has the keys
     virtual void ComputeDecals() {}
     virtual void OnMapModified();
-    void SetMapMusicPackDesc(CSystemPackDesc* music); // null: that of the game
+    void SetMapMusicPackDesc(CSystemPackDesc* music); // null: the map has no music of its own
 
     // Place and remove blocks, for tools and scripts, with the ground that a block needs and with all that follows from
     // it. More of this, and what it works with: game/map_editor/placement/.
@@ -112,7 +112,7 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     virtual CGameCtnBlock* PlaceOrKeepBlock(CGameCtnBlockInfo& model, CGameCtnBlockSkin* skin,
                                             const CGameCtnBlock::SPlace& place, bool* isNew);
     virtual void RemovePillarColumn(CGameCtnBlockUnit& unit, bool fixesNeighbours);
-    // These return false if there was nothing to remove. With `saves` they add an undo step.
+    // These return false if they have changed nothing. Otherwise they add an undo step if `saves` is true.
     virtual bool SweepBlocks(bool saves);
     virtual bool SweepTerrain(bool saves);
     virtual bool SweepOffZone(bool saves);
@@ -126,7 +126,7 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     {
         return false;
     }
-    virtual void OnBlockCounted(const CGameCtnBlock&, bool /*isPlaced*/) {} // for each block that comes or goes
+    virtual void OnBlockCounted(const CGameCtnBlock&, bool /*isPlaced*/) {} // called for each block that comes or goes
 
     // Modes: game/map_editor/modes.cpp. Leaving a place mode twice does nothing. Resume enters it again.
     SMapEditorModes GetModes() const { return Modes; }
@@ -146,14 +146,14 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     void SelectMacroblockModel(CGameCtnMacroBlockInfo* model); // selects none if the environment lacks parts of it
     void SelectCopyPasteMacroblock(CGameCtnMacroBlockInfo* model);
     void SyncModelFromInterface(EInventory page);
-    void ShowChoice(EInventory page, const CGameCtnCollector* model); // in the interface, if it was made elsewhere
-    void OnArticleChosen();                                           // in the interface
-    CGameCtnBlockInfo* GetCurrentArticle() const;                     // that the cursor would place
+    void ShowChoice(EInventory page, const CGameCtnCollector* model); // marks a model that was chosen elsewhere
+    void OnArticleChosen();                                           // the user has chosen an article in the interface
+    CGameCtnBlockInfo* GetCurrentArticle() const;                     // the one that the cursor would place
     CGameCtnBlockInfo* GetMacroblockArticle() const;
-    CGameCtnCollector* GetEditedCollector() const; // whose icon is made
+    CGameCtnCollector* GetEditedCollector() const; // the one whose icon is made
     void ReleaseBlockEditorPreview();
-    void EditBlockModel(CGameCtnBlockInfo* model); // starts at the cursor; null ends it
-    void EditBlockSolid(CGameCtnBlock* block);     // of the map, in an editor of its own
+    void EditBlockModel(CGameCtnBlockInfo* model); // begins at the cursor; null ends the editing
+    void EditBlockSolid(CGameCtnBlock* block);     // ends the run, and another editor edits the solid of this block
 
     void DeleteArticle_OnYes();                                              // deletes ArticleToDelete
     void Press(EMapAction action) { OnInputEvent({ GetInput(action), 1 }); } // as if its key was pressed
@@ -166,15 +166,15 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     using CGameCtnEditor::GetInputPort;
 
     void SetCursorLevel(u32 level);
-    void UpdateGrid(); // the plane that shows the level
+    void UpdateGrid(); // also shows or hides the plane that marks the cursor's level
 
     const EMapEditor Kind;
     const u8 Features;
     bool IsLimited() const { return Kind == EMapEditor::Puzzle || Kind == EMapEditor::Simple; }
-    u32 ExitParameter = 0; // of EEditorStatus::TestWithParameter
+    u32 ExitParameter = 0; // goes with EEditorStatus::TestWithParameter
     struct SScriptSave {
         CFastStringInt Name, Folder;
-    } ScriptSave; // of EEditorStatus::SaveFromScript
+    } ScriptSave; // goes with EEditorStatus::SaveFromScript
     enum class ETestStart : u32 { Map, MapWithMode, Cursor } TestStart = ETestStart::Map;
 
     CMwNodRef<CGameCtnChallenge> Challenge;
@@ -182,19 +182,20 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     CMwNodRef<CGameCtnVehicleSpawnCursor> VehicleSpawnCursor;
     CMwNodRef<CGameCtnEditorCommonInterface> EditorInterface;
     CMwNodRef<CGameControlCameraEditorOrbital> OrbitalCameraControl;
-    CMwNodRef<CGameControlCameraFree> DecalCamera, FreeCameraControl; // for decals; for dialogs and the particle editor
-    SMapEditorDialogs* Dialogs = nullptr;                             // outlives the editor
+    // The first camera is for decals, the second one for dialogs and the particle editor.
+    CMwNodRef<CGameControlCameraFree> DecalCamera, FreeCameraControl;
+    SMapEditorDialogs* Dialogs = nullptr; // outlives the editor
 
     // The cursor.
     u32 CursorLevel = 0;
     GmNat3 LastCursorCoord;     // the cell from which keys move the cursor
-    u32 CurrentPivot = 0;       // of the item
-    bool IsPivotChosen = false; // by its key, until another item comes
+    u32 CurrentPivot = 0;       // an index into the item's PivotPositions
+    bool IsPivotChosen = false; // whether the user has chosen the pivot for this item
     float MouseMoveDist = 0;
     bool IsCursorMovedByKeys = true; // else by the mouse
     bool IsDraggingBox = false;
     SGameCtnSubCell DragFrom, DragTo;      // corners of the box
-    CMwNodLink<CGameCtnBlock> PickedBlock; // under the mouse
+    CMwNodLink<CGameCtnBlock> PickedBlock; // the one under the mouse or the cursor
     CMwNodLink<CGameCtnAnchoredObject> PickedItem;
     // Where the cursor's box is seen: the screen reaches from -1 to 1.
     float CameraTargetMinX = 0, CameraTargetMaxX = 0, CameraTargetMinZ = 0, CameraTargetMaxZ = 0;
@@ -208,16 +209,16 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     bool UseNewTerraforming = true, HackForceTerrainBulldozeForbidden = false;
     u32 IterationsRecursive = 1;
     u32 NbMaxCoppers = 0;                      // the most that the map may cost
-    std::vector<GmNat3> SelectedCoords;        // to be copied: game/map_editor/selection/selection.h
-    CFastBuffer<GmNat3> CustomSelectionCoords; // of scripts
+    std::vector<GmNat3> SelectedCoords;        // the cells that can be copied: game/map_editor/selection/selection.h
+    CFastBuffer<GmNat3> CustomSelectionCoords; // the cells that a script marks
     static constexpr GmColor kMarkColor{ 0.17f, 0.05f, 0.17f };
     GmColor CustomSelectionColor = kMarkColor;
-    bool ShowsCustomSelection = true; // as its script has said last
+    bool ShowsCustomSelection = true; // false if the script hides these cells
 
     // What the editor shows.
     bool IsGridVisible = false, IsUnderground = false;
     bool ShowsMacroDecals = false, ShowsBlockStock = false;
-    bool EditsMapDecals = false; // as long as their mode lasts, also after the map was saved
+    bool EditsMapDecals = false; // the user edits the decals of the map itself, until the place mode changes
     CMwNodRef<CSceneMobil> Grid;
     CMwNodRef<CGameOutlineBox> UndergroundBox, SelectionBox, CustomSelectionBox, OffZoneSelectionBox, DragBox;
     GmColor GridColor{ 1, 1, 1 };
@@ -228,7 +229,7 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     const CMwNodRef<CMapEditorPlugins> Plugins; // game/map_editor/script/plugins.h
     CFastBuffer<CMwNodRef<CGameCtnEditorPluginScriptHandler>> EditorPlugins;
     CMwNodRef<CGameCtnEditorMapTypeScriptHandler> EditorMapType;
-    GmInt3 PluginOffset; // of the window of the edited plug-in
+    GmInt3 PluginOffset; // moves the window of the edited plug-in
     CMwNodLink<CSystemFid> PluginToEdit;
 
     // Tools.
@@ -239,11 +240,11 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     CMwNodRef<CGameCtnEditChallengePrecalcParticles> PrecalcParticleEditor;
     CMwNodLink<CGameCtnMacroBlockInfo> MacroBlockInfoToSave;
     CMwNodLink<CGameCtnArticle> ArticleToDelete;
-    CMwNodRef<CPlugFileImg> MacroDecalsPicture; // that was taken last
+    CMwNodRef<CPlugFileImg> MacroDecalsPicture; // the picture that was taken last
     CMwNodLink<CGameCtnBlock> BlockEditor_PreviewBlock;
     CMwNodRef<CGameCtnBlockInfo> BlockEditor_PreviewBlockInfo;
     std::shared_ptr<CBlockEditor> BlockEditor; // null outside its place modes
-    std::shared_ptr<CIconCapture> IconCapture; // while its dialog is open
+    std::shared_ptr<CIconCapture> IconCapture; // null unless its dialog is open
     CMwNodRef<CGameCtnBlock> BlockEditor2_Block;
     CMwNodRef<CGameCtnBlockInfo> BlockEditor2_BlockInfo;
     CMwNodRef<CPlugSolid> BlockEditor2_BlockSolid;
@@ -257,10 +258,10 @@ protected:
     virtual CMwNodRef<CMwNod> CreatePart(u32 classId) const;
 
 private:
-    friend CMapEditorInput; // asks whether to sweep
+    friend CMapEditorInput; // calls SweepAndSave
 
     template <EMapAction action> void PressButton() { Press(action); }
-    template <auto tool> void Use() // a tool that is a function elsewhere
+    template <auto tool> void Use() // calls a tool, which is a function elsewhere
     {
         if (HasMap()) tool(*this);
     }
@@ -272,7 +273,7 @@ private:
         if (HasMap()) (this->*sweep)(true);
     }
     void SweepSelectionAndSave();
-    bool HasMap() const; // that can be edited
+    bool HasMap() const; // whether there is a map that can be edited
     void ButtonComputeShadowsOnClick();
     void ButtonCreateDeckOnClick();
     void ButtonMacroDecalApplyScreenshot_OnClick() { ShowMessage(u"Nothing was saved.", false); }
@@ -311,5 +312,5 @@ private:
     bool m_IsInPlaceMode = false; // false from LeavePlaceMode to EnterPlaceMode
     bool m_AreToolsPaused = false;
     const std::unique_ptr<CMapEditorInput> m_Input;
-    const std::unique_ptr<CGameTask> m_Dialog; // that was opened last
+    const std::unique_ptr<CGameTask> m_Dialog; // the dialog that was opened last
 };

@@ -139,7 +139,8 @@ bool CMapEditorInput::OnEvent(const SInputValue& event)
         if (row.First <= call.Action && call.Action <= row.Last) outcome = (this->*row.Handle)(call);
     call.Event.ChangesPlaceMode = m_Editor.GetModes().Place != former.Place;
     call.Event.ChangesEditMode = m_Editor.GetModes().Edit != former.Edit;
-    if (call.Event.ChangesPlaceMode) call.Event.From.Subdiv = call.Event.To.Subdiv = {}; // cells may have other parts
+    // The new mode may divide cells differently.
+    if (call.Event.ChangesPlaceMode) call.Event.From.Subdiv = call.Event.To.Subdiv = {};
     if (call.Event.IsMoved) m_Editor.IsCursorMovedByKeys = !call.Event.FollowsMouse;
     if (outcome != EOutcome::Over) m_Editor.HandleEditEvent(call.Event);
     return outcome != EOutcome::Ignored;
@@ -163,7 +164,7 @@ struct CMapEditorInput::SModeRow {
     EMapAction Action;
     EPlaceMode Mode;
     bool (*IsPossible)(const CGameCtnEditorCommon& editor) = nullptr;
-    const char16_t* Reason = nullptr; // why it is not
+    const char16_t* Reason = nullptr; // shown if the mode is not possible
     bool IsTranslated = true;
 };
 
@@ -303,7 +304,7 @@ void CMapEditorInput::Update()
         *m_PressTime += kDelayMs;
         m_IsRepeating = true;
     }
-    constexpr u32 kMostSteps = 4; // that a slow frame makes up for
+    constexpr u32 kMostSteps = 4; // the most steps that a slow frame makes up for
     if (now - *m_PressTime <= kPeriodMs) return;
     for (u32 steps = std::min((now - *m_PressTime) / kPeriodMs, kMostSteps); steps > 0; --steps)
         if (const auto held = std::ranges::find(m_HeldKeys, true); held != m_HeldKeys.end())
@@ -326,7 +327,7 @@ void CMapEditorInput::LetGo()
 
 // The cursor.
 
-// Keys are numbered clockwise, from that which leads away from the user.
+// Moves the cursor one step. `key` numbers the cursor keys clockwise, from 0 for the one that leads away from the user.
 void CMapEditorInput::Step(SGameCtnEditEvent& event, u32 key)
 {
     if (!m_Editor.Cursor) return;

@@ -8,18 +8,19 @@
 
 class CGameCtnEditorCommon;
 
-// Turns what the user does into requests to the cursor, and into modes, models and ends of the run.
+// Handles the user's inputs: asks the cursor to move and to place, changes modes and models, turns the camera, and ends
+// the run.
 class CMapEditorInput {
 public:
     explicit CMapEditorInput(CGameCtnEditorCommon& editor) : m_Editor(editor) {}
 
     bool OnEvent(const SInputValue& event); // true: it was meant for the editor
-    void Update();                          // each frame: keys that are held repeat
-    void Release();                         // all that is held down
+    void Update();                          // repeats keys that are held; to be called in each frame
+    void Release();                         // counts all that is held down as released
     void ReleasePlacing() { IsPlacing = IsDeleting = false; }
-    void BeginCameraDrags(); // with the buttons that are held
+    void BeginCameraDrags(); // for the mouse buttons that are held
     void EndCameraDrags();
-    SGameCtnEditEvent NewEvent() const; // which asks for nothing yet
+    SGameCtnEditEvent NewEvent() const; // an event that asks for nothing yet
 
     // What the user holds down, for tools that draw as long as it is held.
     bool IsPlacing = false, IsDeleting = false;
@@ -88,16 +89,16 @@ private:
         return EOutcome::Done;
     }
 
-    void Step(SGameCtnEditEvent& event, u32 key); // a cell in the direction of a cursor key
+    void Step(SGameCtnEditEvent& event, u32 key); // moves the cursor a step in the direction of a cursor key
     void TiltItem(SGameCtnEditEvent& event, u32 key) const;
     bool IsLevelFixed() const;
     void LeaveEditMode(EEditMode mode);
 
     CGameCtnEditorCommon& m_Editor;
     std::array<bool, 6> m_HeldKeys = {}; // which of the repeating keys are held
-    std::optional<u32> m_PressTime;      // of the last one
+    std::optional<u32> m_PressTime;      // when the last one of them was pressed
     bool m_IsRepeating = false;
-    std::optional<u32> m_LeftClickTime; // of a click that may become a double one
+    std::optional<u32> m_LeftClickTime; // the time of a click that may become a double click
     std::array<float, 4> m_Sticks = {};
     EEditMode m_HeldMode = {}, m_FormerMode = {}; // a held key has led from m_FormerMode to m_HeldMode
 };

@@ -264,7 +264,7 @@ void CGameCtnEditorCommon::UpdateCamera(const SEditorHelperDrawContext& context)
 {
     CGameControlCamera* control = OrbitalCameraControl.Get();
     if (Modes.Place == EPlaceMode::Decals && DecalCamera) control = DecalCamera.Get();
-    if (FreeCameraControl) control = FreeCameraControl.Get(); // of a dialog or the particle editor
+    if (FreeCameraControl) control = FreeCameraControl.Get(); // the camera of a dialog or of the particle editor
     if (!control) return;
     if (GameCamera && control->IsKindOf(ClassIdOf<CGameControlCameraFree>))
         static_cast<CGameControlCameraFree*>(control)->SeeThrough(GameCamera->SceneCamera->GetHmsCamera());

@@ -3,7 +3,7 @@
 
 #include <benchmark/benchmark.h>
 
-// Of frames without events, on a map with so many blocks.
+// Returns how long 1,000 frames without events take on a map with `blockCount` blocks.
 static double MeasureFrames(u32 blockCount)
 {
     SMapEditorStage stage({ 255, 40, 255 });
@@ -15,7 +15,7 @@ static double MeasureFrames(u32 blockCount)
     return ProcessorTime([&] { stage.Frames(1000); });
 }
 
-// "growth" is how many times as long they take as on an empty map.
+// "growth" is how many times as long the frames take on a full map as on an empty one.
 static void MapEditorFrames(benchmark::State& state)
 {
     for (auto _ : state) {

@@ -32,7 +32,7 @@ public:
     int& Count;
 };
 
-// Its inventories have one model.
+// A screen whose inventories have one model.
 class CTestScreen : public CMapEditorScreen {
 public:
     explicit CTestScreen(CGameCtnCollector* model) : Model(model) {}
@@ -94,7 +94,7 @@ TEST(MapEditorActions, HaveTheirNumbersAndKeys)
     const auto getBindings = [&port](EInputDeviceKind kind, bool isSimple) {
         return CreateMapActionMap(port, isSimple)->Bindings[port.FindDeviceByKind(kind, 0).Index];
     };
-    // Recordings know them by these places.
+    // Recordings know the actions by these indices.
     EXPECT_EQ(getBindings(EInputDeviceKind::Keyboard, false).at(50).Input, GetInput(DebutTest));
     EXPECT_EQ(getBindings(EInputDeviceKind::Keyboard, true).at(32).Input, GetInput(EraserMode));
     for (const auto& [model, keys] : { std::pair("b300044f-0000-0000-0000-504944564944", 14u), { "another", 0u } }) {
@@ -155,7 +155,7 @@ TEST_F(MapEditor, DialogsLetGoOfWhatIsHeld)
     Editor->TakeLog();
     const GmNat3 cell = GetCell();
     for (const EMapAction key : { CursorUp, CursorPlace }) Tell(key, false);
-    Tell(Input("_MouseButLeft")); // on the dialog's button
+    Tell(Input("_MouseButLeft")); // a click on the dialog's button
     Frame();
     App->HideMenu(dialog.Get(), false);
     Frames(50);
@@ -164,7 +164,7 @@ TEST_F(MapEditor, DialogsLetGoOfWhatIsHeld)
     EXPECT_EQ(GetCell(), cell);
 }
 
-// What somebody else saw let go is not held here any more.
+// If a dialog or a tool gets the release of a key or button, the editor no longer counts it as held.
 TEST_F(MapEditor, HeldModesAndDragsEndWithWhatBeganThem)
 {
     Do({ { GetInput(EraserMode), 1 } });
@@ -242,7 +242,7 @@ TEST_F(MapEditor, ClicksPlaceAndPick)
     for (const auto& [way, log] : notches) EXPECT_EQ(Do({ RealInput(GetInput(CursorMoveY), way) }), log);
 }
 
-// At the border the map scrolls, or waits to.
+// Clicks also count near the border, where the map scrolls.
 TEST_F(MapEditor, EveryPlaceTakesAClick)
 {
     Mouse->IsInsideWindow = true;
@@ -256,7 +256,7 @@ TEST_F(MapEditor, EveryPlaceTakesAClick)
     }
 }
 
-// Whoever aims at a cell near the border does not want it to run away.
+// Otherwise a cell near the border would run away from a user who aims at it.
 TEST_F(MapEditor, ScrollsAtTheVeryBorderAlone)
 {
     Mouse->IsInsideWindow = true;
@@ -284,7 +284,7 @@ TEST_F(MapEditor, TwoClicksLeadToWhatIsPicked)
 {
     ASSERT_TRUE(Map->Grid->CreateBlock(*Environment.House, { .Coord = { 1, 2, 1 }, .Dir = kNorth, .IsGround = true }));
     SGameStage stage;
-    CRecordingViewport viewport; // which has drawn the house under the mouse
+    CRecordingViewport viewport; // has drawn the house under the mouse
     App->Viewport = &viewport;
     viewport.Picker->Result.Corpus = stage.Mobil->Item->GetCorpora()[0];
     viewport.Picker->Result.PickPosZ = Map->Grid->CoordToWorld({ 1, 2, 1 });
@@ -316,7 +316,7 @@ TEST_F(MapEditor, ModesWorkOnWhenItsUserStays)
         const auto former = getTools();
         Editor->Quit();
         EXPECT_FALSE(EditorRun.Resume());
-        Start(); // "No"
+        Start(); // the user has answered "No" to leaving
         EXPECT_EQ(getTools(), former) << "with all that they hold";
         EXPECT_EQ(Editor->GetModes().Place, mode);
         EXPECT_EQ(Editor->GetModes().Edit, editMode);
@@ -493,7 +493,7 @@ TEST_F(MapEditor, KnowsWhatTheMapMayStillCost)
     EXPECT_EQ(Member<s32>(*Editor, "NbAvailableCoppers"), 1);
 }
 
-// Whatever its user does, and wherever a run is broken off.
+// The editor cleans up after any inputs, and wherever a run is broken off.
 TEST_F(MapEditor, LeavesEverythingAsItWas)
 {
     std::mt19937 random(1);
@@ -506,7 +506,7 @@ TEST_F(MapEditor, LeavesEverythingAsItWas)
     Close();
     for (int session = 0; session < 20; ++session) {
         const bool hasMap = session % 4 != 3, hasPort = session % 5 != 4;
-        App->GameScene = nullptr; // which would go with its map
+        App->GameScene = nullptr; // otherwise it would end with its map
         hasMap ? SetChallengeToEdit(*App, *Map) : App->SetChallenge(nullptr);
         App->InputPort = hasPort ? Port.Get() : nullptr;
         App->GameScene = session % 3 ? scene.Game.Get() : nullptr;
@@ -546,7 +546,7 @@ TEST_F(MapEditor, LeavesEverythingAsItWas)
     SetChallengeToEdit(*App, *Map);
 }
 
-// It is part of other shortcuts, which leave its user where he is.
+// The key is also part of shortcuts, which must not lead the user to another mode.
 TEST_F(MapEditor, TheKeyThatPicksDoesNothingWhereNothingCanBePicked)
 {
     const struct {

@@ -88,9 +88,7 @@ void CGameCtnEditorCommon::SyncModelFromInterface(EInventory page)
 {
     if (!EditorInterface) return;
     const CMwNodRef<CGameCtnCollector> model = GetScreen()->GetSelectedModel(page);
-    const auto as = [&]<class T>(T*) {
-        return model && model->IsKindOf(ClassIdOf<T>) ? static_cast<T*>(model.Get()) : nullptr;
-    };
+    const auto as = [&]<class T>(T*) { return NodAs<T>(model.Get()); };
     switch (page) {
     case EInventory::Blocks:
         return SelectBlockModel(as((CGameCtnBlockInfo*)nullptr));
@@ -120,7 +118,7 @@ void CGameCtnEditorCommon::ShowChoice(EInventory page, const CGameCtnCollector* 
 
 void CGameCtnEditorCommon::OnArticleChosen()
 {
-    // The simple editor always shows its blocks.
+    // The simple editor shows its blocks in all modes, also in those that place none.
     if (Modes.GetInventory(ShowsMacroDecals) == EInventory::None && !Modes.IsEditingBlockModel())
         SetPlaceMode(EPlaceMode::Block);
     if (Modes.Edit != EEditMode::Place) SetEditMode(EEditMode::Place, false);

@@ -232,7 +232,7 @@ void CGameCtnEditorCommon::ApplyUnderground(bool isUnderground)
         HideOutline(UndergroundBox);
 }
 
-// Ends of the run. The question whether the editor may end can still bring it back, so its tools only pause.
+// Ends of the run. The user may still be asked whether to leave, and say no, so the tools only pause.
 
 void CGameCtnEditorCommon::Quit() { SetStatus(EEditorStatus::Quit); }
 

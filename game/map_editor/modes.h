@@ -2,7 +2,8 @@
 
 #include "platform/types.h"
 
-// What the cursor places, and what it does instead. Scripts and interfaces know both by these numbers.
+// EPlaceMode says what the cursor places, and EEditMode what it does instead of placing. Scripts and interfaces know
+// both by these numbers.
 enum class EPlaceMode : u32 {
     None,
     Block,
@@ -18,10 +19,10 @@ enum class EPlaceMode : u32 {
     Pylons,
     PylonColumns,
     Volume,
-    Traffic, // or bodies
+    Traffic, // or walking bodies
     CopyPaste,
     Plugin,
-    CustomSelection, // of a script
+    CustomSelection, // a script lets the user select cells
     OffZone,
 };
 enum class EEditMode : u32 { Place, FreeLook, Erase, Pick, SelectionAdd, SelectionRemove };
@@ -45,7 +46,7 @@ struct SMapEditorModes {
 
     bool IsEditingBlockModel() const { return EPlaceMode::Clips <= Place && Place <= EPlaceMode::Volume; }
     bool IsSelecting() const { return Edit == EEditMode::SelectionAdd || Edit == EEditMode::SelectionRemove; }
-    bool HasErasingAndPicking() const; // else these modes lead to EPlaceMode::Block
+    bool HasErasingAndPicking() const; // else SetEditMode also switches to EPlaceMode::Block
     // Returns whether the cursor shows what is under the mouse instead of what it would place.
     bool IsPicking() const
     {

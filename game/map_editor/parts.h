@@ -10,31 +10,31 @@ class CGameCtnEditorCommon;
 enum class EInventory : u32;
 struct SEditorHelperDrawContext;
 
-// The parts of the map editor, as it uses them. A missing part is null, and the editor goes on without it.
+// Interfaces to the parts of the map editor. A missing part is null, and the editor goes on without it.
 
 // Knows the place of the cursor. CGameCtnCursor derives from this class and also shows the place.
 class CMapEditorCursor : public CMwNod {
 public:
-    virtual void EnterScene(CGameScene*) {} // null: it leaves
+    virtual void EnterScene(CGameScene*) {} // null: the cursor leaves its scene
 
     SMapCursorPlace Place;
     GmNat3 SubdivFactors{ 1, 1, 1 }; // into how many parts it divides a cell
 };
 
-// Has the editor's buttons and inventories: CGameCtnEditorCommonInterface.
+// Has the editor's buttons and inventories. CGameCtnEditorCommonInterface implements it.
 class CMapEditorScreen : public CMwNod {
 public:
     virtual void Init(CGameCtnEditorCommon& editor) = 0;
     virtual void SetShown(bool isShown) = 0;
-    virtual void Update() = 0;              // each frame
-    virtual void OnModesChanged() = 0;      // marks their buttons and shows their inventory and tools
+    virtual void Update() = 0;              // to be called in each frame
+    virtual void OnModesChanged() = 0;      // shows the buttons, the inventory and the tools of the new modes
     virtual void OnValidationChanged() = 0; // the map has been validated, or no longer is
     virtual bool OnInputEvent(const SInputValue& event) = 0;
     virtual bool HasFocus() const = 0;
     virtual bool IsDialogShown() const = 0; // a dialog of the screen itself
     virtual bool IsTyping() const { return false; }
     virtual void ToggleBlockRotation() = 0;
-    virtual void EditSnapCamera() {} // the user chooses where the picture of the map is taken
+    virtual void EditSnapCamera() {} // lets the user choose where the picture of the map is taken
     // Shows the icon that `camera` sees, with the buttons of its dialog; null hides it. Returns false if the screen
     // lacks that.
     virtual bool ShowIcon(CSceneCamera* /*camera*/) { return false; }
@@ -42,32 +42,32 @@ public:
     virtual bool HasArticles(EInventory page) const = 0;
     virtual CMwNodRef<CGameCtnCollector> GetSelectedModel(EInventory page) const = 0;
     virtual void SelectFirstArticle(EInventory page) = 0;
-    virtual void SelectIcon(u32 index) = 0;  // of the current page
-    virtual void StepBack() = 0;             // to the folder above
-    virtual bool ChangeStock(bool adds) = 0; // of the selected article; false without one
-    virtual void OnArticlesChanged() = 0;    // those of the environment
+    virtual void SelectIcon(u32 index) = 0;  // counts in the list that was opened last
+    virtual void StepBack() = 0;             // closes the list that was opened last, or deselects the article
+    virtual bool ChangeStock(bool adds) = 0; // how many of the selected article there are; false if that cannot change
+    virtual void OnArticlesChanged() = 0;    // the articles of the environment have changed
     virtual void SelectModel(EInventory /*page*/, const CGameCtnCollector& /*model*/) {}
 
     virtual CControlFrame* GetPluginFrame() const = 0; // where plug-ins show their pages; null: they have none
     virtual void ShowPlugins(const CFastBuffer<CMwNodRef<CGameCtnArticle>>& plugins) = 0;
     virtual void MarkPlugin(const CFastStringInt& name, bool isOpen) = 0;
-    virtual void ShowPluginToEdit(const CFastStringInt& name) = 0; // empty: none
+    virtual void ShowPluginToEdit(const CFastStringInt& name) = 0; // an empty name hides it
 };
 
 // The editors of decals, traffic and bodies. Each lasts as long as its place mode. Dialogs, undo and saving only pause
-// it: what it has made is on the map then, and nothing else of it is seen.
+// it: meanwhile the map has what the tool has made, and the tool itself is not seen.
 class CMapEditorTool : public CMwNod {
 public:
     virtual void Start(CGameCtnEditorCommon& editor) = 0;
-    virtual void Stop() = 0; // what it has made is on the map then
+    virtual void Stop() = 0; // leaves what it has made on the map
     virtual void Pause() { Stop(); }
     virtual void Continue(CGameCtnEditorCommon& editor) { Start(editor); }
     virtual void Update(const SEditorHelperDrawContext& context) = 0;
     virtual bool OnInputEvent(const SInputValue& event) = 0;
-    virtual void OnArticleChosen() {} // in its inventory
+    virtual void OnArticleChosen() {} // the user has chosen an article in the inventory
 };
 
-// Dialogs of the menus.
+// Dialogs that the menus show for the editor.
 class SMapEditorDialogs {
 public:
     virtual void ShowHelp() = 0;
@@ -75,8 +75,8 @@ public:
     virtual void ChooseCards(CGameCtnBlock& block) = 0;
     virtual void ChooseDecals(CGameCtnBlock& block) = 0;
     virtual void EditProperty(CGameCtnBlock& block) = 0;
-    virtual void EditDecks() = 0; // of the map's cards
-    virtual void Close() = 0;     // the one that is open
+    virtual void EditDecks() = 0; // edits the decks of the map's cards
+    virtual void Close() = 0;     // closes the dialog that is open
 
 protected:
     ~SMapEditorDialogs() = default;

@@ -35,7 +35,7 @@ void CTrackerCameras::Start(const SCameraOrbital& view)
     m_FreeBlock = nullptr;
 }
 
-// The players to whom keys can be tied.
+// The local player and the ghosts. Keys of cameras can be tied to them.
 
 s32 CTrackerCameras::GetNextMobil(s32 index) const
 {

@@ -72,7 +72,7 @@ bool SetBlockEnd(CGameCtnMediaTrack& track, u32 index, float time)
     return true;
 }
 
-// Returns a time just before another. Far from 0 there is no room for the gap, so that the smallest possible one is
+// Returns a time just before another. Far from 0, floats are too coarse for kGap, so that the smallest possible gap is
 // taken.
 static float GetTimeJustBefore(float time)
 {
@@ -156,7 +156,7 @@ void CutToCamera(CGameCtnMediaClip& clip, float time)
 {
     if (!CanCutToCamera(clip)) return;
     CGameCtnMediaTrack& track = *clip.Tracks[0];
-    const float duration = clip.GetDuration(); // nothing of it is lost, even if the clip has only cameras
+    const float duration = clip.GetDuration(); // taken first, because the next lines may shorten the clip
     for (const auto& block : track.Blocks)
         if (IsWithin(*block, time)) block->SetEnd(GetTimeJustBefore(time));
     const u32 next = track.FindBlockAfter(time);

@@ -5,7 +5,9 @@
 // Changes of a clip as its editor makes them. Blocks of a track stay in the order of time and never overlap, and the
 // keys of a block never pass each other: what would break that is refused, and changes nothing.
 
-void MoveBlock(CGameCtnMediaTrack& track, u32 block, float time); // to where it fits: no rounding makes it overlap
+// Moves a block to a `time` at which it fits between its neighbours. If it overlaps them by a rounding error, it is
+// shortened.
+void MoveBlock(CGameCtnMediaTrack& track, u32 block, float time);
 bool SetBlockStart(CGameCtnMediaTrack& track, u32 block, float time);
 bool SetBlockEnd(CGameCtnMediaTrack& track, u32 block, float time);
 // Returns where a new block ends that begins at `start`: after some seconds, or just before the next block.
@@ -22,9 +24,9 @@ void CutClipAfter(CGameCtnMediaClip& clip, float time);
 bool CanCutToCamera(const CGameCtnMediaClip& clip);    // if its first track has only cameras of the game
 void CutToCamera(CGameCtnMediaClip& clip, float time); // begins a new camera in that track at `time`
 
-bool HasKeyNear(const CGameCtnMediaBlock& block, float time); // so near that no other one fits there
+bool HasKeyNear(const CGameCtnMediaBlock& block, float time); // so near that no other key fits there
 bool CanRemoveKey(const CGameCtnMediaBlock& block, u32 key);
-void RemoveInnerKeys(CGameCtnMediaBlock& block); // two remain
+void RemoveInnerKeys(CGameCtnMediaBlock& block); // all but the first and the last one
 // Return the key after or before `key`, round and round. If `key` is negative, they look for a key after or before
 // `time`.
 u32 GetNextKey(const CGameCtnMediaBlock& block, s32 key, float time);

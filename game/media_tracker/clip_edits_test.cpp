@@ -210,7 +210,8 @@ TEST(ClipFiles, CamerasKeepTheirPlaceAtTheStartOfAnotherMap)
         EXPECT_LT(Length(after.Transl - before.Transl), 1e-3f);
         EXPECT_LT(Length(after.GetAxisZ() - before.GetAxisZ()), 1e-3f);
     }
-    // What a replay has brought into a file lies in the world, also for an intro; and the other way round.
+    // Clips of replays store positions in the world, and those of intros positions relative to the start. Either can be
+    // imported as the other.
     const std::optional<SClipPlace> none, start = FindClipPlace(from.Get(), EMapClip::Intro);
     for (const bool isOfReplay : { true, false }) {
         const auto made = MakeClipForFile(*clip, isOfReplay ? none : start);
@@ -222,7 +223,7 @@ TEST(ClipFiles, CamerasKeepTheirPlaceAtTheStartOfAnotherMap)
     EXPECT_FALSE(LoadClipFile(u"Clips\\", u"C.Clip.Kvz"));
 }
 
-// Their maker goes on working at these with other programs. The next day nothing has the former bytes any more.
+// The author may change sounds and skins with other programs, so that the former content exists nowhere any more.
 TEST(ClipFiles, HaveSoundsAndSkinsAsTheyAreNow)
 {
     for (const bool isKilled : { false, true }) {

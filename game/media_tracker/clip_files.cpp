@@ -40,7 +40,7 @@ CMwNodRef<CGameCtnMediaClip> MakeClipForFile(CGameCtnMediaClip& clip, const std:
     const CMwNodRef<CGameCtnMediaClip> copy = CloneNodViaArchive(clip);
     if (!copy) return {};
     if (place) copy->TransformPositions({ place->Location.Position * -1, place->Location.Angles * -1, false });
-    const CMwNodRef<CGameCtnMediaClip> file = new CGameCtnMediaClip; // without what else the clip has
+    const CMwNodRef<CGameCtnMediaClip> file = new CGameCtnMediaClip; // gets only the tracks of `clip`
     file->Origin = place ? place->Origin : EOrigin::World;
     file->AppendTracksFrom(*copy);
     file->SortTracks();

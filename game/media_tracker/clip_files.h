@@ -23,7 +23,7 @@ std::vector<CMwNodRef<CGameCtnMediaTrack>> CopyTracksOfFile(CGameCtnMediaClip& c
                                                             const CGameCtnChallenge* map = nullptr);
 std::vector<CMwNodRef<CGameCtnGhost>> CopyGhostsOfFile(CMwNod& nod); // `nod` is a ghost or a replay
 
-// Folders are those below the user's replays.
+// `folder` is a path below the folder of the user's replays.
 CMwNodRef<CSystemFid> GetNewClipFile(std::u16string_view folder, std::u16string_view name); // null: there can be none
 bool SaveClipFile(CGameCtnMediaClip& clip, CSystemFid& file);
-CMwNodRef<CMwNod> LoadClipFile(std::u16string_view folder, std::u16string_view name); // null for none
+CMwNodRef<CMwNod> LoadClipFile(std::u16string_view folder, std::u16string_view name); // null if it cannot be loaded

@@ -54,7 +54,7 @@ struct SKey {
     bool IsPressed(const SInputValue& event, u8 held) const
     {
         if (Input == kNone || event.Input != &g_Inputs[Input] || (Conditions & ~held)) return false;
-        if (IsKey(event.Input) && (held & ~Conditions & (kCtrl | kAlt))) return false; // this is another key then
+        if (IsKey(event.Input) && (held & ~Conditions & (kCtrl | kAlt))) return false; // Ctrl+A is another key than A
         return Vote != 0 ? GetWheelVote(event) == Vote : Text != 0 ? event.Value == Text : event.Value != 0;
     }
 
@@ -184,7 +184,8 @@ void StepKey(Editor& editor, u32 (*step)(const CGameCtnMediaBlock&, s32 key, flo
     if (block >= 0) editor.Select(track, block, s32(step(*editor.GetSelectedBlock(), key, editor.GetTime())));
 }
 
-// Goes on in time and inserts a key that begins where the user has flown the camera, or moved a text or an image.
+// Goes on half a second, and inserts a key there with the view to which the user has flown the camera, or the place to
+// which the user has moved the text or image.
 void FlyOn(Editor& editor)
 {
     CEditedValues& values = *editor.Values;

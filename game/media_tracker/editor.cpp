@@ -160,7 +160,7 @@ CGameCtnGhost* CGameCtnZizuzUzeveda::GetSelectedGhost() const
 {
     const auto* const block = GetSelectedBlockOfKind<CGameCtnMediaBlockGhost>();
     CGameGhost* const ghost = block ? block->GhostModel.Get() : nullptr;
-    return ghost && ghost->IsKindOf(ClassIdOf<CGameCtnGhost>) ? static_cast<CGameCtnGhost*>(ghost) : nullptr;
+    return NodAs<CGameCtnGhost>(ghost);
 }
 
 SGameCtnMediaClipTrigger* CGameCtnZizuzUzeveda::GetTrigger() const

@@ -79,7 +79,7 @@ class CGameCtnZizuzUzeveda : public CGameCtnEditor {
     template <class T> T* GetSelectedBlockOfKind() const
     {
         CGameCtnMediaBlock* const block = GetSelectedBlock();
-        return block && block->IsKindOf(ClassIdOf<T>) ? static_cast<T*>(block) : nullptr;
+        return NodAs<T>(block);
     }
     CGameCtnGhost* GetSelectedGhost() const;
     SGameCtnMediaClipTrigger* GetTrigger() const; // of the edited clip; null if the clip is in no group
@@ -154,7 +154,7 @@ class CGameCtnZizuzUzeveda : public CGameCtnEditor {
     const std::unique_ptr<CEditedValues> Values;
     const std::unique_ptr<CTrackerCameras> Cameras;
     const std::unique_ptr<CMapModes> MapModes;
-    std::unique_ptr<CTrackerScreen> Screen; // while it is active
+    std::unique_ptr<CTrackerScreen> Screen; // null while the editor is not active
 
 private:
     friend struct SMediaTrackerCommands;

@@ -44,7 +44,7 @@ void CGameCtnZizuzUzeveda::ChooseDocument()
         CMwNodRef<CGameCtnGhost> ghost =
             map->ChallengeParameters ? map->ChallengeParameters->RaceValidateGhost : nullptr;
         for (const bool isInternal : { true, false })
-            if (!ghost) ghost = LoadDefaultGhost(map, isInternal);
+            if (!ghost) ghost = LoadDefaultGhost(*map, isInternal);
         if (ghost) GhostList.push_back(ghost);
         return bool(ghost);
     };
@@ -163,8 +163,8 @@ bool CGameCtnZizuzUzeveda::GetView(SView* view) const
     return true;
 }
 
-// While the editor is suspended, others show the scene or take pictures of it. So its screen and its safe frame are
-// hidden.
+// Hides the editor's screen and its safe frame, because other code shows the scene, or takes pictures of it, while the
+// editor is suspended.
 void CGameCtnZizuzUzeveda::Suspend()
 {
     CGameCtnEditor::Suspend();

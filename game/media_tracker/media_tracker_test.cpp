@@ -45,7 +45,7 @@ namespace {
 struct MediaTracker : testing::Test, SMediaTrackerStage {
     const CGameCtnZizuzUzeveda::SSelection& Selected() const { return Editor->GetSelection(); }
 
-    // With the left button, on the time line.
+    // Drags on the time line, with the left mouse button.
     void Drag(u32 track, float from, float to)
     {
         auto& line = static_cast<CControlTimeLine2&>(*Find("TimeLine2"));
@@ -100,7 +100,7 @@ TEST_F(MediaTracker, CommandsRunInTheNextFrameInTheirOrder)
     EXPECT_EQ(Selected().Key, 2);
 }
 
-// Whoever had it before has hidden its screen.
+// The editor that had the screen before has hidden it.
 TEST_F(MediaTracker, ItsViewHasASizeEachTime)
 {
     Open();
@@ -151,7 +151,7 @@ TEST_F(MediaTracker, ValuesKeepWithinTheirLimits)
     EXPECT_FLOAT_EQ(Editor->Values->Text.Rot, 3.1415927f);
 }
 
-// Who adds a kind of block has rows to write in several places.
+// A new kind of block needs rows in several tables. This test finds missing ones.
 TEST_F(MediaTracker, EachValueIsKeptByTheKeysOfSomeBlock)
 {
     Open();
@@ -237,7 +237,7 @@ TEST_F(MediaTracker, AnEditReachesTheSelectedKeyInTheSameFrame)
     EXPECT_GT(Length(path.Keys.Keys[0].Value.Pos - before), 0) << "flown there";
     Key(SDL_SCANCODE_UP, false);
     Editor->Select(0, 0);
-    WriteMember(*Editor, "TextPosX", 9.f); // of no key
+    WriteMember(*Editor, "TextPosX", 9.f); // while no key is selected
     Frame();
     EXPECT_EQ(text.GetEffect().Keys.Keys[1].Value.Pos.x, 0.5f);
 }
@@ -391,7 +391,8 @@ TEST_F(MediaTracker, CamerasFollowTheirPlayersWhoeverComesOrGoes)
     EXPECT_EQ(static_cast<CGameCtnMediaBlockCameraCustom*>(cameras[0])->Keys.Keys[0].Target, 4);
 }
 
-// As a replay has them that has met films of its map: each goes on, and all of them go into a file and back.
+// A replay that contains clips of its map has several tracks of cameras. All of them can be edited further, and can be
+// exported and imported.
 TEST_F(MediaTracker, SeveralTracksOfCamerasStayAsTheyAre)
 {
     constexpr u32 kCamera = ClassIdOf<CGameCtnMediaBlockCameraCustom>;
@@ -426,7 +427,7 @@ TEST_F(MediaTracker, AClipStopsWhicheverWayItPlays)
     }
 }
 
-// Whether it has been played or was chosen.
+// This also holds after the clip has been played.
 TEST_F(MediaTracker, AMomentOfAShakenViewLooksTheSameEachTime)
 {
     Add<CGameCtnMediaBlockCameraCustom>(0, 10);
@@ -451,14 +452,14 @@ TEST_F(MediaTracker, WhoHasValidatedTheMapIsInItsIntro)
     const auto open = [this] { Open([](auto& context) { context.Clip = EMapClip::Intro; }); };
     open();
     EXPECT_TRUE(Editor->GhostList.empty());
-    Answer("ButtonOk"); // that he has to
+    Answer("ButtonOk"); // the message that the map must be validated
     Map->ChallengeParameters->RaceValidateGhost = NewGhost();
     open();
     EXPECT_EQ(Editor->GhostList.size(), 1u);
     EXPECT_FALSE(Game->BasicDialogs->IsDialogShown());
 }
 
-// The ghosts that the editor shows beside it are not there in a race, but in a picture.
+// In a race, the clip plays without the ghosts that the editor shows beside it. But pictures and videos show them, too.
 TEST_F(MediaTracker, AClipCountsItsOwnGhostsFirst)
 {
     Map->ChallengeParameters->RaceValidateGhost = NewGhost();
@@ -569,7 +570,7 @@ TEST_F(MediaTracker, ClipsOfAMapGetTheirTriggers)
     for (u32 command = 0; command < Editor->kCommandCount; ++command) count += Editor->IsCommandAvailable(command);
     EXPECT_EQ(count, 9u);
     Frames(2);
-    Do({ "TriggerModeValidate" }); // nobody holds the button
+    Do({ "TriggerModeValidate" }); // without holding the mouse button
     const auto& triggers = Map->ClipGroupInGame->Triggers;
     ASSERT_EQ(triggers[0].Coords.size(), 1u);
     EXPECT_EQ(triggers[0].Coords[0], Editor->MapModes->GetCell());
@@ -628,7 +629,7 @@ TEST_F(MediaTracker, ClipsAndGhostsComeFromFiles)
     Add<CGameCtnMediaBlockTime>(0, 4);
     Open();
     Set("ButExportClip");
-    Answer("ButtonSave"); // by the name that it proposes
+    Answer("ButtonSave"); // with the name that the dialog proposes
     Set("ButImportGhosts");
     Game->BasicDialogs->String = u"Three.Replay.Kvz";
     Answer("ButtonSave");
@@ -745,7 +746,7 @@ TEST_F(MediaTracker, ScriptsAreEditedOnceTheirUserIsDone)
             else
                 EditorRun = Editor->RunEditor(); // in place of the one before
             Frames(3);
-            if (button == std::string_view("ButtonCancel")) Answer("ButtonYes"); // what was typed may go
+            if (button == std::string_view("ButtonCancel")) Answer("ButtonYes"); // the text that was typed may be lost
             EXPECT_FALSE(menus->SystemDialogs->IsDisplayed);
             EXPECT_EQ(script == before, button != std::string_view("ButtonOk"));
             EXPECT_EQ(Editor->GetTime(), 1);

@@ -18,7 +18,7 @@
 
 namespace {
 
-// Lies over the camera's own picture as long as the object lives.
+// Shows a picture over that of the camera, as long as the object lives.
 class CPictureOverlay {
 public:
     CPictureOverlay(CSceneCamera& camera, CPlugBitmap& picture) : m_Camera(&camera), m_Scene(new CScene2d)

@@ -64,7 +64,8 @@ public:
         const CGameCtnMediaBlock* const selected = m_Editor.GetSelectedBlock();
         if (!CanEdit() || !selected) return;
         if (picked.GetClassId() == selected->GetClassId()) m_Editor.Values->LoadKey(picked, key);
-        const s32 to = m_Editor.GetSelection().Key; // kinds without edited values copy within the block
+        // Blocks of a kind without edited values can only copy from one of their own keys to another.
+        const s32 to = m_Editor.GetSelection().Key;
         if (&picked != selected || to < 0) return;
         picked.CopyKeyValue(key, u32(to));
         m_Editor.MarkModified();
@@ -414,7 +415,7 @@ void CTrackerScreen::Refresh()
     if (shown.EditorClassId == 0) SetControlReadOnly(keys, isKeyMissing, true);
     for (const auto& [control, row, command] : m_Bound) {
         if (!control || command < m_Editor.kCommandCount) continue;
-        // The path of the member may lead through the selected block.
+        // Binds the control anew, because the path of its member may lead through the selected block.
         BindControlMember(control.Get(), &m_Editor, row->Member);
         const bool mayUse = row->Use == kAnyTime || (row->Use != kNever && !m_Editor.IsModal() &&
                                                      (row->Use == kUnmodal || m_Editor.EditedClip));

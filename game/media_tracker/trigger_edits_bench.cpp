@@ -4,7 +4,8 @@
 
 #include <benchmark/benchmark.h>
 
-// A box of so many levels beside the cells of another clip, added and taken away again.
+// Measures how long it takes to add a box of `height` levels beside the cells of another clip, and to take it away
+// again.
 static double ToggleBox(u32 height)
 {
     const CMwNodRef<CGameCtnMediaClipGroup> group = new CGameCtnMediaClipGroup;

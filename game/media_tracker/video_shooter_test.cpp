@@ -43,7 +43,7 @@ struct VideoShooter : testing::Test, SRunningGame<> {
         Params->SizeX = 320, Params->SizeY = 240;
         Core->SetFixedStep(false);
     }
-    // What a shot changes and must bring back.
+    // Describes what a shot changes and must restore.
     std::string GetState() const
     {
         const CAudioPort& port = *CAudioEngine::GetPort();
@@ -51,7 +51,7 @@ struct VideoShooter : testing::Test, SRunningGame<> {
                       Recorder.ScreenShotHeight, Recorder.ScreenShotTileX, Recorder.ScreenShotTileY, port.SoundVolume,
                       port.MusicVolume, CHmsCamera::s_AsyncPrevDeltaTimeMax, Context->IsShooting);
     }
-    // Whether the user let it happen.
+    // Returns false if the user has cancelled the shot.
     bool Shoot(u32 cancelAt = 0xFFFFFFFF)
     {
         bool isDone = false;
@@ -92,7 +92,7 @@ TEST_F(VideoShooter, GetsAFrameForEachStep)
 
 TEST_F(VideoShooter, LeavesNothingBehindWhenItEndsEarly)
 {
-    Game->InputPort->SetActionMap(Game->InputPort->MenuInputsMap, EInputsMode::NotTimed); // as whoever shoots has it
+    Game->InputPort->SetActionMap(Game->InputPort->MenuInputsMap, EInputsMode::NotTimed); // as in the menus
     Frames(2);
     const std::string before = GetState();
     EXPECT_FALSE(Shoot(5));
@@ -109,7 +109,7 @@ TEST_F(VideoShooter, LeavesNothingBehindWhenItEndsEarly)
     EXPECT_EQ(GetState(), before);
 }
 
-// Where each second has hundreds of frames it would stand there for minutes.
+// With the fixed rate of the shot, hundreds of frames for each second, the message would stay for minutes.
 TEST_F(VideoShooter, TimeRunsAsEverWhileItSaysThatItWasCancelled)
 {
     Game->InputPort->SetActionMap(Game->InputPort->MenuInputsMap, EInputsMode::NotTimed);
@@ -164,7 +164,7 @@ TEST_F(VideoShooter, APictureIsDrawnInItsTiles)
     EXPECT_EQ(GetState(), before);
 }
 
-// Also where its tiles go into files of their own.
+// This also holds if each tile of a picture gets its own file.
 TEST_F(VideoShooter, APictureReplacesNoOther)
 {
     using enum CGameCtnMediaShootParams::EFormat;
@@ -183,7 +183,7 @@ TEST_F(VideoShooter, APictureReplacesNoOther)
     }
 }
 
-// It takes minutes: its user sees how far it is, and may stop it.
+// Such a picture takes minutes: the user sees the progress, and may cancel it.
 TEST_F(VideoShooter, APictureOfSomeTimeAsksForPatience)
 {
     CGameDialogs& dialogs = *Game->BasicDialogs;
@@ -259,7 +259,7 @@ TEST_F(VideoShooter, AStereoShotLeavesThePlayersStereoViewAsItWas)
     EXPECT_EQ(stereo->GetSplitRatio(), stereo->Split);
 }
 
-// Cars are made as a video needs them.
+// Ghosts, for example, make other cars for a video.
 TEST_F(VideoShooter, BlocksKnowFromTheBeginningThatTheyAreShot)
 {
     struct CWatching : CGameCtnMediaBlockTime {
@@ -291,7 +291,7 @@ struct ShotScene : VideoShooter {
 
 } // namespace
 
-// Each frame adds a sample; through a lens there are more of them.
+// Each frame adds a sample. With a lens that blurs, a picture needs more of them.
 TEST_F(ShotScene, PicturesAreTakenOnceTheyAreWhole)
 {
     using enum CGameCtnMediaShootParams::EFormat;
@@ -371,7 +371,7 @@ TEST(ShootDialog, ChangesTheSettingsWithinTheirLimits)
     EXPECT_EQ(Member<CFastStringInt>(dialog, "EstimatedTime"), u"00:01:30");
 }
 
-// These take a renderer that can draw them.
+// Fine reflections need a renderer that can draw them.
 TEST(ShootDialog, OffersFineReflectionsWhereTheyCanBeDrawn)
 {
     const auto params = CGameCtnMediaShootParams::NewForPictures();

@@ -3,7 +3,7 @@
 #include "control/editors/color_chooser.h"
 #include "core/nod_link.h"
 
-// Listens to the colour chooser of a screen, for as long as this lives.
+// Listens to the colour chooser of a screen, as long as the object lives.
 class CColorChoice {
 public:
     using CListener = CControlColorChooser::CListener;
@@ -12,7 +12,8 @@ public:
     CColorChoice(const CColorChoice&) = delete;
     ~CColorChoice() { Release(); }
 
-    // Does nothing if `chooser` is null. If it already has a listener, it only gets the colour.
+    // Stops listening to the former chooser. If `chooser` already has a listener, it only gets the colour. `chooser`
+    // may be null.
     void Bind(CControlColorChooser* chooser, const GmColor& color, CListener listener)
     {
         Release();

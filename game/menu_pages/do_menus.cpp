@@ -51,7 +51,7 @@ static void EnterMenus(CGameCtnMenusDrovaSphere& menus)
     menus.Part<CMainPage>().WarnOfNewerAccount();
 }
 
-// What the title shows behind its menus.
+// Chooses what the title shows behind its menus.
 static void ChooseBackground(CGameCtnMenusDrovaSphere& menus)
 {
     auto& background = menus.Part<CMenuBackground>();
@@ -109,12 +109,13 @@ bool CGameCtnMenusDrovaSphere::ResumeMenus()
     const auto held = Hold(this);
     if (const auto browser = App->SystemOverlay->GetDrovalinkBrowser()) browser->Leave();
     if (Part<CSkinPages>().HoldsUnsavedSkin()) {
-        RunAction("MenuPaintVehicle_OnBackConfirm"); // the player decides
+        RunAction("MenuPaintVehicle_OnBackConfirm"); // asks the player whether to leave without saving
         return false;
     }
     if (App->Editor || (IsGameRunning(*App) && CurrentPage != EMenuPage::SkinEditor)) {
         if (CurrentPage != EMenuPage::Servers) CurrentPage = EMenuPage::Main;
-        // An editor asks about unsaved changes. One that rests during a test drive is left afterwards.
+        // The editor asks about unsaved changes before it quits. During a test drive it is not told to quit, because it
+        // does so by itself after the drive if an action is pending.
         const bool isTested = App->Switcher && App->Switcher->GetMode() == CGameSwitcher::EMode::Playground;
         if (App->Editor && !isTested) RunMemberAction(*App->Editor.Nod(), "Quit");
         return true;

@@ -72,7 +72,7 @@ TEST_F(Hands, APressEndsTheFieldAndRunsTheButton)
     }
 }
 
-// However long the frame lasts in which the pointer comes and presses.
+// The pointer may reach a button and press it within one frame, however long the frame lasts.
 TEST_F(Hands, APressIsForWhatThePointerIsOn)
 {
     const auto answer = Game->BasicDialogs->DoAskYesNo({});
@@ -111,7 +111,7 @@ TEST_F(Hands, AStickThatWasPushedBeforeMovesNothing)
     EXPECT_EQ(GetFocused(), "Watch") << "a push is a push";
 }
 
-// Whoever works with keys or a pad alone always sees where he is, also after a field.
+// A player who has only keys or a pad always sees which control has the focus, also after typing into a field.
 TEST_F(Hands, AFieldKeepsTheFocusInItsRow)
 {
     const CMwNodRef<CGameMenu> menu = Spread(NewMenu("A: Button First, Entry Middle, Button Next, Entry Last"));
@@ -146,7 +146,7 @@ TEST_F(Hands, AFieldKeepsTheFocusInItsRow)
     }
 }
 
-// By its login, typed and sent off by one hand alone.
+// The player types the login of a friend and sends it off with a single input device.
 TEST_F(Hands, EachAloneAddsAFriend)
 {
     Menus->Dialogs = Spread(NewMenu("FrameDialogAddBuddy: Entry EntryLogin, Button ButtonAdd, Button ButtonCancel"));
@@ -187,7 +187,7 @@ TEST_F(Hands, NamesOfTwoLettersAreNames)
     }
 }
 
-// At the first start the player gives his name. Keys and pads always show where they are.
+// At the first start, the player enters a name with a single input device. Keys and pads always show the focus.
 TEST_F(Hands, EachAloneMakesAProfile)
 {
     Menus->Dialogs = Spread(NewMenu("FrameDialogCreateProfile: Button ButtonAvatar, Entry EntryNickname, "

@@ -186,7 +186,7 @@ void CInputsPage::OnActionChosen(u32 index)
         Menus.MenuResult = EMenuResult::BindKey;
 }
 
-// A new key.
+// Choosing a new key.
 
 namespace {
 
@@ -253,7 +253,7 @@ CMwRoutine CInputsPage::InputsList_WaitForKey(CMwNodRef<CGameCtnMenus> menus)
     if (CInputPort* const port = GetPort(*menus); port && page.m_Chosen) {
         const CShownDialog message(*menus->BasicDialogs, menus->BasicDialogs->DoMessage(
                                                              u"Press new key\n(or 'Escape' to cancel)", {}, {}, false));
-        const CInputsCapture capture(*port); // after the message, which may bring keys of menus along
+        const CInputsCapture capture(*port); // after the message, because showing it may change the port's mode
         for (bool isCancelled = false; !object && !isCancelled && page.m_Chosen;
              object = page.FindUsedObject(&isCancelled))
             co_await NextFrame();

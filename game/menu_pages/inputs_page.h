@@ -19,14 +19,14 @@ class CInputsPage : public CGameMenusPart {
     struct SActions {
         CFastString Set = {}; // a set of the profile; empty: the set of the game that is played
         bool AreOfOnePlayer = false;
-        CMwId Device = {}; // if assigned, the list has all actions that this device can trigger
+        CMwId Device = {}; // if assigned, the list has the actions that this device can trigger
         u32 Pad = 0;
     };
-    // Lists other actions. `onChosen` is called when the player chooses one. Without it, the menus end with the result
-    // BindKey, and a key is asked for.
+    // Chooses the actions that InputsList_Update shows in `list`. `onChosen` is called when the player chooses one of
+    // them. Without `onChosen`, the menus end with the result BindKey, and a key is asked for.
     void InputsList_SetDevice(CControlListCard* list, const SActions& actions, const CRowCall& onChosen = {});
     void InputsList_Update();
-    static CMwRoutine InputsList_WaitForKey(CMwNodRef<CGameCtnMenus> menus); // for the chosen action
+    static CMwRoutine InputsList_WaitForKey(CMwNodRef<CGameCtnMenus> menus); // asks for a key for the chosen action
 
 private:
     struct SObject {

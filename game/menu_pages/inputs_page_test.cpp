@@ -36,7 +36,8 @@ struct InputsPage : testing::Test, SPad, SGameMenus {
             if (row->StrInt1 == WidenLatin1(action)) return row->StrInt2;
         return u"?";
     }
-    // Chooses the action, and plays that in each frame until the player is done with it. Answers the number of frames.
+    // Chooses `action`, and calls `play` in each frame until the wait for a key ends, or for ten frames. Returns the
+    // number of frames.
     u32 Assign(std::string_view action, const std::function<void(u32 frame)>& play)
     {
         const auto rows = Member<CControlListItems>(*Menus, "InputsList_Actions");
@@ -50,7 +51,7 @@ struct InputsPage : testing::Test, SPad, SGameMenus {
             Frame();
         }
         waiting = {};
-        Frame(); // in which the menus have the inputs again
+        Frame(); // gives the inputs back to the menus
         EXPECT_EQ(Game->InputPort->GetInputsMode(), EInputsMode::NotTimed);
         return frame;
     }
@@ -83,7 +84,7 @@ TEST_F(InputsPage, ListsActionsWithTheirKeys)
     EXPECT_EQ(GetKeys("_CameraXAxis"), u"?");
     EXPECT_FALSE(Find(Menus->Menus, "CardPlayerInputs")->GetIsVisible()) << "there are none";
 
-    // Those of a shared screen are for one visit.
+    // The actions of the split screen are only listed until the player leaves the page.
     Profile->GetInputBindings("QorMultiLocal_deprecated", true);
     Menus->RunAction("MenuConfigureInputs_OnSplitScreenInputs");
     EXPECT_EQ(GetKeys("Camera 1"), u"?");
@@ -98,22 +99,22 @@ TEST_F(InputsPage, TakesTheFirstKeyThatFits)
     EXPECT_EQ(GetKeys("Analyser"), u"A, -");
     EXPECT_EQ(Assign("Analyser",
                      [&](u32) {
-                         Key(SDL_SCANCODE_A, false); // the second one of this frame is pressed, and is no axis
+                         Key(SDL_SCANCODE_A, false); // only B fits: A is let go, and the axis is no button
                          SetAxis(1, 1);
                          Key(SDL_SCANCODE_B, true);
                      }),
               1u);
     EXPECT_EQ(GetKeys("Analyser"), u"B, A");
 
-    Game->InputPort->SetAnalogResponse(1, 0); // all ports share it, those of other tests too
+    Game->InputPort->SetAnalogResponse(1, 0); // all ports share this setting, also those of other tests
     EXPECT_EQ(Assign("Steer", [&](u32 frame) { SetAxis(1, frame < 3 ? 0.74f : 0.77f); }), 4u);
     EXPECT_NE(GetKeys("Steer"), u"<None>");
     EXPECT_EQ(Assign("Analyser", [&](u32) { Key(SDL_SCANCODE_ESCAPE, true); }), 1u);
     EXPECT_EQ(GetKeys("Analyser"), u"B, A");
-    EXPECT_EQ(Assign("Analyser", [](u32) {}), 10u); // and is given up
+    EXPECT_EQ(Assign("Analyser", [](u32) {}), 10u); // no key is pressed, so the test gives up
 }
 
-// They may lead to another window, and belong to other keys.
+// A modifier counts only if it is let go alone, because it may lead to another window, or be held for another key.
 TEST_F(InputsPage, TakesModifiersThatAreLetGoAlone)
 {
     const auto press = [](SDL_Scancode key, bool isPressed, u16 modifiers = 0) {
@@ -145,7 +146,7 @@ TEST_F(InputsPage, TakesModifiersThatAreLetGoAlone)
     }
 }
 
-// As the menus run: when they come again, the next press of Return chooses the same row.
+// When the menus come back after a key was assigned, the next press of Return chooses the same row.
 TEST_F(InputsPage, WithKeysAloneOneGoesOnWhereOneWas)
 {
     CGameMenuFrame& page = *Menus->FindPage("FrameConfigureInputs");

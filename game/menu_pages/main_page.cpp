@@ -108,7 +108,8 @@ void CMainPage::MenuProfileAdvanced()
     CGameMenuFrame* const frame = Menus.FindPage("FrameProfileAdvanced");
     Menus.SetupCardHeader(frame, {}, {}, {});
     const CGameCtnApp* const app = Menus.App.Get();
-    const auto* const own = GetOwnAccount(); // an account that is gone can only be disconnected offline
+    // The account can be disconnected offline as well, because nobody can log in to an account that no longer exists.
+    const auto* const own = GetOwnAccount();
     const bool hasAccount = own && own->HasOnlineAccount();
     BindMenuControls(
         Menus, frame,

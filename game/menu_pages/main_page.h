@@ -11,7 +11,7 @@ class CMainPage : public CGameMenusPart {
     void MenuStartUp();
     void MenuMain();       // the title's own main page, if it has one
     void ShowMainPage();   // the usual main page
-    void ResetMenuState(); // for every page that serves as the main page
+    void ResetMenuState(); // forgets the chosen map, campaign and server, for each page that serves as the main page
     void MenuProfileAdvanced();
     // Joins the server on which a friend plays, if the player has asked for that. Must be called before the main page
     // is shown, because the main page forgets the server.

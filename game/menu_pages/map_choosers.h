@@ -9,7 +9,7 @@ class CMapChoosers : public CGameMenusPart {
     using CGameMenusPart::CGameMenusPart;
 
     enum class EPurpose : u32 { Play, HotSeat, SplitScreen, Server, MoreForServer, Edit, Ghost, Any };
-    // The caller may narrow the choice.
+    // With `choice`, the caller may offer fewer maps than fit the purpose.
     void MenuChooseChallenge_Open(EPurpose purpose, SMenuChooseChallengeParams choice = {});
     void MenuPlayChallenge();
 

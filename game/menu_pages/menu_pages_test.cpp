@@ -79,7 +79,7 @@ struct MenuPages : testing::Test, SGameMenus {
     }
     ~MenuPages() override { MapInfoCache().ClearCache(), ReplayRecordInfos().DeleteAll(); }
 
-    // Until there is a result; none when some frames bring none.
+    // Runs the menus until they have a result. Returns None if they have none after so many `frames`.
     EMenuResult Run(const std::function<void()>& play = {}, int frames = 5)
     {
         EMenuResult result = EMenuResult::None;
@@ -101,7 +101,7 @@ struct MenuPages : testing::Test, SGameMenus {
 
 using EKind = SGamePendingAction::EKind;
 
-// Is asked to close.
+// Counts how often the menus tell the editor to quit.
 class CEditorToClose : public CMwNod {
     MW_CLASS(CEditorToClose, CMwNod)
 
@@ -129,7 +129,7 @@ TEST_F(MenuPages, ComeBackByTheirIds)
     Menus->ShowPage(EMenuPage::MapSlots);
     Press(Menus->Menus, "CardSlot3");
     EXPECT_EQ(Menus->MenuResult, EMenuResult::MakeMap);
-    // Not all can: then there is the main page.
+    // A page that cannot be shown is replaced by the main page.
     Menus->CurrentPage = EMenuPage(99);
     EXPECT_EQ(Run(), EMenuResult::None);
     EXPECT_EQ(GetPage(), "FrameMain");
@@ -146,7 +146,7 @@ TEST_F(MenuPages, LeadToEditorsAndBack)
                   EMenuResult::EditAnimations);
         Game->HideMenu(Menus->Menus.Get(), false);
     }
-    // Whoever is asked for his editor has to say which.
+    // If the profile says so, the player has to choose the simple or the advanced editor first.
     auto& game = *Profile->Get<CGamePlayerProfileChunk_GameSettings>();
     game.ProposeSimpleEditor = true;
     EXPECT_EQ(Run([&] { Press(Menus->Menus, "CardCreateTrack"); }), EMenuResult::None);
@@ -179,7 +179,7 @@ TEST_F(MenuPages, AreWalkedThroughByKeysAlone)
     EXPECT_EQ(Run(play, 40), EMenuResult::EditAnimations);
 }
 
-// What gives no result leaves the player on the page where he was.
+// An action without a result leaves the player on the same page.
 TEST_F(MenuPages, DoWhatLinksAskForAndGoOn)
 {
     Menus->CurrentPage = EMenuPage::Editors;
@@ -229,7 +229,7 @@ TEST_F(MenuPages, MakeRoomForLinks)
     EXPECT_FALSE(Menus->ResumeMenus()) << "nobody plays yet";
 }
 
-// Whoever joins a server of another title comes by the menus on his way.
+// A player who joins a server of another title passes through the menus on the way.
 TEST_F(MenuPages, LeadBackToThePageThatOneHasJoinedFrom)
 {
     const CTestPageHost web;
@@ -250,7 +250,7 @@ TEST_F(MenuPages, LeadBackToThePageThatOneHasJoinedFrom)
     EXPECT_EQ(Game->ServerRequest.Server, "home");
     for (const bool isOnItsWay : { true, true, false }) {
         Platform.Request = { isOnItsWay };
-        bool isOpen = false; // until it finds nothing to show
+        bool isOpen = false; // whether the browser was open while the menus ran
         EXPECT_EQ(Run([&] { isOpen |= browser.IsOpen(); }), isOnItsWay ? EMenuResult::PlayAsAsked : EMenuResult::None);
         EXPECT_EQ(isOpen, !isOnItsWay);
     }
@@ -302,14 +302,14 @@ TEST_F(MenuPages, OpenedFilesStayUnlessTheyAreTemporary)
         const CFastStringInt file = write(path, bytes);
         EXPECT_EQ(open(kind, file), result);
         EXPECT_TRUE(FileExists(file));
-        Run(); // back again
+        Run(); // the player is back in the menus
         EXPECT_EQ(FileExists(file), stays);
         EXPECT_FALSE(Menus->SelectedChallengeInfo || Game->PendingReplayInfo || !Menus->ChosenReplays.empty());
     }
     EXPECT_EQ(MapInfoCache().GetInfos().size(), 1u);
     EXPECT_EQ(ReplayRecordInfos().GetInfos().size(), 1u);
 
-    // It is played once more: until then it stays.
+    // The file of a map that is to be played once more stays.
     const CFastStringInt file = write("Cache/Fetched.Map.Kvz", map);
     open(EKind::PlayDownloadedMap, file);
     EXPECT_EQ(open(EKind::PlayMap, file), EMenuResult::PlayMap);
@@ -333,7 +333,7 @@ TEST_F(MenuPages, MapsArePlayedWithTheirTitle)
     EXPECT_EQ(open("Race"), EMenuResult::PlayMap);
     EXPECT_EQ(Platform.Log, "find Race ");
 
-    // Its maker has the records of it, until another one is played.
+    // The records of this map go to a server of its own, until another map is played.
     CGameMasterServer server;
     Game->Game.MasterServer = &server;
     Ask({ .Kind = EKind::PlayMap,
@@ -389,7 +389,7 @@ TEST_F(MenuPages, OptionsOfThePlayerChangeHisProfile)
                            "ButtonDisconnectAccount");
     const CMwNodRef<CSystemConfig> config = new CSystemConfig;
     Game->Config = config;
-    for (const char* const title : { "", "T1", "T2" }) { // each has its own
+    for (const char* const title : { "", "T1", "T2" }) { // each title has its own settings
         Profile->BindTitle(title);
         Menus->RunAction("MenuProfileAdvanced");
         EXPECT_TRUE(CanDisplayChat(*Game)) << title;

@@ -12,8 +12,8 @@ class CNetPages : public CGameMenusPart {
 
     enum EPage : u32 { kOfPlayer, kHome, kPageCount };
     bool ShowNetPage(EPage page, const SPageAddress& address); // false without a place for it, or without Drovalink
-    void Follow(EPage page, const SPageAddress& address);      // follows a link in `page`
-    void Update();                                             // each frame
+    void Follow(EPage page, const SPageAddress& address);      // loads `address` into `page`
+    void Update();                                             // called in each frame
     void OnInputEvent(const SInputValue& event) const;         // passes events of the menus on to the visible page
     bool RunCommand(EPage page, std::string_view command);     // false for an unknown one
 

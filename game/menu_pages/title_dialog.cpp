@@ -39,7 +39,7 @@ CGameCtnMenus::CAnswer CTitleDialog::DialogDrovaTitle(CGameDrovaTitle& title, bo
     return Menus.ShowDialog(frame);
 }
 
-// Returns the flag of the zone in which the title's author lives.
+// Returns the flag of the zone in which the title's author lives, or else the default flag.
 static CMwNodRef<CPlugBitmap> GetAuthorZoneIcon(const CGameDrovaTitle& title)
 {
     const CGameLeagueManager* const zones = CurrentGame().Zones.Get();

@@ -12,7 +12,7 @@ class CTitleDialog : public CGameMenusPart {
     CGameCtnMenus::CAnswer DialogDrovaTitle(CGameDrovaTitle& title, bool offersToLoad); // kOk: it is to be loaded
 };
 void BindTitleInfoCard(CGameDrovaTitle& title, CControlContainer* card);
-void ShowTitleLogo(CGameDrovaTitle* title, CControlContainer* card); // null: none
+void ShowTitleLogo(CGameDrovaTitle* title, CControlContainer* card); // hides the logo if `title` is null
 
 // Returns `address` as a link for a label: a link to the web, or else inside the game. Returns an empty text for fewer
 // than five characters.

@@ -16,7 +16,7 @@ struct SMenuChooseChallengeParams {
     bool LapRaceOnly = false;
     bool NoSecondFlag = false;
     bool MultiSelect = false;
-    bool AutoValidate = false; // a map is taken as soon as it is chosen
+    bool AutoValidate = false; // picking a map also confirms the choice, unless MultiSelect is set
     bool ShowHierarchy = false, FlatOnly = false;
     bool UseExtraList = false;
     bool CheckPlayable = false; // maps that the network game refuses cannot be chosen

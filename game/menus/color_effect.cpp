@@ -79,7 +79,7 @@ void CGameMenuColorEffect::ArchiveBeams(CClassicArchive& archive)
              IsColorEvolveInverse, ForceFirstColorWord, ForceNoMove);
 }
 
-// Running.
+// The running effect.
 
 namespace {
 
@@ -87,7 +87,7 @@ struct SParamColorEffect : SParamEffect {
     float Left = -1, Right = 1;         // edges of the text
     float Offset = 0, From = 0, To = 0; // offset of the beams now, and at both ends of a sweep
     std::vector<float> Borders;         // gap, beam, gap, beam, ..., gap
-    std::vector<float> Positions;       // of each beam in its gradient
+    std::vector<float> Positions;       // how far each beam is in its gradient, from 0 to 1
 };
 
 // Goes from 0 to 1 and back to 0.

@@ -27,9 +27,9 @@ class CGameMenuColorEffect : public CControlEffect {
     // seconds, widths in the units in which controls are placed.
     CFastArray<CMwNodRef<CFuncFullColorGradient>> ColorsBeam;
     CFastArray<float> ColorPeriods, BeamWidths, InterWidths;
-    float Period = 0.1f; // of one sweep
+    float Period = 0.1f; // how long one sweep takes
     bool IsBeamColorEvolving = true, IsColorEvolveHalf = true, IsColorEvolveInverse = false;
-    bool IsBeamMoving = false, IsMoveHalf = false, IsMoveInverse = false; // half: the beams do not come back
+    bool IsBeamMoving = false, IsMoveHalf = false, IsMoveInverse = false; // IsMoveHalf: the beams do not come back
     bool ForceFirstColorWord = true;                                      // beams begin with the letter's own colour
     bool ForceNoMove = true;                                              // the first beam colours all letters
 
@@ -39,5 +39,7 @@ private:
     void IgnoreBeam(CFuncFullColorGradient*) {} // tools cannot add a beam: its widths and periods would be missing
     void KeepBeam(u32) {}
 
-    const CMwNodRef<CFuncFullColorGradient> m_Gradient; // that of a beam, but it may begin with the letter's colour
+    // A copy of the gradient of the beam whose colour is computed. With ForceFirstColorWord it begins with the letter's
+    // colour.
+    const CMwNodRef<CFuncFullColorGradient> m_Gradient;
 };

@@ -37,10 +37,10 @@ class CGameCtnMenus : public CMwNod {
     CMwNodRef<CGameMenu> Menus, Dialogs, SystemDialogs; // pages; dialogs over them; dialogs over all that
 
     // Runs pages until there is something for the application to do, and returns that as a result. Each call begins
-    // with the page that the player has left.
+    // with `CurrentPage`, if that page can be shown again.
     virtual CMwRoutineOf<EMenuResult> DoMenus() { return {}; }
-    // Ends what the player does in the menus, because a link or another request leads elsewhere. Returns false if that
-    // is not possible now.
+    // Leaves the present page or the open editor, because a link or another request leads elsewhere. Returns false if
+    // that is not possible now.
     virtual bool ResumeMenus() { return true; }
     virtual void ShowNetPage(u32 /*context*/, const SPageAddress&) {} // shows a page of the web
 
@@ -51,7 +51,7 @@ class CGameCtnMenus : public CMwNod {
     bool IsPageShown(const CGameMenuFrame* frame) const;
     virtual void SetupCardHeader(CGameMenuFrame* frame, const CFastStringInt& title, const CFastStringInt& subtitle,
                                  const CFastString& entry);
-    EMenuPage CurrentPage = EMenuPage::Main; // to be shown again after a game
+    EMenuPage CurrentPage = EMenuPage::Main; // the page that is shown again after a game
     EMenuResult MenuResult = EMenuResult::None;
     CMwNodLink<CGameMenuFrame> CurrentFrame;
     SGameMenuBackground* Background = nullptr;
@@ -90,7 +90,7 @@ class CGameCtnMenus : public CMwNod {
         return *part;
     }
     void CleanAllPages();     // lets go of all that pages and dialogs have listed
-    void TellScoresChanged(); // to all parts
+    void TellScoresChanged(); // tells all parts that records, points or ranks have come
     void ForgetAccount();
 
     // Values that several parts use.
@@ -100,8 +100,8 @@ class CGameCtnMenus : public CMwNod {
     CFastString SelectedName;
     CFastStringInt SelectedNickname, SelectedAvatarName;
     CMwNodRef<CGameCtnChallengeInfo> SelectedChallengeInfo;
-    SMenuChooseChallengeParams ChallengeChoice;                     // for the action MenuChooseChallenge_Show
-    CFastBuffer<CMwNodRef<CGameCtnReplayRecordInfo>> ChosenReplays; // to be watched or edited
+    SMenuChooseChallengeParams ChallengeChoice;                     // the choice that MenuChooseChallenge_Show offers
+    CFastBuffer<CMwNodRef<CGameCtnReplayRecordInfo>> ChosenReplays; // the player has chosen to watch or edit them
     float RankingScrollDelay = 4, RankingScrollSpeed = 1;
     bool NeverAskAgain = false;
 

@@ -58,9 +58,9 @@ class CGameCtnMenusDrovaSphere : public CGameCtnMenus {
                          const CFastString& entry) override; // game/menu_pages/platform/start_page.cpp
 
     SGameMenusPlatform* Platform = nullptr;
-    CMwNodRef<CGameDrovaTitle> TitleToLaunch; // for results that need a title
+    CMwNodRef<CGameDrovaTitle> TitleToLaunch; // the title that the result of the menus needs, if any
 
-    CFastBuffer<CMwNodRef<CGameCtnChallengeInfo>> ChallengeInfosCampaign; // of the campaign that is shown
+    CFastBuffer<CMwNodRef<CGameCtnChallengeInfo>> ChallengeInfosCampaign; // the maps of the campaign that is shown
 
 private:
     CGameCtnCampaign* GetCurrentCampaign() const; // game/menu_pages/solo/campaign_page.cpp

@@ -46,7 +46,7 @@ struct CtnMenus : ControlScene {
 
 } // namespace
 
-// Whoever shows a dialog reads the answer to it, whatever happens to others.
+// The code that shows a dialog reads the answer to this dialog, whatever happens to others.
 TEST_F(CtnMenus, EachShowingHasItsOwnAnswer)
 {
     CGameMenuFrame* const vote = Menus->FindDialog("FrameVote");
@@ -59,16 +59,16 @@ TEST_F(CtnMenus, EachShowingHasItsOwnAnswer)
     const auto second = Menus->ShowDialog(vote, { .Unanswered = 6 });
     const auto third = Menus->ShowDialog(Menus->FindDialog("FrameMore"), { .Unanswered = 7 });
     EXPECT_EQ(*first, 72u);
-    EXPECT_EQ(*second, 6u); // replaced
+    EXPECT_EQ(*second, 6u); // the third dialog has replaced it
     EXPECT_FALSE(Menus->IsDialogFrameShown("FrameVote"));
     EXPECT_TRUE(Menus->RunAction("TestVote_OnResume"));
     EXPECT_EQ(*third, 75u);
     EXPECT_FALSE(Menus->Dialogs->IsDisplayed);
 
     const auto closed = Menus->ShowDialog(vote, { .Unanswered = 8 });
-    Context.HideMenu(*Menus->Dialogs, 0); // by the application
+    Context.HideMenu(*Menus->Dialogs, 0); // the application hides the menu
     EXPECT_EQ(*closed, 8u);
-    EXPECT_EQ(*Menus->ShowDialog(nullptr, { .Unanswered = 9 }), 9u); // a screen that has no such frame
+    EXPECT_EQ(*Menus->ShowDialog(nullptr, { .Unanswered = 9 }), 9u); // the menu has no such frame
 }
 
 TEST_F(CtnMenus, SystemDialogsComeBackWhenTheOneAboveCloses)
@@ -100,7 +100,7 @@ TEST_F(CtnMenus, ADialogEndsWithTheRoutineThatWaitsForIt)
     waiting = WaitForAnswer(Menus, Menus->ShowDialog(vote));
     EXPECT_TRUE(waiting.Resume());
     const auto other = Menus->ShowDialog(Menus->FindDialog("FrameMore"));
-    waiting = {}; // takes nothing of others along
+    waiting = {}; // closes no other dialog
     EXPECT_EQ(*other, CDialogLayer::kNoAnswer);
     EXPECT_TRUE(Menus->IsDialogFrameShown("FrameMore"));
 }
@@ -130,7 +130,7 @@ TEST_F(CtnMenus, CardsAreClickedAsAWhole)
         button->OnAction();
         return Menus->Part<CTestVote>().Votes.size();
     };
-    card->SetUseOwnData(true); // as those of menus do
+    card->SetUseOwnData(true); // like the cards in menus
     EXPECT_EQ(click("TestVote_OnYes"), 1u);
     EXPECT_EQ(click("TestVote_OnYes", { .IsDisabled = true }), 0u);
     EXPECT_EQ(click("TestVote_OnYes"), 1u) << "enabled again";

@@ -33,8 +33,8 @@ CMwRoutineOf<EDialogAnswer> WaitForAnswer(CMwNodRef<CGameDialogs> dialogs, CGame
 
 CMwRoutineOf<bool> AskYesNo(CMwNodRef<CGameDialogs> dialogs, CGameDialogs::SQuestion question);
 // Asks before something costs money, uses up a limited change, is published, writes to other players or deletes for
-// good: only the player's own "Yes" counts. So the question begins on the button "No", because the player may be typing
-// just then. On a server the answer is "No", because nobody sits there.
+// good. The button "No" has the focus at first, so that a player who is typing just then agrees to nothing. On a server
+// the answer is "No", because nobody sits there.
 CMwRoutineOf<bool> AskConsent(CMwNodRef<CGameDialogs> dialogs, CGameDialogs::SQuestion question);
 void DoAskConsent(CGameDialogs& dialogs, const CGameDialogs::SQuestion& question); // does not wait for the answer
 CMwRoutine ShowMessage(CMwNodRef<CGameDialogs> dialogs, CFastStringInt message, CFastStringInt button = u"OK");

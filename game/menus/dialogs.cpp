@@ -44,7 +44,7 @@ MW_CLASS_TABLE(CGameDialogs) = {
 CGameDialogs::CGameDialogs() = default;
 CGameDialogs::~CGameDialogs() { ReplaceShowing({}, nullptr); }
 
-// Showings.
+// The dialog that is shown.
 
 void CGameDialogs::ReplaceShowing(const SShowing& showing, std::shared_ptr<EDialogAnswer> answer)
 {
@@ -152,7 +152,7 @@ void CGameDialogs::FitDialogFrame(CGameMenuFrame& frame, bool isCentred)
         const bool isShort = isCentred || label->GetLineCount() < 2;
         label->AlignHorizontal = isShort ? EAlignHorizontal::HCenter : EAlignHorizontal::Left;
         label->ForgetTextSize();
-        if (!label->Box.IsEmpty()) label->SetSize(label->GetSize()); // to that side
+        if (!label->Box.IsEmpty()) label->SetSize(label->GetSize()); // moves the box to match AlignHorizontal
         label->Clean();
         label->Draw();
     }
@@ -238,7 +238,7 @@ void CGameDialogs::ShowWait()
         BindControlMember(FindControlByName(frame, "ButtonCancel"), this, "DoMessage_Ok");
         return Show(*frame, 0);
     }
-    if (values.Message.empty()) { // the waiting code shows something else, in the place of this dialog and those below
+    if (values.Message.empty()) { // the code that waits shows something else, so the menu of the dialogs is hidden
         Dialogs->OnClosed = nullptr;
         if (IsDialogShown()) MenuContext->HideMenu(*Dialogs, m_Mode);
         return;

@@ -10,7 +10,7 @@
 class SGameMenuContext {
 public:
     virtual void ShowMenu(CGameMenu& menu, u32 mode) = 0;
-    virtual void HideMenu(CGameMenu& menu, u32 mode) = 0; // with its frames
+    virtual void HideMenu(CGameMenu& menu, u32 mode) = 0; // also hides its frames
 
 protected:
     ~SGameMenuContext() = default;
@@ -41,9 +41,9 @@ class CGameDialogs : public CMwNod {
         CFastStringInt Abort = {}; // if given: the label of a button that answers Yes
     };
     CAnswer DoWaitMessage(const SWaitMessage& values);
-    // These change a wait message, also while another dialog covers it.
+    // These change a wait message, also while another dialog covers it. `detail` is shown after the message.
     void SetWaitMessage(const CAnswer& wait, const CFastStringInt& message);
-    void SetWaitProgress(const CAnswer& wait, float progress, const CFastStringInt& detail = {}); // behind the message
+    void SetWaitProgress(const CAnswer& wait, float progress, const CFastStringInt& detail = {});
     bool IsHideLocked = false; // wait messages stay, even if answered, while a long task runs
 
     struct SQuestion {
@@ -86,7 +86,7 @@ class CGameDialogs : public CMwNod {
     const CFastStringInt& GetPath() const { return DialogSaveAs_Path; }
 
     void HideDialogs();                     // closes the visible dialog; a covered wait message comes back
-    void EndDialogs();                      // the game goes elsewhere: also ends covered wait messages
+    void EndDialogs();                      // also ends covered wait messages, because the game goes elsewhere
     void HideDialog(const CAnswer& answer); // if it is still open, visible or covered
     bool IsDialogShown() const;
 
@@ -142,7 +142,7 @@ private:
     void DialogSaveAs_OnCancel();
 
     CFastStringInt DialogSaveAs_Path = u"/ ";
-    CFiles DialogSaveAs_Files; // of the folder
+    CFiles DialogSaveAs_Files; // the files in the folder DialogSaveAs_Path
     float Progress = 0;
 
     SShowing m_Showing;

@@ -48,7 +48,7 @@ struct GameDialogs : ControlScene {
     const CMwNodRef<CGameDialogs> Dialogs = new CGameDialogs;
 };
 
-// Notes what is shown and answered when the dialog calls it.
+// Notes which dialog is shown, and how it was answered, when the dialog calls this object.
 class COwner : public CMwNod {
 public:
     explicit COwner(GameDialogs& test) : Test(test) {}
@@ -80,7 +80,7 @@ TEST_F(GameDialogs, AnswerBeforeTheyCallTheirOwner)
     const CMwNodRef<COwner> owner = new COwner(*this);
     const CMwNodCall<> yes(*owner, &COwner::OnYes), no(*owner, &COwner::OnNo), more(*owner, &COwner::OnShowMore);
     const struct {
-        const char* Button; // none: closed by the program
+        const char* Button; // null: the program closes the dialog
         CMwNodCall<> OnYes, OnNo;
         EDialogAnswer Answer;
         const char* Log;
@@ -166,7 +166,7 @@ TEST_F(GameDialogs, AnswerAtOnceWhereNobodySeesThem)
     }
 }
 
-// Return may be meant for the chat, and a server has nobody who could agree.
+// The player may press Return for the chat, and nobody sits at a server who could agree.
 TEST_F(GameDialogs, TakeNoPressedKeyForConsent)
 {
     CMwRoutineOf<bool> asking = AskConsent(Dialogs, { .Message = u"Pay 1 000 Quenzars?" });
@@ -216,7 +216,7 @@ TEST_F(GameDialogs, AreAsLargeAsWhatTheyHold)
     EXPECT_EQ(Find("LabelMessage")->AlignHorizontal, EAlignHorizontal::HCenter);
 }
 
-// A label without a size takes that of each message.
+// A label without a size becomes as large as each message.
 TEST_F(GameDialogs, FitEachMessage)
 {
     const auto ask = [&](const char16_t* message) { Dialogs->DoAskYesNo({ .Message = message }); };
@@ -251,14 +251,14 @@ TEST_F(GameDialogs, FitEachMessage)
     }
 }
 
-// What somebody waits behind comes back when its cover has gone, until he waits no longer.
+// A message that asks the player to wait comes back when the dialog over it has closed, until the wait ends.
 TEST_F(GameDialogs, WaitsComeBack)
 {
     const auto text = [&] {
         return Shown() ? FindNamed<CControlLabel>(Shown(), "LabelMessage")->Label : CFastStringInt();
     };
     auto wait = Dialogs->DoWaitMessage({ .Message = u"Joining", .Abort = u"Cancel" });
-    for (const bool isLocked : { false, true }) { // as while shadows are computed
+    for (const bool isLocked : { false, true }) { // it is locked while shadows are computed
         Dialogs->IsHideLocked = isLocked;
         const auto question = Dialogs->DoAskYesNo({ u"Pay?" });
         Dialogs->SetWaitMessage(wait, u"Still joining");
@@ -348,7 +348,7 @@ TEST_F(GameDialogs, WalkThroughTheFoldersOfBothDrives)
     EXPECT_EQ(Dialogs->GetChosenName(), u"");
 }
 
-// Nobody looks for a file where there is none; a new one may go anywhere.
+// The dialog for opening files shows no empty folders. A new file can be saved in any folder.
 TEST_F(GameDialogs, OpenNoEmptyFolders)
 {
     constexpr s32 kScripts = 22;
@@ -467,7 +467,7 @@ TEST_F(GameDialogs, LetTheUserChoose)
     EXPECT_EQ(answers, "10:110 -1:0 0:100 ");
     EXPECT_EQ(*message, None) << "the pop-up closes no dialog of others";
     show();
-    popUp = {}; // with whoever asked
+    popUp = {}; // the code that asked has ended
     EXPECT_FALSE(Dialogs->IsDialogShown());
     answers = "10:110 -1:0 ";
     Game.IsServer = true;
@@ -500,7 +500,7 @@ TEST_F(GameDialogs, TasksThatEndTakeTheirDialogDown)
     task = {};
     EXPECT_FALSE(Shown());
 
-    // Not one that came in its place.
+    // A message that ends does not close a dialog that has taken its place.
     task = ShowMessage(Dialogs, u"Working");
     task.Resume();
     const auto other = Dialogs->DoAskYesNo({ u"Another?" });

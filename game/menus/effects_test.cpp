@@ -24,7 +24,7 @@ struct MenuEffects : ControlScene {
         }
         Effect.BeamWidths = { 0.2f, 0.2f };
     }
-    // At so much of the text, from its left edge.
+    // Returns the colour at a distance from the left edge of the text.
     GmVec4 ColorAt(float place, float seconds = 0)
     {
         const std::unique_ptr<SParamEffect> param = Effect.NewParam(*Control);
@@ -79,14 +79,14 @@ TEST_F(MenuEffects, ColourLettersByTheirPlace)
     ExpectColor(ColorAt(5), 1, 0);
 }
 
-// From the right of the text to its left and back.
+// The beams move from the right end of the text to its left end and back.
 TEST_F(MenuEffects, MoveTheBeams)
 {
     Effect.IsBeamMoving = true;
     Effect.Period = 1;
     ExpectColor(ColorAt(0.2f, 0), 0, 0);
     ExpectColor(ColorAt(0.2f, 0.5f), 0, 0);
-    // Halfway between: 0.7 of beams move over 1.7.
+    // Halfway to the left: the beams with their gaps are 0.7 wide, and have moved by half of 1.7.
     ExpectColor(ColorAt(0.35f, 0.25f), 1, 0);
     const std::unique_ptr<SParamEffect> param = Effect.NewParam(*Control);
     Effect.OnStart(*Control, *param);

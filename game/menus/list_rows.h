@@ -10,7 +10,7 @@
 // models, made when the row is first seen. It shows members of its object, and its buttons call the screen. Controls
 // that a model lacks are left out.
 
-using CRowCall = CMwNodCall<u32>; // to the screen, with the index of the row's object
+using CRowCall = CMwNodCall<u32>; // calls the screen with the index of the row's object
 
 // The objects of any list of nodes. The rows keep them alive.
 struct SRowObjects : std::vector<CMwNodRef<CMwNod>> {

@@ -8,7 +8,7 @@
 
 #include <benchmark/benchmark.h>
 
-// A list of so many files, of which a page is seen.
+// Returns how long it takes to fill a list of `count` files, of which one page is seen.
 static double ListFiles(u32 count)
 {
     CGameFid::List files;
@@ -38,7 +38,7 @@ static double ListFiles(u32 count)
     return time;
 }
 
-// "growth" is how many times as long it takes with ten times as many.
+// "growth" is how many times as long it takes with ten times as many files.
 static void FileRows(benchmark::State& state)
 {
     for (auto _ : state) {

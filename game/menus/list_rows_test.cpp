@@ -26,7 +26,7 @@ public:
 };
 
 struct ListRows : ControlScene {
-    // With controls whose names begin with their class.
+    // Adds a card model. The name of each control begins with its class.
     void AddModel(std::initializer_list<const char*> names)
     {
         const CMwNodRef<CControlFrame> model = CreateControl<CControlFrame>();

@@ -43,7 +43,7 @@ struct LoadProgress : ControlScene {
     CGameLoadProgress Screen;
 };
 
-// Piece by piece, as objects are loaded.
+// Reads a file piece by piece, as objects are loaded.
 u32 ReadFile(const CFastStringInt& path)
 {
     CSystemFile file(path, CSystemFile::Reads);

@@ -32,8 +32,8 @@ class CGameMenu : public CMwNod {
 
     // CGameMenuFrame::SetIsVisible calls these. Other code shows and hides frames with that function.
     void PushFrame(CGameMenuFrame& frame);
-    void PopFrame(CGameMenuFrame& frame); // nothing unless it is the current one
-    void CloseFrames();                   // when the menu is taken down
+    void PopFrame(CGameMenuFrame& frame); // does nothing unless `frame` is the current one
+    void CloseFrames();                   // called when the menu is taken down
     bool Back();                          // false when there was nothing to go back to
     void RedrawAll();
     // Draws the controls of all frames in the styles of `sheet`. Also needed when the styles in the present sheet have
@@ -51,7 +51,7 @@ class CGameMenu : public CMwNod {
     FidNodRef<CScene3d> BackgroundScene;
     float BackgroundCameraFov = 30, BackgroundCameraNearZ = 1, BackgroundCameraFarZ = 1500;
     bool EnableFrameStack = false;
-    EMenuOrder MenuOrder = EMenuOrder::Menu; // among those that are displayed
+    EMenuOrder MenuOrder = EMenuOrder::Menu; // its layer among the displayed menus
     GmVec2 GridStep{ 0.02f, 0.02f };         // saved for tools: no other code reads it
     CMwNodRef<CScene2d> Overlay;             // holds the frame that is shown, and those whose effects still hide them
 

@@ -9,7 +9,7 @@
 
 enum EStep { kShow, kMoveFocus, kHide };
 
-// With so many buttons, just before the step.
+// A menu with `count` buttons, just before the step that is measured.
 template <EStep Step> struct SMenuOfButtons {
     explicit SMenuOfButtons(u32 count)
     {

@@ -32,7 +32,7 @@ class CGameMenuFrame : public CControlFrame {
 
     CMwId AutoBackButtonId{ "CardBack" };
     CMwNodRef<CPlugSound> UpDownSound, ShowSound;
-    CMwNodRef<CMwCmdBlockMain> OnHideScript, OnBeforeShowScript, OnShowScript; // of old files: never run
+    CMwNodRef<CMwCmdBlockMain> OnHideScript, OnBeforeShowScript, OnShowScript; // read from old files, but never run
     CMwNodLink<CGameMenu> Menu;
     CMwNodRef<CScene3d> FrameScene;
     bool AllowBgCamera = true;

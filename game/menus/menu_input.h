@@ -12,7 +12,8 @@ public:
     virtual bool OnInputAfter(const SInputValue& event) = 0;
 
     static inline SGameMenuInput* s_Current = nullptr;
-    static inline u32 s_ShownFrameCount = 0; // of all menus; a change means that there is something new to see
+    // Counts the frames that all menus have shown. A change means that there is something new to see.
+    static inline u32 s_ShownFrameCount = 0;
     const CGameMenu* WatchedMenu = nullptr;
 
 protected:

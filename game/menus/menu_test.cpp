@@ -32,7 +32,7 @@ constexpr const char* kNewMenu = R"(
     01 DE CA FA)";
 
 struct Menus : ControlScene {
-    // Buttons in rows, read like a text.
+    // Makes a menu with three rows of buttons, numbered as a text is read.
     CMwNodRef<CGameMenu> NewGrid()
     {
         const CMwNodRef<CGameMenu> menu = NewMenu("Grid:");
@@ -68,7 +68,7 @@ TEST_F(Menus, SaveWhatTheyLoad)
     EXPECT_EQ(ToHex(Save(frame)), ToHex(saved));
 }
 
-// A reference to a new object of the class, without chunks, as files have it.
+// A reference to a new object of the class, which has no chunks, as it stands in a file.
 #define NEW_NOD(number, classId) number, classId, 0xFACADE01
 
 TEST_F(Menus, TakeWhatOlderFilesHold)
@@ -121,7 +121,7 @@ TEST_F(Menus, TakeWhatOlderFilesHold)
     }
 }
 
-// Frames may be copies of a model: the file holds that, and what has changed.
+// A frame may be a copy of a model. The file then holds the model and the changes.
 TEST_F(Menus, ComeBackFromTheirFile)
 {
     const CMwNodRef<CGameMenu> menu = NewMenu("A: Label LabelMessage\n B: Button ButtonOk");
@@ -147,7 +147,7 @@ TEST_F(Menus, LeadBackByAButtonThatIsSeen)
     CGameMenuFrame& frame = FrameOf(*menu, "A");
     frame.SetIsVisible(true);
     CControlBase& button = *frame.FindControlById(CMwId("CardBack"));
-    BindControlMember(&button, menu.Get(), "Back"); // which presses it
+    BindControlMember(&button, menu.Get(), "Back"); // the action presses the button again
     EXPECT_TRUE(menu->Back());
     button.SetIsVisible(false);
     EXPECT_FALSE(menu->Back());
@@ -201,7 +201,7 @@ TEST_F(Menus, ShowTheirBackground)
     EXPECT_TRUE(scene->Cameras.empty() && viewport.GetLayerSet().Cameras.empty());
 }
 
-// Each time that a frame is shown.
+// The links are found each time that a frame is shown.
 TEST_F(Menus, HaveLinksInTheirTexts)
 {
     const CMwNodRef<CGameMenu> menu = NewMenu("A: Label Text, UrlLinks Links\n B:");
@@ -267,7 +267,7 @@ TEST_F(Menus, GoBackThroughTheirStackOrByAButton)
     EXPECT_FALSE(menu->Back());
     menu->EnableFrameStack = true;
     a.SetIsVisible(true), b.SetIsVisible(true);
-    a.SetIsVisible(false); // it lies below
+    a.SetIsVisible(false); // does nothing, because `b` is shown
     EXPECT_TRUE(menu->Back());
     EXPECT_EQ(menu->GetCurrentFrame(), &a);
     EXPECT_TRUE(a.GetIsVisible() && !b.GetIsVisible());
@@ -313,7 +313,7 @@ TEST_F(Menus, MayChangeWhileAFrameHides)
             EXPECT_EQ(menu->Overlay->Mobils.empty(), !menu->GetCurrentFrame());
         }
 
-    // The frame that was asked for last is shown, alone.
+    // Only the frame that was asked for last is shown.
     const CMwNodRef<CGameMenu> menu = NewMenu("A: Button Ok\n B:\n C:");
     CGameMenuFrame &a = FrameOf(*menu, "A"), &c = FrameOf(*menu, "C");
     a.SetIsVisible(true);
@@ -325,7 +325,7 @@ TEST_F(Menus, MayChangeWhileAFrameHides)
     EXPECT_EQ(menu->GetCurrentFrame(), &c);
 }
 
-// Whatever happens, the overlay holds the frame that is shown, and those that are still being hidden.
+// At any time, the overlay holds the frame that is shown and the frames that are still being hidden.
 TEST_F(Menus, HoldWhatIsSeen)
 {
     struct CWait : CControlEffect {
@@ -391,7 +391,7 @@ TEST_F(Menus, HoldWhatIsSeen)
                 const bool isShown = each.Get() == shown, isHiding = each->PendingCount > 0;
                 pendingCount += isHiding;
                 ASSERT_EQ(each->GetIsVisible(), isShown) << step;
-                // One whose last effect has ended leaves at the beginning of the next frame.
+                // A frame whose last effect has ended leaves at the beginning of the next frame of the program.
                 const bool mayStay = isShown || isHiding || hiding[each.Get()];
                 ASSERT_TRUE(each->IsInScene ? mayStay : !isShown && !isHiding) << step;
             }

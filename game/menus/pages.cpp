@@ -30,7 +30,7 @@ SMenuPage GetMenuPage(EMenuPage page)
     case Inputs:                 return { .Show = "MenuConfigureInputs",
                                           .Leave = { "MenuConfigureInputs_OnBack", "MenuProfile_OnCheckModifications" },
                                           .Next = NoOther };
-    case Campaigns:              return { .Show = "MenuCampaigns_Show", .Game = kLocalMap }; // that others have driven
+    case Campaigns:              return { .Show = "MenuCampaigns_Show", .Game = kLocalMap }; // map of an achievement
     case LocalGames:             return { .Show = "MenuMultiLocal" };
     case CoopCampaigns:          return { .Show = "MenuCoopCampaign", .Game = kLocalSplitScreen, .HasCampaign = true };
     case Home:                   return { .Show = "MenuHome", .Game = kLocalMap };

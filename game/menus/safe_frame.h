@@ -21,7 +21,7 @@ class CGameSafeFrame : public CMwNod {
     CGameSafeFrame();
     ~CGameSafeFrame() override;
 
-    // To be called for each picture, in this order.
+    // Update and ApplyToCamera are to be called for each picture, in this order.
     void Update();
     void ApplyToCamera();
     void SetEnabled(bool isEnabled);
@@ -31,7 +31,7 @@ class CGameSafeFrame : public CMwNod {
     GmRect GetSafeWindow() const;
     GmRect GetTargetWindow() const;
     GmRect GetInnerRect() const; // the target window, in units in which the safe window reaches from -1 to 1
-    GmVec2 GetPixelSize() const; // of the picture; at least 1 x 1
+    GmVec2 GetPixelSize() const; // the size of the picture; at least 1 x 1
 
     u32 SafeFrameSizeX = 1920, SafeFrameSizeY = 1080; // in pixels
     float Zoom = 1;
@@ -47,7 +47,7 @@ private:
 
     bool m_IsEnabled = true;
     GmFrustum m_OwnView{ .YMin = 0, .YMax = 0 }; // the view that ApplyToCamera has set last
-    float m_HalfHeight = 1;                      // of the view that the camera's owner has set
+    float m_HalfHeight = 1;                      // half the height of the view that the camera's owner has set
     CMwNodRef<CScene2d> m_Scene;
     CMwNodRef<CPlugTree> m_Tree;
     CMwNodRef<CPlugVisualIndexedTriangles> m_Band;

@@ -2,7 +2,7 @@
 
 #include "control/style/effect.h"
 
-// How letters would grow. Menus keep these settings; the letters stay as they are.
+// An effect that would enlarge letters. Menus keep its settings in their files, but nothing is enlarged.
 class CGameMenuScaleEffect : public CControlEffect {
     MW_CLASS(CGameMenuScaleEffect, CControlEffect)
 

@@ -74,7 +74,7 @@ CControlContainer* CGameSystemOverlay::FindFrame(std::string_view name) const
     return FindNamed<CControlContainer>(m_Root.Get(), name);
 }
 
-// From the start of the program to its end.
+// Beginning and end.
 
 void CGameSystemOverlay::Init(SGameOverlayHost& host)
 {
@@ -146,7 +146,7 @@ void CGameSystemOverlay::Shutdown()
         if (SGameOverlayPlugin* plugin = GetPlugin(i)) plugin->Unload();
     Plugins.clear();
     if (CControlBase* button = FindControlByName(m_ToolBar.Get(), "ButtonEditPlugins"))
-        button->GetCommandTarget()->ClearCommand(kCommandAction); // it would call this object
+        button->GetCommandTarget()->ClearCommand(kCommandAction); // the command would call this object
     if (CHmsViewport* viewport = m_Host->GetViewport(); viewport && Overlay)
         viewport->RemoveOverlayZone(*Overlay->GetZone());
     m_Root = nullptr;

@@ -14,8 +14,9 @@ class SGameOverlayPage {
 public:
     virtual ~SGameOverlayPage() = default;
     virtual CGameDrovalinkPage* GetPage() const { return nullptr; }
-    virtual SPageAddress GetAddress() const = 0;        // of the next page, as long as that may still come
-    virtual void Load(const SPageAddress& address) = 0; // empty: nothing more to see
+    // Returns the address of the next page while that is loading, else of the shown one.
+    virtual SPageAddress GetAddress() const = 0;
+    virtual void Load(const SPageAddress& address) = 0; // an empty address removes the page
     virtual void MoveTo(CControlContainer& frame) = 0;
     virtual void Update() = 0;
     virtual bool IsShown() const = 0;
@@ -31,7 +32,7 @@ public:
     virtual void SetOpen(bool isOpen) = 0;
     virtual void CycleVisibility() { SetOpen(!IsOpen()); } // called when the panel's key is pressed
     virtual bool OnInputEvent(const SInputValue& event) = 0;
-    virtual bool HasToolTip() const { return false; }             // it shows a tool tip of its own
+    virtual bool HasToolTip() const { return false; }             // true: the panel shows a tool tip of its own
     virtual CControlBase* GetBarFrame() const { return nullptr; } // shown together with the tool bar; null: none
 
 protected:
@@ -42,7 +43,7 @@ class SGameOverlayPlugin {
 public:
     virtual void Load(const CFastStringInt& url, CControlContainer* barFrame, CControlContainer* frame) = 0;
     virtual void Unload() = 0;
-    virtual const CFastStringInt& GetUrl() const = 0; // that it was loaded from
+    virtual const CFastStringInt& GetUrl() const = 0; // the address that it was loaded from
     virtual void Update(u32 nowMs) = 0;
     virtual bool ForcesToolBar() const = 0;
 
@@ -64,7 +65,7 @@ public:
     virtual CFastStringInt GetPluginUrl() const { return {}; } // empty unless the player is online
     virtual bool BeginPlugins() { return false; }              // whether they may run
     virtual void EndPlugins() {}
-    virtual CGameScriptBuddiesManager* GetBuddies() const { return nullptr; } // whom plugins write to
+    virtual CGameScriptBuddiesManager* GetBuddies() const { return nullptr; } // the friends to whom plugins can write
     enum class EPage { News = 2, BulletinBoard };
     virtual std::unique_ptr<SGameOverlayPage> CreatePage(EPage, CControlContainer& /*frame*/) { return nullptr; }
 
@@ -82,7 +83,7 @@ class CGameSystemOverlay : public CMwNod {
 
     void Init(SGameOverlayHost& host);
     void Update(u32 nowMs);                      // each frame
-    bool OnInputEvent(const SInputValue& event); // before anybody else
+    bool OnInputEvent(const SInputValue& event); // gets events before the menus, unless a system dialog is shown
     void Shutdown();
 
     bool HasBrowser() const { return bool(DrovalinkBrowser); }
@@ -150,7 +151,7 @@ private:
     SPageAddress TavokLiveSubPageAddress;
 
     GmVec2 m_Pointer;                          // as controls are placed: x grows to the left, y to the top
-    u32 m_ToolBarTime = 0, m_DrovaBarTime = 0; // when the pointer was last there
+    u32 m_ToolBarTime = 0, m_DrovaBarTime = 0; // when the pointer was last over these bars
     u32 m_ForcedMask = 0;
     bool m_IsDrovaBarSuppressed = true;
     CMwNodLink<CControlContainer> m_Root;
@@ -158,5 +159,5 @@ private:
 
     std::shared_ptr<SGameOverlayPage> m_News, m_Bulletin; // each may ask for another one while it is called
     bool m_IsBulletinHidden = true;
-    SHmsLayerSet m_BulletinLayers; // while it is alone on the screen
+    SHmsLayerSet m_BulletinLayers; // holds the bulletin board while that is alone on the screen
 };

@@ -10,7 +10,7 @@
 
 namespace {
 
-// Notes what happens to it.
+// A page that logs the calls to it.
 struct CNewsPage : SGameOverlayPage {
     explicit CNewsPage(std::string& log) : Log(log) {}
     ~CNewsPage() override { Log += "end "; }
@@ -29,7 +29,7 @@ struct CNewsPage : SGameOverlayPage {
     std::string& Log;
 };
 
-// Stands for the browser and for the debugger, and takes whatever it gets.
+// Stands in for the browser and for the debugger. An open panel takes all events.
 class CPanel : public CMwNod, public SGameOverlayPanel {
 public:
     void Attach(CControlContainer* frame) override { Frame = frame; }
@@ -66,7 +66,7 @@ struct SystemOverlay : ControlScene, SGameOverlayHost {
     bool IsSystemDialogShown() const override { return IsAsking; }
     bool IsKeyDown(u32 key) const override { return IsControlHeld && key == SInputKey("LCONTROL"); }
 
-    // Where the pointer is at that time.
+    // Moves the pointer at the time `nowMs`.
     void At(u32 nowMs, GmVec2 pointer)
     {
         Bars->OnInputEvent(RealInput(Input("_MouseX"), pointer.x));
@@ -133,10 +133,10 @@ TEST_F(SystemOverlay, OthersMayKeepTheBars)
     At(20000, { 0, 1 });
     EXPECT_TRUE(IsSeen("FrameToolBar"));
     EXPECT_EQ(Scene->GetZone()->PickEnableMode, CHmsZoneOverlay::Always);
-    FindControlByName(Root.Get(), "ButtonEditPlugins")->OnAction(); // there is none
+    FindControlByName(Root.Get(), "ButtonEditPlugins")->OnAction(); // there is no editor for plug-ins
 }
 
-// On the start page the bar stays, and stations lie below it.
+// On the start page the bar stays shown, and items of the page lie below it.
 TEST_F(SystemOverlay, WhoeverChoosesBelowTheBarsPressesThere)
 {
     At(10000, { 0, 0.995f });

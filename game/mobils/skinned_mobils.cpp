@@ -37,7 +37,7 @@ void PrepareMobilSkinDesc(SGameMobilSkinDesc& desc)
     desc.UsesLowQualitySounds = config->AudioGlobalQuality == kLow || (config->AudioGlobalQuality != kHigh && isOther);
 }
 
-// Fills in what a vehicle's file leaves out.
+// Fills in what a vehicle's file leaves out. How previews look at the vehicle always comes from `from`.
 static void Complete(CGameCtnObjectInfo& info, const CGameCtnObjectInfo& from)
 {
     if (info.Cameras.empty()) info.Cameras = from.Cameras;

@@ -9,7 +9,8 @@
 // arrived.
 class CGameSkinnedMobils {
 public:
-    // Other vehicles take what their files leave out from `defaultVehicle`, if there is one.
+    // Other vehicles take from `defaultVehicle`, if there is one, what their files leave out, and how previews look at
+    // them.
     explicit CGameSkinnedMobils(const CMwNodRef<CGameCtnObjectInfo>& defaultVehicle) : m_Default(defaultVehicle) {}
     CGameSkinnedMobils(const CGameSkinnedMobils&) = delete;
 
@@ -28,13 +29,13 @@ public:
 private:
     struct SWornSkin {
         CMwNodRef<CSystemPackDesc> Skin;
-        SSha256 Checksum; // its file may be exchanged for a newer one
+        SSha256 Checksum; // tells whether the file was exchanged for a newer one
         bool operator==(const SWornSkin&) const = default;
     };
     static std::vector<SWornSkin> GetHere(const SGameMobilSkinDesc& desc);
     struct SRecord {
         CMwNodWatch<CSceneMobil> Mobil;
-        SGameMobilSkinDesc Desc; // with the skins that it may wear
+        SGameMobilSkinDesc Desc; // has only the skins that the mobil may wear
         std::vector<CMwNodRef<CSystemPackDesc>> Wished;
         CMwNodLink<CHmsViewport> Viewport;
         std::vector<SWornSkin> Worn = {};

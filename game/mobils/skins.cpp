@@ -50,7 +50,7 @@ bool CheckSkinFile(const CPlugGameSkin& skin, CSystemPackDesc& pack)
     return true;
 }
 
-// Takes the skin out of the player's profile, because it would be chosen again and again.
+// Takes the skin out of the player's profile, because otherwise it would be chosen again and again.
 static void DropFromProfile(CGameCtnObjectInfo& info, const CSystemPackDesc& skin)
 {
     CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
@@ -76,7 +76,7 @@ static bool MayWear(CGameCtnObjectInfo& info, CSystemPackDesc& skin, s32 usage)
 
 bool IsSlowToWear(CSystemPackDesc& skin)
 {
-    constexpr u64 kMost = 24 << 20; // as a picture of 4096 x 4096 takes, with its smaller versions
+    constexpr u64 kMost = 24 << 20; // room for a picture of 4096 x 4096 with its smaller versions
     CSystemFids* const files = skin.GetContainerFolder().Folder;
     return files && std::ranges::any_of(files->GetAllChildFidByClassId(0xFFFFFFFF),
                                         [](const CSystemFid* file) { return file->GetSize() > kMost; });

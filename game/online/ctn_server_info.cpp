@@ -182,7 +182,7 @@ void CGameCtnNetServerInfo::BuildMapList()
     }
 }
 
-// Counts as the players of the server do: a host who does not play takes no place.
+// Reads or writes the counts of players and spectators. A host who takes no place is not counted.
 void CGameCtnNetServerInfo::ArchivePlaces(CClassicArchive& archive)
 {
     const u32 playerOffset = Places.HasLocalPlayer ? Places.PlayerOffset : 0;

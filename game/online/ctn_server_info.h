@@ -16,7 +16,7 @@ class CGameServerMaps {
 public:
     struct SMap {
         CMwNodRef<CGameCtnChallengeInfo> Info; // always there
-        bool IsHidden = false;                 // from players who look for servers
+        bool IsHidden = false;                 // players who look for servers do not see this map
         u32 Value = 0;
     };
     virtual std::vector<SMap> GetServerMaps() const = 0;
@@ -54,9 +54,9 @@ class CGameCtnNetServerInfo : public CGameNetServerInfo {
 
     void SetServerName(const CFastStringInt& name);
     void ApplyPendingChanges() override;
-    void SetMaxCounts(u32 players, u32 spectators); // the present ones and the next ones
-    void ApplyNextMaxCounts();                      // as far as nobody has to leave
-    void BuildMapList();                            // of the next maps
+    void SetMaxCounts(u32 players, u32 spectators); // sets the present counts and the next ones
+    void ApplyNextMaxCounts();                      // takes the next counts, as far as nobody has to leave
+    void BuildMapList();                            // lists the current map and the next ones, 15 at most
     CFastStringInt GetLadderLevelHint() const;
 
     // Team profiles are created when they are first asked for, because lists hold thousands of records.
@@ -79,15 +79,15 @@ class CGameCtnNetServerInfo : public CGameNetServerInfo {
     };
 
     CGameServerMaps* Maps = nullptr;
-    bool HasDetails = false; // the short form holds the details, too
+    bool HasDetails = false; // `Archive` also writes the details
     SPlaces Places;
     CFastStringInt ServerName, PlayerName, Description, Comment;
     CFastString Login, ServerVersionBuild;
     bool IsBuddy_HackForServerInfoUsedAsPlayer = false, IsFavourite = false;
-    bool EFlag = false; // the master server's
+    bool EFlag = false; // the master server has marked this server
     bool AllowDownload = true, DisableHorns = false;
-    bool AreHornsOff = false;                                       // on the server where the player is
-    bool AutoSaveReplays = true, AutoSaveValidationReplays = false; // on the server
+    bool AreHornsOff = false;                                       // DisableHorns of the server where the player is
+    bool AutoSaveReplays = true, AutoSaveValidationReplays = false; // whether the server saves replays by itself
     bool UsesChangingSeed = false, NextUsesChangingSeed = false;    // to validate runs
     s32 ClientInputsMaxLatency = 0;                                 // ms; 0: automatic
     u32 HideServer = 0;
@@ -107,7 +107,7 @@ class CGameCtnNetServerInfo : public CGameNetServerInfo {
     u32 PlaygroundRoundNum = 0, PlaygroundRoundNumToPlay = 0;
     u32 ValidationSeed = 0;
     u32 RoundStartTime = 0; // in game time, ms
-    CMwId MapUid;           // of the map that is played
+    CMwId MapUid;           // the id of the map that is played
     u32 MapCheck = 0;
     SSha256 MapChecksum = {};
 

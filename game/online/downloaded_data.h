@@ -17,5 +17,5 @@ struct SDownloadedData {
     CSystemFid* File = nullptr;
 };
 
-// Returns the files that the answer lists. `ending` tells what they hold.
+// Returns the files that the answer lists. `ending` is the ending of their names in the cache.
 std::vector<SDownloadedData> ReadDownloadedData(const CGameMasterAnswer& answer, std::u16string_view ending);

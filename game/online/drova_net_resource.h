@@ -20,12 +20,13 @@ class CGameDrovaNetResource : public CMwNod {
 
     struct SContent {
         CFastString Url;
-        CFastString LoginParam, SessionParam, NickNameParam, LanguageParam; // what its server wants to know
+        // Names of parameters that the address gets, with data about the player. An empty one is left out.
+        CFastString LoginParam, SessionParam, NickNameParam, LanguageParam;
         EDrovaNetKind Kind = EDrovaNetKind::Unknown;
-        u64 FileTime = 0; // as files count it
+        u64 FileTime = 0; // when it was last changed, as a file time
         std::shared_ptr<CXmlTree> Document;
         u32 ExpiryTime = 0;           // engine time until which it counts as fresh, in ms
-        bool IsFromOtherHost = false; // than its address says
+        bool IsFromOtherHost = false; // the server has redirected the request to another host
     };
 
     // While new content is fetched, a snapshot keeps the old one. A second snapshot does not replace the first.
@@ -45,9 +46,9 @@ class CGameDrovaNetResource : public CMwNod {
     u32 Cost = 0;
     std::vector<SCost> CostDetails;
     bool AccessAllowed = true, ViaMasterServer = false;
-    bool InstallAllowed = false; // for the next run of a DrovaCode
+    bool InstallAllowed = false; // the next run of this DrovaCode may install files
     u32 InfoValidUntil = 0xFFFFFFFF;
-    bool CheckUpToDate = true; // also while it is fresh
+    bool CheckUpToDate = true; // asks the server for a newer version, even while the document counts as fresh
 
 private:
     std::optional<SContent> m_Snapshot;

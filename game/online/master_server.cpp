@@ -186,8 +186,8 @@ bool CGameMasterServer::CheckRequest(CGameMasterServerRequest& request)
 }
 
 // Returns whether the server refuses the player's own session, because the player has signed in elsewhere or changed
-// the password. Only requests that name nobody else tell that: the others may be refused because of those whom they
-// name.
+// the password. Only requests that name no other player tell that. Any other request may be refused because of the
+// player whom it names.
 static bool IsSessionRefused(const CGameMasterServerRequest& request)
 {
     constexpr std::string_view kAboutHimself[] = {

@@ -25,7 +25,7 @@ struct SGameStationDesc;
 struct SGameInvitation {
     CFastString Login;
     CFastStringInt GroupName = {};
-    bool IsInstall = false; // it also invites to install the game
+    bool IsInstall = false; // also an invitation to install the game
     bool IsHandled = false, IsAccepted = false;
 };
 
@@ -145,16 +145,16 @@ class CGameMasterServer : public CNetMasterServer {
     bool IsOnlineAccount = false, IsPlayingOnline = false, IsPreparedForPlaying = false;
     bool IsLadderEnabled = false, HasLadderSupport = false;
 
-    u32 WaitingTime = 0; // s, in the queue
+    u32 WaitingTime = 0; // seconds in the queue
     CFastStringInt QueueMessage, RefusalMessage, ParamsMessage, ConnectionMessage, SecondMessage;
-    CFastString ReturnedIP, ReturnedText; // of this computer, as it looks from outside
+    CFastString ReturnedIP, ReturnedText; // this computer's address as the server sees it; a text for the settings
     bool UsesLocalAddress() const { return ReturnedIP.empty(); }
     CFastString CertificateSignature; // so that others believe the player's LoginSignature
     u8 CertificateKeyId = 1;
     struct {
         CFastStringInt Url = {};        // empty: none
-        std::optional<u32> Number = {}; // none: it is always the same
-    } StartPage;                        // that the server wants the player to see
+        std::optional<u32> Number = {}; // none: the page has no number
+    } StartPage;                        // the page that the server wants the player to see
     std::vector<SGameInvitation> BuddyInvitations, GroupInvitations;
     std::vector<SGameCustomFile> CustomFiles;
     CFastStringInt CustomFilesNotice;
@@ -216,7 +216,9 @@ private:
     void SendLiveUpdate();
     u32 GetLiveUpdatePeriod() const { return OnlineSettings.LiveUpdatePeriod * 1000; } // ms
     void EndSession(const CFastStringInt& reason = {}); // `reason`: why the master server has ended it
-    CFastStringInt GetNickNameToSend() const;           // goes with the next change of the profile
+    // Returns the nickname on this machine if the profile has changes that were not sent yet, otherwise the one on the
+    // server.
+    CFastStringInt GetNickNameToSend() const;
     u32 GetInboxMessagesCount() const;
     u32 GetOutboxMessagesCount() const;
 
@@ -225,14 +227,14 @@ private:
     CMwNodRef<CMwCmdFastCall> m_Update;
     bool LiveUpdate_Needed = false;
     u32 LiveUpdate_Last = 0;    // ms
-    u32 m_KeysDue = 0xFFFFFFFF; // when new ones are asked for, ms
+    u32 m_KeysDue = 0xFFFFFFFF; // when new keys are asked for, in ms
     u32 m_ConnectTime = 0;      // when the player was last signed in, ms
     CFastStringInt m_Refusal;   // why the player cannot sign in again, while a game goes on
     struct {
         CFastString Address, Path;
         u32 Port = 0;
     } m_Offered;                          // the master server to use after the queue
-    std::optional<u32> m_UsualSecurePort; // while the queue has led to another port
+    std::optional<u32> m_UsualSecurePort; // set while the queue has led to another port
     std::vector<CFastString> m_TitlesWithUnknownChunks;
 };
 

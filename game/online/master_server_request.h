@@ -8,7 +8,7 @@
 class CGameMasterServer;
 class CGameMasterServerRequest;
 
-// The content of an answer, by the short names of its values. What came beside it stays with the request.
+// The content of an answer, by the short names of its values. The attachments of the answer are in `Request`.
 class CGameMasterAnswer : public CXmlFields {
 public:
     CGameMasterAnswer(CGameMasterServer& server, const CGameMasterServerRequest& request, const TiXmlElement& content)
@@ -51,7 +51,7 @@ class CGameMasterServerRequest : public CNetMasterServerRequest {
     FRead Read;
     FEnded OnSucceeded, OnFailed;
     bool IsRunning = false, IsAnswered = false, IsTooLate = false;
-    u32 Patience = 0; // ms, until an answer has begun
+    u32 Patience = 0; // how long to wait for the beginning of the answer, in ms
 
 private:
     static void AddEntry(TiXmlElement& list, const CGameMasterServerRequestParams& values);

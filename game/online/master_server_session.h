@@ -16,7 +16,7 @@ class CGameMasterServerSession {
 public:
     virtual std::vector<CFastString> GetPlayerLogins() const = 0; // players of whom it wants to know more
     virtual void OnPlayerOnlineInfos(const SGamePlayerOnlineInfos& infos) = 0;
-    virtual void OnNewMessages() = 0;                                 // in the player's inbox
+    virtual void OnNewMessages() = 0; // called when messages have come into the player's inbox
     virtual void OnSignInRefused(const CFastStringInt& /*reason*/) {} // while a game goes on
 
 protected:

@@ -203,7 +203,7 @@ TEST_F(GameMasterServer, SecretsStayAmongFriends)
 {
     Enable();
     auto& route = Client->AddRoute("Connect");
-    route.Addr = "192.0.2.1"; // it belongs to nobody
+    route.Addr = "192.0.2.1"; // no machine has this address
     EXPECT_EQ(Ask(Client->Connect("")).Error, kNetNotConnected);
     EXPECT_FALSE(Client->IsConnected);
     Client->Routes.pop_back();
@@ -215,7 +215,7 @@ TEST_F(GameMasterServer, SecretsStayAmongFriends)
     EXPECT_EQ(Server.TakeAsked().at(0).Session, "1");
 }
 
-// Its port says nothing about that. The address leads here, but its name does not say so.
+// The connection is enciphered whatever the port is. The address leads to this machine, but its name does not say so.
 TEST_F(GameMasterServer, ConnectsEnciphered)
 {
     CHostSocket listener, caller;
@@ -260,7 +260,7 @@ TEST_F(GameMasterServer, NamedValues)
     EXPECT_EQ(CNetHttpClient::s_Timeout, 5000u);
     EXPECT_EQ(Client->ParamsMessage, u"Hello");
 
-    Ask(Client->Connect("")); // it is to be trusted more
+    Ask(Client->Connect("")); // its answer replaces the former values
     EXPECT_FALSE(Client->FindNamedUrl("Buddies"));
     EXPECT_TRUE(Client->HasFeature("OnlineProfileChunks"));
     EXPECT_EQ(AccountFieldLimits.PasswordMinLength, 5u);
@@ -302,7 +302,8 @@ TEST_F(GameMasterServer, BelievesWhatTheServerSigned)
         return arrives({ .Name = u"one.zip", .SignedChecksum = token, .SignatureKeyIndex = 7 });
     };
     EXPECT_TRUE(receive());
-    for (const bool isOnInternet : { false, true }) { // else nobody would see what he has painted himself
+    // In a local network, players also see skins that nobody has signed.
+    for (const bool isOnInternet : { false, true }) {
         Client->IsPlayingOnline = isOnInternet;
         EXPECT_EQ(arrives({ .Name = u"one.zip", .Checksum = { 0x77 } }), !isOnInternet);
     }
@@ -412,7 +413,7 @@ TEST_F(GameMasterServer, ZonesAndFriends)
     Server.Answers["GetBuddies"] = "<c><b><i><l>Ann</l><p>World</p><m><i><c>Solo</c><r>3</r></i></m>"
                                    "<s><lo>home</lo><r>1</r></s></i></b><d>20121227100509</d></c>";
     const auto request = Client->GetBuddies();
-    Account().FindOrAddBuddy("new").IsUsed = true; // while the answer is on its way
+    Account().FindOrAddBuddy("new").IsUsed = true; // added while the answer is on its way
     EXPECT_TRUE(Ask(request));
     EXPECT_FALSE(Account().FindBuddy("old"));
     EXPECT_TRUE(Account().FindBuddy("new")->IsUsed);
@@ -462,7 +463,7 @@ TEST_F(GameMasterServer, ListsComeByPages)
     EXPECT_TRUE(ranking.LocalData);
     EXPECT_EQ(ranking.TotalCount, 1u);
 
-    // It has become shorter, and the page that somebody looks at is gone.
+    // The list has become shorter, and no longer has the page that was asked for.
     Server.Answers["Search"] = "<c><n>100</n></c>";
     CGameRemoteBuffer& shorter = *pool->GetBuffer({ { "t", 2 }, { "f", "Europe" } });
     shorter.GetRange(0, 200, 209, &items);
@@ -582,7 +583,7 @@ TEST_F(GameMasterServer, MayBeLeftAtAnyMoment)
             }
             if (isClientLeaving) {
                 Client = nullptr;
-                if (!isOver) continue; // the routine knows the client only by its first steps
+                if (!isOver) continue; // the routine ends after its client
             }
             routine = {};
             Frame();
@@ -601,7 +602,7 @@ TEST_F(GameMasterServer, BringsMailAndMoney)
     EXPECT_EQ(Client->Quenzars, 40u);
     EXPECT_EQ(Client->SoloScoresTime.Year, 2012u);
 
-    // Others may answer for themselves, but not for the master server.
+    // Custom servers may answer their own requests, but cannot tell news in the name of the master server.
     const std::string news = "<c><mail><i><f>eve</f></i></mail><money>9000</money></c>";
     for (const char* const name : { "StartCustomOfficialRecord", "GetConnectionAndGameParams" })
         Server.Answers[name] = news;
@@ -651,7 +652,7 @@ TEST_F(GameMasterServer, TellsWhatIsPlayed)
     EXPECT_EQ(session.Infos[0].LadderRank, 4u);
     EXPECT_NE(Server.TakeAsked().at(0).Body.find("<pl><i><l>ann</l></i><i><l>joe</l></i></pl>"), std::string::npos);
 
-    // A server that was away for a while hears of it later.
+    // If the master server fails, the update is sent again later.
     Server.Mischief["LiveUpdate"] = CStandInMasterServer::Status500;
     EXPECT_TRUE(Client->RequestLiveUpdate(true, true));
     for (int i = 0; i < 5000 && Client->LastError == 0; ++i) Frame();
@@ -664,7 +665,7 @@ TEST_F(GameMasterServer, TellsWhatIsPlayed)
     EXPECT_EQ(session.Infos.size(), 2u);
 }
 
-// A server runs for weeks. Before the keys end it gets new ones.
+// A server runs for weeks. It gets new keys before the old ones end.
 TEST_F(GameMasterServer, KeepsItsKeysFresh)
 {
     CRsaKey key;

@@ -46,7 +46,7 @@ struct CGameOfficialRecorder {
     std::array<u32, 4> MedalMoney = {};
     s32 MoneyChange = 0; // how the start of the run changes the player's money
 
-    struct SRankings { // of a map, on the other server
+    struct SRankings { // a ranking of a map on the custom server
         CFastStringInt Title = {};
         std::vector<CMwNodRef<CGameHighScore>> Scores = {};
     } Rankings = {};

@@ -14,7 +14,7 @@ struct SGameStationDesc;
 struct SProfileChunkInfo {
     u32 ClassId = 0;
     CFastString ChunkName, GameName;
-    CFastString Checksum; // 64 digits, of its bytes without their frame
+    CFastString Checksum; // the SHA-256 of its bytes without their frame, in 64 digits
     u32 TimeStamp = 0;
     CFastString Url;
     bool IsDeleted = false;
@@ -29,7 +29,7 @@ struct SOnlineProfile {
     CFastStringInt NickName = {}, Zone = {};
     std::optional<s32> NickNameChanges = {}; // how many changes are left
     std::optional<bool> ReceivesNews = {};
-    SPackedDateTime Date = {};           // of the profile's last change
+    SPackedDateTime Date = {};           // when the profile was last changed
     SPackedDateTime GetNextDate() const; // the date for a change that is made now
     bool HasOfflineChanges = false;      // the profile on this machine has changed since
     u32 Unanswered = 0; // parts of the account that were sent without an answer: the server may have taken them

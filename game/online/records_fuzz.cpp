@@ -5,7 +5,8 @@
 
 #include <cstdlib>
 
-// Whatever others send as a record: what is taken can be passed on, and arrives there as the same.
+// Reads a record as other machines may send it. If it can be read, it must be possible to write it and read it again
+// without a change.
 template <class T, class F> static void PassOn(std::span<const u8> data, F archive)
 {
     std::vector<u8> bytes(data.begin(), data.end()), before;
@@ -35,7 +36,7 @@ extern "C" int LLVMFuzzerTestOneInput(const u8* data, size_t size)
         server.ArchiveState(archive, EServerInfoUpdate(1 + data[0] % 3));
     };
     const auto answer = [](CGameCtnNetServerInfo& server, CClassicArchive& archive) {
-        server.HasDetails = true; // for the way back
+        server.HasDetails = true; // so that `Archive` writes the details, too
         server.Archive(archive);
     };
     const auto player = [&](CGamePlayerInfo& info, CClassicArchive& archive) {

@@ -13,7 +13,7 @@ class CGameMasterServerRequest;
 // The calls to a reader of a list. Each may be left out.
 struct SGameRemoteBufferUser {
     CMwNodCall<u32, u32, bool&> IsInterested; // the items from the first to the last are about to change
-    CMwNodCall<u32, u32> OnUpdated;           // they have changed, and the reader was interested
+    CMwNodCall<u32, u32> OnUpdated;           // these items have changed, and the reader was interested
     // A page that the reader waits for has come or failed. The last value tells whether other pages are still on their
     // way.
     CMwNodCall<s32, const CFastStringInt&, bool> OnCompleted;
@@ -24,7 +24,7 @@ class CGameRemoteBuffer;
 // How a page of a list is asked for. The answer fills the list.
 struct SGameRemotePageRequest {
     CGameRemoteBuffer& List;
-    const CGameMasterServerRequestParams& Params; // "p" is the page, "c" the items of each
+    const CGameMasterServerRequestParams& Params; // "p" is the page, "c" the number of items on each
     CMwNodRef<CGameMasterServerRequest> Request;  // empty: nothing was sent
     bool ComesWithoutRequest = false;
 };
@@ -44,8 +44,8 @@ class CGameRemoteBuffer : public CMwNod {
     ~CGameRemoteBuffer() override;
 
     u32 RegisterUser(SGameRemoteBufferUser user);
-    bool UnregisterUser(u32 index); // false for one that never was
-    // These request the pages that are missing or old, and give items only when all of these pages are there.
+    bool UnregisterUser(u32 index); // false if there was never such a user
+    // These request the pages that are missing or old. They give items only if the result is Ready.
     EStatus GetRange(u32 user, u32 first, u32 last, FItems* items);
     EStatus GetOne(u32 user, u32 index, CMwNodRef<CMwNod>* item);
     // These never send a request.
@@ -57,7 +57,8 @@ class CGameRemoteBuffer : public CMwNod {
     // Items fill their pages from the start. If `last` is the item before `first`, the page is empty.
     void OnDataReceived(u32 first, u32 last, const FItems& items);
     void CompletePagesInRange(u32 first, u32 last); // ends the wait for pages that do not come
-    void ExpireIfAskedFor(std::string_view param);  // the player has changed such items: all pages are old at once
+    // Makes all pages old if the list was requested with `param`, because the player has changed such items.
+    void ExpireIfAskedFor(std::string_view param);
 
     static constexpr u32 kUnknown = 0xFFFFFFFF, kMostPerPage = 10000;
 
@@ -94,13 +95,13 @@ private:
     std::vector<SPage*> m_Pending;
 };
 
-// Follows one item.
+// Requests single items of a list.
 struct SGameRemoteBufferReader : CMwNod {
     ~SGameRemoteBufferReader() override { Detach(); }
 
     void Attach(CGameRemoteBuffer* buffer);
     void Detach();
-    bool Request(u32 index); // false when it cannot be had
+    bool Request(u32 index); // false if it could not be requested
     bool GetItem(u32 index, CMwNodRef<CMwNod>* item) const { return m_Buffer && m_Buffer->GetItem(index, item); }
 
     s32 ErrorCode = 0;

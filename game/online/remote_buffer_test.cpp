@@ -60,7 +60,7 @@ TEST(SearchRequests, SayWhatTheyLookFor)
     players.FillParams(params);
     EXPECT_EQ(ToText(params), "t=6 p=-1 c=0 f=R\xC3\xA9 r=0.0000 nfo=1 x=4 w=All ");
 
-    params.Set("x", 5); // in its place
+    params.Set("x", 5); // a known parameter keeps its place
     params.Set("", 1);
     params.Set("a/b", 1);
     params.Remove("nfo");
@@ -69,7 +69,7 @@ TEST(SearchRequests, SayWhatTheyLookFor)
 
 namespace {
 
-// Keeps what pages are asked for, and answers nothing by itself.
+// Notes which pages are requested, and does not answer by itself.
 struct SRecordingSource : CMwNod {
     void OnGetPage(SGameRemotePageRequest& page)
     {
@@ -176,7 +176,7 @@ TEST_F(RemoteBuffers, AFailedPageIsAskedForAtOnce)
     first.Watch(buffer);
     second.Watch(buffer);
     second.LeavesWhenTold = true;
-    for (const u32 item : { 200, 0 }) // so page 2 lies before page 0
+    for (const u32 item : { 200, 0 }) // in memory, page 2 now lies before page 0
         for (const u32 user : { first.User, second.User }) buffer.GetRange(user, item, item, &Items);
     buffer.OnDataReceived(200, 249, MakeItems(50));
     Source.Fail(1);
@@ -195,7 +195,7 @@ TEST_F(RemoteBuffers, AFailedPageIsAskedForAtOnce)
 
 TEST_F(RemoteBuffers, OldPagesStayReadable)
 {
-    WriteMember<u32>(*Kind, "RefreshServersDuration", 0); // old at once
+    WriteMember<u32>(*Kind, "RefreshServersDuration", 0); // pages are old at once
     CGameRemoteBuffer& buffer = *Pool.GetBuffer(Params);
     SScreen screen;
     screen.Watch(buffer);
@@ -210,7 +210,7 @@ TEST_F(RemoteBuffers, OldPagesStayReadable)
 TEST_F(RemoteBuffers, MayGoWhileTheyTell)
 {
     {
-        SScreen gone; // before its page comes
+        SScreen gone; // this screen is gone before its page comes
         gone.Watch(*Pool.GetBuffer(Params));
         gone.Buffer->GetRange(gone.User, 0, 0, &Items);
     }

@@ -7,12 +7,12 @@
 // The parameters of a request: texts with their names, in order. Lists of one kind are told apart by them, too.
 class CGameMasterServerRequestParams {
 public:
-    // Numbers in decimal, reals with four decimals, yes and no as 1 and 0, texts in UTF-8.
+    // A value as text: numbers in decimal, reals with four decimals, yes and no as 1 and 0, texts in UTF-8.
     struct SValue {
         SValue(std::string_view text) : Text(text) {}
         SValue(const CFastString& text) : Text(text) {}
         SValue(const char* text) : Text(text) {}
-        SValue(std::u16string_view text); // without letters that XML cannot hold: players name themselves
+        SValue(std::u16string_view text); // without letters that XML cannot hold, because players choose names
         SValue(const CFastStringInt& text) : SValue(std::u16string_view(text)) {}
         SValue(bool flag) : Text(flag ? "1" : "0") {}
         SValue(std::integral auto number) : Text(std::to_string(number)) {}

@@ -16,7 +16,7 @@ public:
     CMwNodCall<CMwNod*> OnSuccess;
     CMwNodCall<s32> OnFailure;
     CFastStringInt FilterText; // the path of a zone
-    float Level = 0;           // of the player, for servers of that level
+    float Level = 0;           // the player's level, to find servers of that level
     u32 GameMode = 0xFFFFFFFF; // any
     CFastString Environment = "All";
 

@@ -15,7 +15,7 @@ class CGameNetServerInfo : public CNetMasterHost {
     virtual void ArchiveState(CClassicArchive& archive, EServerInfoUpdate kind); // for the players of the server
     virtual bool ReadXml(const TiXmlElement& host) = 0; // as the master server lists it; false when it is no host
 
-    void RefreshKind() override; // after every change
+    void RefreshKind() override; // to be called after every change
     bool IsServer() const override;
     bool IsIdle() const override { return ServerHostName.empty(); }
     const CFastString* GetServerHostName() const override { return &ServerHostName; }
@@ -59,7 +59,7 @@ class CGameNetServerInfo : public CNetMasterHost {
     bool QuickInfoReceived = false;
     CFastString AdvertisingSuffix;
     CFastString Refusal;        // why nobody can join, as far as this program knows
-    bool IsModeChanged = false; // a password, or whether it is a server
+    bool IsModeChanged = false; // a password has changed, or whether this is a server
     bool IsDirty = true;
     EServerInfoUpdate UpdateLevel = EServerInfoUpdate::State; // None once it was sent
 

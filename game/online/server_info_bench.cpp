@@ -5,7 +5,7 @@
 
 #include <benchmark/benchmark.h>
 
-// An answer of the master server with so many servers, all of them told in full.
+// Returns an answer of the master server that lists `count` servers with all their values.
 static CFastString MakeAnswer(u32 count)
 {
     CFastString answer = "<r>";

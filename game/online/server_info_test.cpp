@@ -14,7 +14,7 @@ namespace {
 
 using EUpdate = EServerInfoUpdate;
 
-// What the other side makes of it.
+// Writes one record, and reads it into the other.
 template <class F> void Send(CGameCtnNetServerInfo& from, CGameCtnNetServerInfo& to, F archive)
 {
     CClassicBufferMemory buffer;
@@ -129,7 +129,7 @@ TEST(ServerInfo, ReachesItsPlayers)
     EXPECT_EQ(player.ServerName, u"Oneof " + std::u16string(69, u'a'));
 }
 
-// What the players of a server read since long ago.
+// Players with older versions of the game read these bytes, too.
 TEST(ServerInfo, KeepsItsForm)
 {
     CGameCtnNetServerInfo server;
@@ -243,7 +243,7 @@ TEST(ServerInfo, SendsAsMuchAsChanged)
     server.ApplyPendingChanges();
     EXPECT_EQ(server.UpdateLevel, EUpdate::Settings);
 
-    // Who keeps a team of a server that is gone may still change it.
+    // Code that still holds a team of a destroyed record may change the team.
     CMwNodRef<CGameTeamProfile> team;
     {
         CGameCtnNetServerInfo gone;

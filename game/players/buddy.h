@@ -14,12 +14,12 @@ class CGameBuddy : public CMwNod {
     MW_CLASS(CGameBuddy, CMwNod)
 
     struct SLadder {
-        CMwId Id; // of the campaign
+        CMwId Id; // the id of the campaign
         s32 Rank = -1;
         u32 Points = 0;
     };
 
-    // Archives the friend as a record of the profile, because a friend is no object of its file.
+    // Archives the friend as plain data, because the profile's file does not hold friends as objects.
     void ArchiveRecord(CClassicArchive& archive, u32 version = 5);
     void SetNickName(const CFastStringInt& name);
     void ReadFromXml(const TiXmlElement& entry); // all but the login
@@ -32,7 +32,7 @@ class CGameBuddy : public CMwNod {
     CMwNodRef<CSystemPackDesc> PackRef;
     bool Invited = false, WaitingConfirmation = true, CanReceiveMessages = false;
     std::vector<SLadder> Ladders;
-    static inline CMwNodRef<CMwNod> (*s_ReadServer)(const TiXmlElement& host) = nullptr; // set by the master server
+    static inline CMwNodRef<CMwNod> (*s_ReadServer)(const TiXmlElement& host) = nullptr; // set by game/online
 
     bool IsUsed = false; // the newest list of friends names this one
     bool IsOnline = false;

@@ -37,7 +37,7 @@ class CGameNetPlayerInfo : public CMwNod {
     void SetRates(u32 download, u32 upload);
     void ResetLiveState();
     void MarkChanged() { Changed = true; }
-    // False for a machine at which nobody plays or watches.
+    // Returns false for a machine at which nobody plays or watches.
     bool IsPerson() const { return !IsRelay && (HasSeat || !IsServer); }
 
     CFastStringInt Name = u"Unnamed", Description;

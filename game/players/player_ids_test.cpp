@@ -41,7 +41,7 @@ TEST(PlayerIds, TakeAnyRange)
     EXPECT_EQ(ids.GetRangeSize(), 0u);
 }
 
-// Connections take ids, records take them over; both give back what they know, in any order, and again.
+// Connections take ids, and records take them over. Both give their ids back, in any order and more than once.
 TEST(PlayerIds, BelongToOnePlayerAtATime)
 {
     std::mt19937 random(7);
@@ -56,13 +56,13 @@ TEST(PlayerIds, BelongToOnePlayerAtATime)
         if (!players.empty() && random() % 2) {
             const auto leaving = players.begin() + random() % players.size();
             gone.push_back((*leaving)->GetPlayerId());
-            if (random() % 2) PlayerIds.ReleaseId(gone.back()); // his connection goes first
+            if (random() % 2) PlayerIds.ReleaseId(gone.back()); // the player's connection ends before the record
             players.erase(leaving);
         }
         if (!gone.empty()) PlayerIds.ReleaseId(gone[random() % gone.size()]);
         PlayerIds.FlushReleasedIds();
     }
-    // On another machine's server there is nothing to hand out, whoever left.
+    // Without a range, as on a guest of another machine's server, no id is handed out, even after players have left.
     PlayerIds.ClearRange();
     players.clear();
     PlayerIds.FlushReleasedIds();

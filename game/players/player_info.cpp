@@ -27,7 +27,7 @@
 MW_CLASS_TABLE(CGamePlayerInfo) = {
     .ClassId = 0x0308A000,
     .Factory = MwNew<CGamePlayerInfo>,
-    .ScriptDeclareFlags = 0x03, // plain, and persistent ones by modes
+    .ScriptDeclareFlags = 0x03, // plain variables, and persistent ones in mode scripts
     .MemberTags = kForScripts | kTyped,
     .Members = {
         FIELD(ZonePath, .Access = kRead),

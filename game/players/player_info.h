@@ -44,7 +44,7 @@ class CGamePlayerInfo : public CGameNetPlayerInfo {
     void Reset() override;
     SScriptTraitsSet* GetScriptTraits() override { return m_ScriptTraits.get(); }
     void NetArchive(CClassicArchive& archive, u32 level, bool extraBit = false) override;
-    void FillFromProfile(CGamePlayerProfile& profile); // the local player: game/profile/local_player.cpp
+    void FillFromProfile(CGamePlayerProfile& profile); // for the local player: see game/profile/local_player.cpp
     void ForgetOnlineInfos();                          // ranks and awards, which the master server has told
 
     // Null where the player has no skin for the model.
@@ -70,7 +70,7 @@ class CGamePlayerInfo : public CGameNetPlayerInfo {
     void SetLightTrailColor(const GmColor& color);
     const GmColor& GetLightTrailColor() const { return m_LightTrailColor; }
 
-    std::vector<SPlayerSkin> Skins; // by vehicle
+    std::vector<SPlayerSkin> Skins; // one for each vehicle
     SGameSkinRef Horn;
     SPlayerLadderInfo Ladder;
     u32 PlaygroundTeamRequested = 1; // up to 7

@@ -30,7 +30,7 @@ void Receive(CGamePlayerInfo& player, const std::vector<u8>& bytes, u32 level)
     EXPECT_EQ(buffer.GetPosition(), buffer.GetSize());
 }
 
-// Makes a record the local player's, until the test ends.
+// Makes a record that of the local player until the test ends.
 struct CServices {
     CServices() { Game.MakeCurrent(); }
     explicit CServices(CGamePlayerInfo& local) : CServices() { Game.LocalPlayer = &local; }
@@ -118,7 +118,7 @@ TEST(PlayerInfo, SkipsWhatNewerPeersAdd)
     EXPECT_EQ(read.PlaygroundRoundNum, 3u);
 }
 
-// The server passes them on to everybody.
+// The server passes the texts of a player on to all others.
 TEST(PlayerInfo, NobodyFillsTheLinesOfOthersWithHisTexts)
 {
     CGamePlayerInfo player, read, other;
@@ -181,7 +181,7 @@ TEST(PlayerInfo, RefusesDamagedRecords)
     tooMany[skinCount] = 33;
     EXPECT_TRUE(isRefused(tooMany));
 
-    // Nobody fills a record with vehicles that he makes up.
+    // A player cannot fill a record with invented vehicles.
     CGamePlayerInfo read;
     u32 received = 0;
     EXPECT_THROW(
@@ -193,7 +193,7 @@ TEST(PlayerInfo, RefusesDamagedRecords)
     EXPECT_EQ(received, 8u);
 }
 
-// Strangers may name any pack, in every message.
+// Unknown players may name another pack in every message.
 TEST(PlayerInfo, ForgetsPacksThatNeverCame)
 {
     CInstallation files;
@@ -236,7 +236,7 @@ TEST(PlayerInfo, ShowsOnlyWhatItMay)
         return ToUtf8(names);
     };
     EXPECT_EQ(received({}), "Mine.zip|Mine.zip|Mine.zip|Mine.zip");
-    SGameSkinRef::s_PlaysOnInternet = [] { return true; }; // only for those who do so, too
+    SGameSkinRef::s_PlaysOnInternet = [] { return true; }; // trusts only players who play there, too
     EXPECT_EQ(received({}), "|Mine.zip|Mine.zip|Mine.zip");
     player.PlaysOnInternet = true;
     EXPECT_EQ(received({}), "Mine.zip|Mine.zip|Mine.zip|Mine.zip");
@@ -244,7 +244,7 @@ TEST(PlayerInfo, ShowsOnlyWhatItMay)
     PlayerServices.FindBuiltInSkin = [](auto&&, std::u16string_view name) {
         return name == s_OfGame.Name ? &s_OfGame : nullptr;
     };
-    const SGameSkinRef signedSkin = std::exchange(player.Skins[1].Skin, s_OfGame); // as its player knows it
+    const SGameSkinRef signedSkin = std::exchange(player.Skins[1].Skin, s_OfGame); // an unsigned skin of the game
     EXPECT_EQ(received({}), "Mine.zip|Mine.zip|Germany.zip|Mine.zip");
     player.Skins[1].Skin = signedSkin;
     CurrentGame().RefusesCustomData = true;

@@ -2,7 +2,8 @@
 
 #include <deque>
 
-// Inputs are known by their addresses, and a replay may be older than the game that runs. So no input is ever removed.
+// No input is ever removed, because inputs are known by their addresses, and a replay of an earlier game may refer to
+// one.
 struct SInputOfPlayer : SInputDesc {
     u32 Player;
     const SInputDesc* Common;

@@ -12,8 +12,8 @@ class CSystemPackDesc;
 // Functions that the application and the session provide for the records of players. Until they are set, these defaults
 // hold. Objects of the running game that need no search are in game/current_game.h.
 struct SGamePlayerServices {
-    // Whether players exchange skins, and the vehicles of the present map: for these the skins of other players are
-    // passed on.
+    // ExchangesSkins returns whether players exchange skins. GetMapVehicles returns the vehicles of the present map:
+    // the skins for these are sent along with the record of another player.
     std::function<bool()> ExchangesSkins = [] { return true; };
     std::function<std::vector<SGameCtnIdentifier>()> GetMapVehicles = [] { return std::vector<SGameCtnIdentifier>(); };
 
@@ -32,7 +32,7 @@ struct SGamePlayerServices {
     std::function<bool()> ShowsAvatars = [] { return true; }; // those of other players
 
     std::function<void(CGamePlayerProfile&)> OnNickNameChanged = [](auto&&) {}; // saves the new name and shows it
-    // Called when the session of the account is over. Removes what others keep for the account:
+    // Called when the session of the account is over. Removes what other code keeps for the account:
     // game/flow/account/leaving.cpp. The reason is empty unless the master server has ended the session.
     std::function<void(const CFastStringInt& reason)> OnSignedOut = [](auto&&) {};
 

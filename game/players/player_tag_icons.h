@@ -7,7 +7,7 @@
 
 class CGamePlayerInfo;
 
-// A player's picture and his first three tags, in a frame of some screen.
+// A player's picture and first three tags, in a frame of some screen.
 class SPlayerTagIcons {
 public:
     void Bind(CControlContainer* frame);

@@ -49,7 +49,7 @@ void CGamePlayerInfo::SetTagsPack(CSystemPackDesc* pack)
 
 CSystemPackDesc* CGamePlayerInfo::GetTagsPack() const { return TagsPack.Get(); }
 
-// Unpacks a file of at most `maxSize` bytes. Where nobody signs packs, a small one may claim to hold a huge file.
+// Unpacks a file of at most `maxSize` bytes, because a small pack that nobody has signed may hold a huge file.
 static std::optional<std::vector<u8>> Unpack(CZipReader& pack, std::u16string_view name, u32 maxSize)
 {
     for (const CZipReader::SEntry& entry : pack.GetEntries())

@@ -19,7 +19,7 @@
 
 namespace {
 
-// As the master server's own tools sign.
+// Signs data as the master server does.
 std::string Sign(const CRsaKey& key, std::string_view data)
 {
     std::string der;
@@ -53,7 +53,7 @@ TEST(PlayerTags, CountAsFarAsTheyAreSigned)
     ASSERT_TRUE(key.Generate(1024));
     const std::string pack = ZipOf({ { "Tags.xml", kTags }, { "a.tga", TinyPicture() } }, false);
     std::string changed = pack;
-    const size_t fileTime = 10; // nothing else notices
+    const size_t fileTime = 10; // only the signature covers it
     changed[fileTime] ^= 1;
     files.Disk.Write("user/signed.zip", pack);
     files.Disk.Write("user/changed.zip", changed);
@@ -64,7 +64,7 @@ TEST(PlayerTags, CountAsFarAsTheyAreSigned)
         player.SetTagsPack(
             &CSystemPackManager::s_Instance->GetPackDescForFid(*files->GetUserFolder()->GetFidByPath(name)));
         player.LoadTags(verifier, true);
-        player.LoadTags(verifier, true); // names come once
+        player.LoadTags(verifier, true); // loading again does not repeat the names
         return player.GetTags().size();
     };
     const CMwNodRef<CGamePlayerInfo> shown(new CGamePlayerInfo);
@@ -107,7 +107,7 @@ TEST(PlayerTags, CountAsFarAsTheyAreSigned)
     EXPECT_EQ(icon(4), "TagTypeBronze") << "of type 7";
 }
 
-// His own screen and those of others find them by their places.
+// The player's own screen and those of other players find the tags by their places.
 TEST(PlayerTags, KeepTheirPlaces)
 {
     CInstallation files;

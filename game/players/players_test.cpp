@@ -32,7 +32,7 @@ TEST(Avatar, HasAFaceForEachMood)
     EXPECT_EQ(two->GetImage(CGameAvatar::Sad), two->GetImage(0));
     EXPECT_NE(two->GetImage(CGameAvatar::Happy), two->GetImage(0));
 
-    // What strangers send counts as far as the master server signed it.
+    // Pictures of other players only count if the master server has signed them.
     for (const bool isSigned : { false, true }) {
         CClassicBufferMemory buffer;
         CClassicArchive writer(buffer, CClassicArchive::Writes);
@@ -77,7 +77,7 @@ TEST(TeamProfile, FollowsItsHue)
 TEST(TeamProfile, IsWrittenByPeople)
 {
     CInstallation files;
-    const CGameEngine engine; // lets such files hold teams
+    const CGameEngine engine; // allows teams in text files
     CSystemFid& fid = *files->GetUserFolder()->GetOrCreateFidByPath(u"Blue.kvz.xml");
     CGameTeamProfile team;
     team.SetName(u"Blue");

@@ -5,5 +5,5 @@
 class CSystemPackDesc;
 
 // Replaces the pack that a player shows, and requests the new one if its file is missing. A former pack that has
-// neither file nor address is forgotten, because players may name any.
+// neither file nor address is forgotten, because players may name any number of packs.
 void ReplaceShownPack(CMwNodRef<CSystemPackDesc>& shown, CSystemPackDesc* pack, u32 kind = 0);

@@ -8,7 +8,7 @@
 
 class CSystemPackDesc;
 
-// How a team presents itself: in text files that people write, and to the players of a server.
+// How a team presents itself to the players of a server. People can also write it as a text file.
 class CGameTeamProfile : public CMwNod {
     MW_CLASS(CGameTeamProfile, CMwNod)
 

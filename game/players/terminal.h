@@ -54,7 +54,7 @@ class CGameTerminal : public CMwNod {
     CMwNodRef<CGameCtnMediaClipPlayer> MediaClipPlayer;
     u32 SpectatorCamIndex = kNoCam, FreeCamIndex = kNoCam;
     u32 ForcedCamIndex = kNoCam; // takes precedence over the choices of the player
-    bool IsFreeCamFlown = true;  // chosen again, the free camera stands still, and the player drives in front of it
+    bool IsFreeCamFlown = true;  // false: the free camera was chosen again, and stands still while the player drives
     ESpectatorCameraType SpectatorCameraType = ESpectatorCameraType::Replay;
     ESpectatorCameraTarget SpectatorCameraTarget = ESpectatorCameraTarget::Auto;
     u32 SpectatorTargetId = kNobody; // the MobilIdBase of the watched player

@@ -217,8 +217,8 @@ bool CPlaygroundChat::Rename(const CFastStringInt& text) const
     return true;
 }
 
-// "/Param Name Value" shows and changes members of the playground, for those who make the game. Returns false for other
-// lines.
+// "/Param Name Value" shows and changes members of the playground, for the developers of the game. Returns false for
+// other lines.
 bool CPlaygroundChat::AnswerParam(const CFastStringInt& text) const
 {
     const std::vector<CFastStringInt> words = Split(text, u" ", true);

@@ -133,7 +133,7 @@ struct Films : testing::Test, SPlayedGame<CFilmedGame> {
         viewer->Release();
         return seen;
     }
-    // In the editor itself, in its preview and in the video that it makes.
+    // Returns the film as it is seen in the editor, in its preview and in the video that the editor makes.
     std::array<FFilm, 3> WatchInEditor(const std::function<void(CGameCtnZizuzUzevedaContext&)>& choose)
     {
         const CMwNodRef<CGameCtnZizuzUzevedaContext> context = CreateZizuzUzevedaContext(*Game);
@@ -176,7 +176,8 @@ private:
     const SSceneGhostServices m_FormerServices = SceneGhostServices;
 };
 
-// Whoever begins some frames earlier than the other stays so far ahead, give or take what a frame changes.
+// Returns how much two films differ. One may begin some frames earlier than the other, and a difference as large as the
+// change within a frame does not count.
 float Compare(const FFilm& a, const FFilm& b)
 {
     constexpr s32 kMostAhead = 15;
@@ -226,7 +227,7 @@ TEST_F(Films, LookTheSameWhereverTheyAreShown)
     }
 }
 
-// As its editor shows it: behind its driver.
+// Behind the menus, the camera follows the driver of the film as it does in the editor.
 TEST_F(Films, FollowWhomTheyShowBehindTheMenus)
 {
     Game->Switcher->SwitchModule(CGameSwitcher::EMode::None);
@@ -238,7 +239,7 @@ TEST_F(Films, FollowWhomTheyShowBehindTheMenus)
     EXPECT_LT(Length(See().View.Location.Transl - GmVec3{ 0, 3, -7 }), 0.1f);
 }
 
-// What is heard never waits.
+// A film keeps its speed also if frames take long, because its sounds do not wait.
 TEST_F(Films, TakeAsLongWhereFramesTakeLong)
 {
     const CMwNodRef<CGameCtnMediaClip> film = new CGameCtnMediaClip;

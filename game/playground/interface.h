@@ -50,7 +50,7 @@ class CGamePlaygroundInterface : public CMwNod, public SGameDrovalinkPlayground 
     void OnPlayerSelected(CGamePlayerInfo& player) override;
     void OnPlayerCommand(CGamePlayerInfo& player) override { Watch(player); }
 
-    CFastBuffer<CMwNodRef<CPlugSound>> NoticeSounds; // by EUISound; each kind of game brings its own
+    CFastBuffer<CMwNodRef<CPlugSound>> NoticeSounds; // indexed by EUISound; each kind of game brings its own
 
 private:
     void Attach(CGameCtnApp& app);

@@ -32,7 +32,7 @@ static CMwNodRef<CControlStyle> MakeStripeStyle()
     return style;
 }
 
-// The layout for pages that name no card of their own.
+// Returns the layout for pages that name no card of their own.
 SDrovalinkPlayerLayout CGameScriptHandlerPlaygroundInterface::GetPlayerListLayout(const CFastString&,
                                                                                   const CFastString&, EAlignHorizontal,
                                                                                   EAlignVertical)
@@ -114,7 +114,7 @@ std::vector<SDrovalinkPlayer> CGameScriptHandlerPlaygroundInterface::QueryPlayer
         }
     else if (CGamePlayerInfo* const local = GetLocalPlayerInfo())
         add(*local);
-    // Sorts by login, so that all machines show the same order: each knows its own player first.
+    // Sorts by login, because each machine knows the players in another order, its own player first.
     std::ranges::stable_sort(
         players, {}, [](const auto& each) -> auto& { return each.Player->GetLogin(); });
     return players;

@@ -49,7 +49,7 @@ TEST_F(NetPlaygrounds, ShowVotes)
     EXPECT_EQ(Session.NetPlayground, nullptr);
 }
 
-// Also servers, where nobody plays at first.
+// Servers record, too, although nobody plays there at first.
 TEST_F(NetPlaygrounds, RecordWhoComesLater)
 {
     Player->WishSpectator = true;

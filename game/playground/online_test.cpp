@@ -20,7 +20,7 @@
 
 namespace {
 
-// A player before his screen, and somebody on another computer.
+// A player at this machine, and another one on another computer.
 struct OnlinePlayground : testing::Test, SPlayedGame<> {
     OnlinePlayground()
     {
@@ -54,7 +54,7 @@ struct OnlinePlayground : testing::Test, SPlayedGame<> {
     {
         return static_cast<CControlContainer*>(Find("FrameDrovalinkPageContainer"))->GetChilds().size();
     }
-    // As the script of the mode does.
+    // Shows a page as the script of a mode does.
     static CGamePlaygroundUILayer* ShowLayer(CGameNetwork& host)
     {
         CGamePlaygroundUILayer* layer = nullptr;
@@ -130,7 +130,7 @@ TEST_F(OnlinePlayground, ItsHostSeesWhatHisOwnMachineServes)
     const std::pair<CFastString, bool> pictures[] = {
         { "http://127.0.0.1/Logo.jpg", true },
         { "http://" + SockAddrToString({ ListHostAddresses().front() }) + "/Logo.jpg", true },
-        { "http://10.255.255.254/reboot.jpg", false }, // also the page of a downloaded title says so
+        { "http://10.255.255.254/reboot.jpg", false }, // a page of a downloaded title could name this address, too
     };
     HostGame(Session);
     Game->Switcher->SwitchModule(CGameSwitcher::EMode::None);
@@ -146,7 +146,7 @@ TEST_F(OnlinePlayground, ItsHostSeesWhatHisOwnMachineServes)
     }
 }
 
-// However many they are, and however often he changes them.
+// All pages of a host share one limit, however many they are, and however often the host changes them.
 TEST_F(OnlinePlayground, AHostsPagesShareWhatTheyTake)
 {
     JoinOther();
@@ -190,7 +190,7 @@ TEST_F(OnlinePlayground, AHostsPagesShareWhatTheyTake)
     EXPECT_TRUE(isLabelShown());
 }
 
-// Their documents take many times their text.
+// Read documents take many times the memory of their texts.
 TEST_F(OnlinePlayground, AServersPagesFitIntoTheMemory)
 {
     const CLogCapture quiet;
@@ -225,7 +225,7 @@ TEST_F(OnlinePlayground, AServersPagesWaitForTheirTurn)
     EXPECT_EQ(pages.Get().size(), 1u);
 }
 
-// Tools of servers send some each second, with names or without.
+// Tools of servers send some pages each second, with names or without.
 TEST_F(OnlinePlayground, AServersPagesStayUntilTheNextOnesAreThere)
 {
     JoinOther();
@@ -250,7 +250,7 @@ TEST_F(OnlinePlayground, AServersPagesStayUntilTheNextOnesAreThere)
     EXPECT_EQ(CountPages(), 0u);
 }
 
-// Who clicks does not see that the next one is on its way.
+// A player who clicks cannot know that the next page is on its way.
 TEST_F(OnlinePlayground, AServerHearsWhatIsClickedMeanwhile)
 {
     JoinOther();
@@ -293,7 +293,8 @@ TEST_F(OnlinePlayground, AServerHearsWhatIsClickedMeanwhile)
         }
 }
 
-// Both are the server's. On slow machines the one may take all the time there is.
+// The pages of the tools and those of the mode all come from the server. On slow machines, the tools could take all the
+// time.
 TEST_F(OnlinePlayground, TheToolsOfAServerLeaveTimeToItsMode)
 {
     JoinOther();
@@ -324,7 +325,7 @@ TEST_F(OnlinePlayground, TheToolsOfAServerLeaveTimeToItsMode)
     EXPECT_GE(count(), before + 5);
 }
 
-// Also when they send more than can be shown.
+// The pages of the mode begin, also if the tools send more than can be shown.
 TEST_F(OnlinePlayground, TheToolsOfAServerLetItsModeBegin)
 {
     JoinOther();
@@ -351,7 +352,7 @@ TEST_F(OnlinePlayground, TheToolsOfAServerLetItsModeBegin)
     EXPECT_TRUE(isShown());
 }
 
-// He comes before the drivers, follows one, flies, clicks another one, and obeys the mode.
+// A spectator comes before the drivers, follows one, flies, clicks another one, and obeys the mode.
 TEST_F(OnlinePlayground, WhoWatchesSeesWhomHeWants)
 {
     CNetMachine<> eve{ "eve" };

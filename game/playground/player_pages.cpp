@@ -30,7 +30,7 @@ void CPlayerPages::ShowLayers(FLayers layers, const SShown& shown)
         if (layer->GetType() != EUILayerType::ScreenIn3d) // there is no such screen
             m_Shown.push_back({ layer, m_Frame.Get(), IsShown(*layer, shown) });
     m_Layers.Show(m_Shown);
-    // Works on a copy, because their scripts may end the game.
+    // Works on a copy, because the scripts of the pages may end the game.
     m_LayerTurns.ForEach(m_Shown.size(), [&, each = m_Shown](size_t i) {
         return Update(each[i].Layer->LocalPage, CPageShare::kMode, each[i].IsVisible);
     });
@@ -39,7 +39,7 @@ void CPlayerPages::ShowLayers(FLayers layers, const SShown& shown)
 void CPlayerPages::ShowSent(const CGameShownPages& sent)
 {
     if (!m_Frame) return;
-    // Works on a copy, because their scripts may end some pages.
+    // Works on a copy, because the scripts of the pages may end some pages.
     m_SentTurns.ForEach(sent.Get().size(), [&, pages = sent.Get()](size_t i) {
         const CMwNodRef<CGameNetDrovalinkPage>& page = pages[i];
         const auto load = [&] {

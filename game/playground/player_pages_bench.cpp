@@ -49,7 +49,7 @@ public:
     std::vector<SDrovalinkPlayer> Players;
 };
 
-// What a guest sees of a server, 60 times a second.
+// The screen of a guest on a server, with pages.
 struct SGuestScreen {
     explicit SGuestScreen(u32 layerCount)
     {
@@ -95,7 +95,7 @@ template <class F> void ShowPages(benchmark::State& state, u32 layerCount, const
         const double before = ReadMegabytes();
         double most = before;
         SGuestScreen screen(layerCount);
-        screen.Layers[0]->SetPage("<label text='a'/>"); // as the menus did before
+        screen.Layers[0]->SetPage("<label text='a'/>"); // not measured: the menus have shown pages before a game begins
         screen.Frame();
         std::vector<double> times;
         auto next = std::chrono::steady_clock::now();
@@ -145,7 +145,7 @@ static void HonestPages(benchmark::State& state)
 }
 BENCHMARK(HonestPages)->Iterations(1);
 
-// As many layers as a screen has, as long as they may be, of which some megabytes change in each frame.
+// As many layers as a screen can have, each as long as allowed. Some megabytes of them change in each frame.
 static void HostilePages(benchmark::State& state, const char* element)
 {
     constexpr size_t kLongest = 0x20000;
@@ -164,7 +164,7 @@ BENCHMARK_CAPTURE(HostilePages, unknown, "<a/>")->Iterations(1);
 BENCHMARK_CAPTURE(HostilePages, formats, "<format textsize='3'/>")->Iterations(1);
 BENCHMARK_CAPTURE(HostilePages, scripts, "<script>main() { while (True) {} }</script>")->Iterations(1);
 
-// The same, written once: what is there is shown in each frame.
+// The same layers, but their texts are written only once, and then shown in each frame.
 static void StillPages(benchmark::State& state, const char* element)
 {
     const CFastString text = Repeat(element, 0x20000);

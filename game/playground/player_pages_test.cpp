@@ -43,7 +43,8 @@ struct ModePages : PageScene {
 
 } // namespace
 
-// However long it takes to read them. One that was hidden does not come back with its old text.
+// Pages are only shown once they are read to the end, however long that takes. A page that was hidden does not come
+// back with its old text.
 TEST_F(ModePages, AreSeenWholeOrNotAtAll)
 {
     using FSeen = std::map<std::string, size_t>;
@@ -70,7 +71,7 @@ TEST_F(ModePages, AreSeenWholeOrNotAtAll)
     EXPECT_EQ(Share->Controls, 9001);
 }
 
-// What it hides or fills in is never seen as it was written, whatever else takes the time.
+// A page is only shown after its script has begun, so that nobody sees what the script hides or fills in.
 TEST_F(ModePages, AreNotSeenBeforeTheirScriptHasBegun)
 {
     Layers.emplace_back(new CGamePlaygroundUILayer(1));
@@ -89,7 +90,7 @@ TEST_F(ModePages, AreNotSeenBeforeTheirScriptHasBegun)
     }
 }
 
-// On slow machines each may take all the time there is.
+// On slow machines, the pages of the mode or those of the tools could take all the time.
 TEST_F(ModePages, HaveTimeInTurnWithThoseOfTheTools)
 {
     std::string order;

@@ -46,7 +46,7 @@ class CGamePlayground : public CGamePlaygroundModule {
     void Resume() override;
     void TogglePause(); // called by the player, whose keys still work
     bool IsPaused() const { return m_IsSuspended || m_IsPausedByPlayer; }
-    bool IsRunning() const { return m_IsRunning; } // from Begin to End
+    bool IsRunning() const { return m_IsRunning; } // true from Begin to End
 
     virtual CGamePlaygroundInterface* GetInterface() const = 0;
     virtual void Update(); // each frame
@@ -69,9 +69,9 @@ class CGamePlayground : public CGamePlaygroundModule {
     CGamePlayer* FindPlayerByNumber(u32 number) const;
     CGamePlayer* FindPlayerByLogin(const CFastString& login) const;
     CGamePlayerInfo* GetLocalPlayerInfo() const;
-    // The server info has the profiles of the teams. Null if nobody plays for a team.
+    // Returns the server info, which has the profiles of the teams, or null if nobody plays for a team.
     const CGameCtnNetServerInfo* GetTeams() const;
-    SInputValue GetInputState(const CGamePlayer& player, const SInputDesc* input) const; // on the player's own device
+    SInputValue GetInputState(const CGamePlayer& player, const SInputDesc* input) const; // reads the player's device
 
     // Whom a screen shows, and how. Cameras, eyes and ears follow from that.
     struct STarget {
@@ -89,8 +89,8 @@ class CGamePlayground : public CGamePlaygroundModule {
     u32 GetWatchedPlayerNumber() const; // 255: nobody
 
     void SetReplayRecord(CGameCtnReplayRecord* record); // the former one ends
-    bool IsInterrupted() const;                         // by dialogs or the system overlay
-    bool IsOccupied() const;                            // also while the player types
+    bool IsInterrupted() const;                         // true while dialogs or the system overlay are used
+    bool IsOccupied() const;                            // also true while the player types
     bool IsAltHeld() const { return m_IsAltHeld; }
 
     CGameCtnApp* App = nullptr; // set from SetContext to Clear, which the application calls at the latest when it ends
@@ -133,10 +133,10 @@ private:
     void EditSoundSolo();
     void EditSoundOnLineSelected();
 
-    SStart m_Start; // of all players
+    SStart m_Start; // where all players start
     CMwNodRef<CGameAnalyzer> Analyzer;
-    std::unique_ptr<CNetPlayground> m_Online;     // from Begin to End
-    static inline bool s_IsAnalyzerShown = false; // also in the next game
+    std::unique_ptr<CNetPlayground> m_Online;     // exists from Begin to End
+    static inline bool s_IsAnalyzerShown = false; // also counts in the next game
     bool m_IsRunning = false, m_IsSuspended = false, m_IsPausedByPlayer = false, m_IsAltHeld = false;
     SFrameRateWatch m_FrameRateWatch;
 };

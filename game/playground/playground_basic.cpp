@@ -140,7 +140,7 @@ void CGamePlaygroundBasic::AddCameras(CGameTerminal& screen)
         return behind;
     };
     const CMwNodRef<CGameControlCamera> eyes = new CGameControlCameraFirstPerson;
-    constexpr GmVec3 kRoof{ 0, 2, 0 }; // others at this screen see the player's car, which would be in the way
+    constexpr GmVec3 kRoof{ 0, 2, 0 }; // on a split screen the others see the player's car, which would be in the way
     eyes->RelativeFollowedPos = GameTerminals.size() > 1 ? kRoof : CGameControlCameraFirstPerson::kSeat;
     eyes->Id = kCameraFirstPerson;
     const CMwNodRef<CGameControlCameraFree> free = new CGameControlCameraFree;
@@ -193,7 +193,7 @@ void CGamePlaygroundBasic::Update()
     ShakePads(*this);
 }
 
-// In a game with others, the clock goes on.
+// Pauses the game, or lets it go on. In a game with others, the clock never stops.
 void CGamePlaygroundBasic::ApplyPause()
 {
     if (!IsRunning()) return;
@@ -259,7 +259,7 @@ void CGamePlaygroundBasic::ProcessInputs()
     }
 }
 
-// Lets an event that nobody else has taken move the camera of its player's screen, or show another one.
+// Lets an event that no other code has taken move the camera of its player's screen, or show another one.
 void CGamePlaygroundBasic::ChooseCamera(const SInputDesc* own, const SInputValue& event)
 {
     for (u32 player = 0; player < GameTerminals.size(); ++player) {

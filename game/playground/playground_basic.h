@@ -22,7 +22,7 @@ class CGamePlaygroundBasic : public CGamePlayground {
     void Update() override;
 
     CGamePlaygroundInterface* GetInterface() const override;
-    CGamePlayerCameraSet* GetCameraSet() const override; // of the first screen
+    CGamePlayerCameraSet* GetCameraSet() const override; // the cameras of the first screen
     bool OnInputEvent(const SInputValue& event) override;
     bool IsPlayedByMouse() const override;
     void OnInputSettingsChanged() override;
@@ -51,5 +51,5 @@ private:
     CMwNodRef<CGamePlaygroundInterface> m_Interface;
     SInputActionMap *m_ActionMap = nullptr, *m_TypingMap = nullptr;
     const CMwNodRef<CMwCmdFastCall> m_UpdateCommand, m_InputCommand;
-    std::unique_ptr<CPlaygroundFrames> m_Frames; // from Begin to End
+    std::unique_ptr<CPlaygroundFrames> m_Frames; // exists from Begin to End
 };

@@ -56,7 +56,7 @@
 
 namespace {
 
-// Only the frames call it.
+// The playground runs in the frames of the game, as it does for players.
 struct Playground : testing::Test, SPlayedGame<> {
     CGameNetwork& GoOnline() const
     {
@@ -66,7 +66,7 @@ struct Playground : testing::Test, SPlayedGame<> {
         session.IsInNetworkGame = true;
         return session;
     }
-    // As when the renderer has found it under the pointer.
+    // Clicks a control, as if the renderer had found it under the pointer.
     void Click(CControlBase& control)
     {
         CHmsPicker::SResult& found = CSceneEngine::FindPickerManager()->Picker->Result;
@@ -158,7 +158,7 @@ TEST_F(Playground, ThroughTheDriversEyesHisCarIsNotInTheWay)
     }
 }
 
-// Who has paused it looks around.
+// A player who has paused the game can still look around.
 TEST_F(Playground, ThePausedGameIsSeenFromAllSides)
 {
     Press(SDL_SCANCODE_7);
@@ -168,7 +168,7 @@ TEST_F(Playground, ThePausedGameIsSeenFromAllSides)
     EXPECT_GT(Length(Game->GameCamera->SceneCamera->GetLocation().Transl - start), 1);
 }
 
-// What their maps leave out of the game is nowhere to go for those who play. They see what is behind it.
+// Players cannot enter the space that the map leaves out of its play zone, but they see what is behind it.
 TEST_F(Playground, TheSpaceBeyondThePlayZoneIsClosed)
 {
     constexpr float kEdge = 64;
@@ -194,7 +194,7 @@ TEST_F(Playground, TheSpaceBeyondThePlayZoneIsClosed)
 // The same keys drive and fly: one after the other, as the player chooses.
 TEST_F(Playground, KeysMoveTheCarOrTheFreeCamera)
 {
-    const auto getWays = [&] { // of the car and of the view, while a key is held
+    const auto getWays = [&] { // how far the car and the view move while a key is held
         const auto getPlaces = [&] {
             return std::pair(Running.Car->GetLocationPtr()->Transl,
                              Game->GameCamera->SceneCamera->GetLocation().Transl);
@@ -267,7 +267,7 @@ TEST_F(Playground, NobodyDrivesWhoChoosesInAMenuOrIsOut)
     EXPECT_LT(drive(), 1);
     Game->HideMenu(question.Get(), false);
     EXPECT_GT(drive(), 10);
-    Window.Keys[SDL_SCANCODE_LALT] = 1; // a player's horn, for one
+    Window.Keys[SDL_SCANCODE_LALT] = 1; // held as well, for example for the horn
     EXPECT_GT(drive(), 10);
 }
 
@@ -286,7 +286,7 @@ TEST_F(Playground, AGameControllerMayComeLater)
     EXPECT_EQ(countBound(), (before + 1) * 10 + 1);
 }
 
-// Also that of a car which begins anew elsewhere.
+// The replay is also right if the car begins anew at another place.
 TEST_F(Playground, ItsRunIsAReplay)
 {
     std::vector<GmVec3> way;
@@ -432,11 +432,11 @@ TEST(PlayedCar, SoundsAndSmokesAlikeInItsFilm)
     }
 }
 
-// After hours; what somebody has driven to the finish stays.
+// A replay is full after hours. It only stays if a player has reached the finish in it.
 TEST_F(Playground, AFullReplayBeginsAnew)
 {
     Frames(50);
-    const auto fill = [&] { // as if it had stood there all the time
+    const auto fill = [&] { // as if the car had stood there for hours
         SGhostSamples& samples = Running.ReplayRecord->Ghosts[0]->EditSamples();
         const std::vector<u8> last(samples.Get(0).begin(), samples.Get(0).end());
         while (samples.Add(last)) {
@@ -494,7 +494,7 @@ TEST_F(Playground, GhostsHaveNames)
             Press(SDL_SCANCODE_GRAVE);
             EXPECT_EQ(count(), shown);
         }
-        // Who has no name has a picture, as long as the player wants to see some.
+        // A player without a name has a picture, as long as the user wants to see pictures of players.
         const CFastStringInt name = std::exchange(ghost.Driver.Nickname, u"");
         for (const bool isPictured : { false, true, false, true }) {
             Profile->GetGameSettings().EnableAvatars = isPictured;
@@ -636,7 +636,7 @@ TEST_F(Playground, PagesTakeNobodyOutOfHisRace)
     }
 }
 
-// The map has a clip for it, which shows the place in place of the player's camera.
+// The map has a clip for the podium, which shows the place instead of the view of the player's camera.
 TEST_F(Playground, ThePodiumIsSeenAsItsMapWants)
 {
     const CMwNodRef<CGameCtnMediaBlockCameraSimple> camera = new CGameCtnMediaBlockCameraSimple;
@@ -646,7 +646,7 @@ TEST_F(Playground, ThePodiumIsSeenAsItsMapWants)
     SetUIServer(*Game->Network, true);
     CGamePlaygroundUIConfig& ui = Game->Network->UIConfigMgr->GetUIAll();
     const auto getHeight = [&] { return Game->GameCamera->SceneCamera->GetLocation().Transl.y; };
-    Press(SDL_SCANCODE_2); // through his eyes he did not see his own car
+    Press(SDL_SCANCODE_2); // the view through the player's eyes, in which the player's own car is hidden
     ui.SetUISequence(EUISequence::Podium);
     Frames(30);
     Core->InitSimulationSchedule(Core->GetGameTime() - 200); // as a guest's clock is set right
@@ -776,7 +776,7 @@ TEST_F(Playground, PlayersChat)
         strcpy(text.text.text, letters);
         GetSdl()->PushEvent(&text);
     };
-    type("t"); // comes with the key
+    type("t"); // the system sends this text with the key
     Press(SDL_SCANCODE_T);
     EXPECT_TRUE(Find("EntryChat")->HasFocus());
     type("yo");
@@ -809,7 +809,7 @@ TEST_F(Playground, APadEndsTheLineThatItHasBegun)
     const auto keys = Profile->GetInputBindings("PlaygroundCommon", false);
     keys->Bind(PlayAction("Chat"), device, 0, device.FindObject(EInputObjectKind::Button, 4));
     Running.OnInputSettingsChanged();
-    Frames(20); // until the pad counts
+    Frames(20); // until the game knows the pad
     const auto press = [&](int button) {
         for (const bool isDown : { true, false }) pad.SetButton(button, isDown), Frames(4);
     };
@@ -836,7 +836,8 @@ TEST(PlaygroundChat, ShowsTheNewestLines)
     EXPECT_EQ(MakeChatPage({}, &scroll), u".");
 }
 
-// Else what the host says next leads where a guest wants, or seems to be said by him.
+// Codes must end with their line. Otherwise a guest could turn the host's next line into a link, or make it look like
+// the guest's own.
 TEST(PlaygroundChat, EndsCodesWithTheirLine)
 {
     for (const char16_t* said :
@@ -853,7 +854,7 @@ TEST(PlaygroundChat, EndsCodesWithTheirLine)
     }
 }
 
-// Modes write something behind names, as they read them.
+// Modes write texts behind the names of players. A name must not turn these texts into a link.
 TEST(PlayerNames, LeadNobodyAwayFromWhatFollows)
 {
     for (const char16_t* const name : { u"$l[http://h.x]Eve", u"$l[http://h.x]Eve$l", u"$lEve", u"$h[http://h.x",

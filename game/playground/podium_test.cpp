@@ -35,7 +35,7 @@ TEST(Podium, CelebratesOnceAndSoundsOnce)
     }
 }
 
-// The interface asks for it between two frames of the scene.
+// The podium asks characters to taunt between two frames of the scene.
 TEST(Podium, CharactersTaunt)
 {
     const CMwNodRef<CScene3d> scene = NewScene<CScene3d>();

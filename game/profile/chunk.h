@@ -19,9 +19,9 @@ class CGamePlayerProfileChunk : public CMwNod {
     // Returns false if the data comes from a newer program, or from an old one that the class does not know.
     bool ArchiveVersioned(CClassicArchive& archive, EProfileForm form, bool inOldForm = false);
     bool SaveToBuffer();
-    bool LoadFromBuffer(bool resetOnFailure);            // after a failure the object is as it was
+    bool LoadFromBuffer(bool resetOnFailure);            // after a failure the values are as they were
     void Load();                                         // does nothing if the chunk is loaded
-    bool UpdateChecksum();                               // true when there is something to upload
+    bool UpdateChecksum();                               // returns true if there is something to upload
     bool PrepareForFile();                               // fills the buffer with what the file needs
     bool IsReadInPart() const { return m_IsReadInPart; } // the data holds more than this program knows
 
@@ -34,7 +34,7 @@ class CGamePlayerProfileChunk : public CMwNod {
 
     CFastString ChunkName; // tells the chunks of one class apart
     CFastString GameName;  // the title that it belongs to
-    CFastString Checksum;  // 64 digits, of the online form
+    CFastString Checksum;  // the SHA-256 of the online form, in 64 hexadecimal digits
     u32 TitleStamp = 0, TimeStamp = 0;
     u32 SentMarks = 0; // 16 bits of the checksum of each of the last two contents that were sent without an answer
     std::vector<u8> Buffer;
@@ -64,7 +64,7 @@ private:
     bool m_IsReadInPart = false;
 };
 
-// The GameName of chunks without a title. IsSameGame takes an empty name for the same, and ignores case.
+// The GameName of chunks without a title. IsSameGame treats an empty name like this one, and ignores case.
 inline constexpr const char* kNoTitleGameName = "DrovaSphere";
 bool IsSameGame(std::string_view a, std::string_view b);
 

@@ -9,4 +9,4 @@ class CSystemPackDesc;
 // in the user's folders counts, because the player may have made it anew. Returns null if nothing is chosen.
 CSystemPackDesc* FindOwnContent(const SSha256& checksum, const CFastStringInt& name);
 
-void ShowOwnProfile(); // to the other players, after the local one has changed skin or picture
+void ShowOwnProfile(); // shows the other players a new skin or picture of the local player

@@ -76,7 +76,7 @@ void CGamePlayerProfile::LinkChunks()
     if (!AccountSettings) return;
     if (auto* const known = static_cast<CGamePlayerProfileChunk_Logins*>(
             FindChunk(ClassIdOf<CGamePlayerProfileChunk_Logins>, {}, {}))) {
-        // An older program may have added some since.
+        // An older program may have added logins since.
         for (const CFastString& login : AccountSettings->Logins->Own) known->Add(login);
         AccountSettings->Logins = known;
     } else

@@ -65,7 +65,7 @@ class CGamePlayerProfile : public CMwNod {
     struct SPlayed {
         SGameCtnIdentifier Map;
         CFastStringInt Name;
-        u32 PlayTime = 0, EditTime = 0; // s
+        u32 PlayTime = 0, EditTime = 0; // in seconds
         u32 Resets = 0, Finishes = 0;
         u32 LocalGameKind = 0;
         bool IsRace = true; // false: the game had a script's rules
@@ -77,8 +77,8 @@ class CGamePlayerProfile : public CMwNod {
     CMwNodRef<CGameCtnCampaign> GetOwnCampaign(CMwId collection); // a new one has five groups
     s32 IndexOfCampaign(const CGameCtnCampaign& campaign) const;
     bool HoldsMap(const CGameCtnChallengeInfo& map) const;
-    void RemoveMap(CGameCtnChallengeInfo& map); // from all these campaigns
-    void RelinkCampaigns();                     // with the maps that are there now
+    void RemoveMap(CGameCtnChallengeInfo& map); // removes the map from all these campaigns
+    void RelinkCampaigns();                     // links these campaigns with the maps that exist now
 
     bool HasOnlineAccount() const;
     CFastStringInt GetDisplayProfileName() const; // the name that cards show
@@ -87,7 +87,7 @@ class CGamePlayerProfile : public CMwNod {
     void TakeChanges(const CGamePlayerProfile& saved); // takes over what another program has saved
 
     CFastString ProfileName; // the name of the profile's file
-    u32 TotalPlayTime = 0;   // s
+    u32 TotalPlayTime = 0;   // in seconds
     CMwNodRef<CGamePlayerProfileChunk_AccountSettings> AccountSettings;
     CMwNodRef<CGamePlayerProfileChunk_GameSettings> GameSettings;
     CMwNodRef<CGamePlayerProfileChunk_GameScores> GameScores;
@@ -97,7 +97,7 @@ class CGamePlayerProfile : public CMwNod {
     CMwNodRef<CGamePlayerProfileChunk_VehiclesSettings> VehiclesSettings;
     CMwNodRef<CGamePlayerProfileChunk_EditorSettings> EditorSettings;
     CMwNodRef<CGamePlayerProfileChunk_ScriptPersistentTraits> ScriptPersistentTraits;
-    CMwNodRef<CScriptTraitsPersistent> ScriptPersistentTraits_NoTitle; // in a file of its own
+    CMwNodRef<CScriptTraitsPersistent> ScriptPersistentTraits_NoTitle; // stored in a file of its own
     std::vector<u8> ScriptTraitsInFile;                                // the traits as they were last read or written
     bool AskOpponents = false;
 
@@ -110,8 +110,8 @@ class CGamePlayerProfile : public CMwNod {
     SHotSeat HotSeat;
 
     u64 FileDate = 0;
-    bool NoSave = false;    // made for this run alone
-    bool NeedsSave = false; // with the next save, even if another player is current then
+    bool NoSave = false;    // not saved, because it was made for this run of the program alone
+    bool NeedsSave = false; // saved with the next save, even if another player is current then
 
 private:
     void ArchiveProfile(CClassicArchive& archive);
@@ -128,13 +128,13 @@ private:
         CMwNodRef<CGamePlayerProfileChunk> Chunk;
         void Archive(CClassicArchive& archive);
     };
-    std::vector<SStoredChunk> m_Unknown; // of a newer program, whose classes this one lacks
+    std::vector<SStoredChunk> m_Unknown; // chunks of a newer program, whose classes this one lacks
     std::vector<SChunkName> m_Removed;
     struct SInFile {
         u32 TotalPlayTime = 0;
         bool AskOpponents = false;
         SHotSeat HotSeat;
     } m_InFile; // the values as this program has last read or written them
-    mutable CFastBuffer<CMwNodRef<CInputBindingsConfig>> m_InputBindings; // made anew whenever somebody reads the list
+    mutable CFastBuffer<CMwNodRef<CInputBindingsConfig>> m_InputBindings; // made anew whenever the list is read
     mutable CFastBuffer<CMwNodRef<CGameCtnCampaign>> m_Campaigns;
 };

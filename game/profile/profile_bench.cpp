@@ -5,7 +5,7 @@
 #include "system/archive_nod.h"
 #include "tests/growth.h"
 
-// Loading a profile with so many records of maps, and finding each.
+// Returns how long it takes to load a profile with `count` records of maps, and to find each of them.
 static double FindMaps(u32 count)
 {
     const auto uid = [](u32 i) { return CMwId("Map" + std::to_string(i)); };
@@ -28,7 +28,7 @@ static double FindMaps(u32 count)
     });
 }
 
-// "growth" is how many times as long 20,000 take as 2,000.
+// "growth" is how many times as long 20,000 records take as 2,000.
 static void MapRecords(benchmark::State& state)
 {
     for (auto _ : state) {
@@ -58,7 +58,7 @@ struct SZones {
     CGameLeagueManager Manager;
 };
 
-// An update with all of them, and finding each.
+// Measures an update with all zones, and the search for each of them.
 static void Zones(benchmark::State& state)
 {
     TellGrowth<SZones>(state, 20000, 10, [](auto& updates) {

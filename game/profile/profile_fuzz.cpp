@@ -5,7 +5,8 @@
 
 #include <cstdlib>
 
-// A chunk as it comes from the master server, or a file of scores. What was read can be written, and is the same then.
+// Reads a chunk as it comes from the master server, or a file of scores. A chunk that was read must stay the same when
+// it is written and read again.
 extern "C" int LLVMFuzzerTestOneInput(const u8* data, size_t size)
 {
     static const std::vector<const CMwClassInfo*> s_Classes =

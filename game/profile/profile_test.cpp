@@ -128,7 +128,7 @@ TEST(Profile, KeepsAllOfAllChunks)
     }
 }
 
-// From one start to the next, also what no title is in use for.
+// Chunks stay from one start of the program to the next, even if their title is not in use.
 TEST(Profile, IsReadBeforeItIsChanged)
 {
     CInstallation files;
@@ -172,7 +172,7 @@ TEST(ProfileAccount, KeepsItsSecrets)
            CFastString("Broadcast1"), CFastString("Chat1"), Member<CFastString>(account, "OnlinePassword"),
            Member<CFastString>(account, "RSAPrivateKey"), Member<CFastString>(account, "LastSessionId") })
         EXPECT_FALSE(Holds(online, secret)) << secret;
-    ASSERT_TRUE(account.LoadFromBuffer(true)); // somebody's online copy
+    ASSERT_TRUE(account.LoadFromBuffer(true)); // reads the online form, which has no secrets
     EXPECT_EQ(account.GetPassword() + account.GetAccountKey() + account.GetSessionId() + account.GetValidationCode(),
               "PassWord1AccountKey1Session1Code1");
 
@@ -189,7 +189,7 @@ TEST(ProfileAccount, KeepsItsSecrets)
     EXPECT_EQ(copied.AccountSettings->GetPassword(), "") << "another user has another key";
 }
 
-// It is in use, but neither is it overwritten there nor does the file lose what only this machine knows.
+// The copy is used, but not overwritten on the master server, and the file keeps what only this machine knows.
 TEST(ProfileAccount, OutlivesTheOnlineCopyOfANewerProgram)
 {
     CInstallation files;
@@ -329,7 +329,7 @@ TEST(Profile, CountsWhatWasPlayed)
     }
 }
 
-// The master server's copy takes the place of this machine's, which then adds what it alone knows.
+// The master server's copy replaces that of this machine, which then adds what only this machine knows.
 TEST(Profile, CountsOnceWhatBothSidesKnow)
 {
     CGamePlayerProfile profile;
@@ -354,7 +354,7 @@ TEST(Profile, CountsOnceWhatBothSidesKnow)
     }
 }
 
-// A copy that was fetched, but never looked into.
+// An online copy that was fetched, but never loaded.
 TEST(Profile, TellsOnlineCopiesFromItsOwn)
 {
     CInstallation files;
@@ -368,7 +368,7 @@ TEST(Profile, TellsOnlineCopiesFromItsOwn)
     EXPECT_EQ(Reload(profile)->AccountSettings->NickName, u"Ada");
 }
 
-// He may be called otherwise, mistype his password, and take his folder along.
+// The player may change names, mistype the password, and copy the folder to another computer.
 TEST(Profile, TellsWhoItsPlayerIs)
 {
     CInstallation files;
@@ -414,7 +414,7 @@ TEST(Profile, KnowsWhatItsPlayerHasMadeWithOlderPrograms)
     ASSERT_TRUE(account.SaveToBuffer()); // logins lie beside it
     loaded.Buffer = account.Buffer;
     ASSERT_TRUE(loaded.LoadFromBuffer(false));
-    loaded.TakeLoginsOfOlderPrograms("annie"); // of his file
+    loaded.TakeLoginsOfOlderPrograms("annie"); // the name of the profile's file
     loaded.SetNickName(u"Eve");
     loaded.SetAccount("eve.2");
     for (const auto& [login, isOwn] :

@@ -140,7 +140,7 @@ TEST_F(GhostsOfPlayers, HoldWhatIsTheirs)
         EXPECT_EQ(events, (std::vector<u32>{ 50, 150, 250, 350 }));
     }
 
-    Infos.pop_back(); // he has left
+    Infos.pop_back(); // this player has left
     Convert(recording);
     ASSERT_EQ(Replay->Ghosts.size(), 2u);
     EXPECT_EQ(Replay->Ghosts[1]->GhostKind, 3);
@@ -169,7 +169,7 @@ TEST_F(GhostsOfPlayers, LoseObjectsThatNobodyKnows)
     EXPECT_EQ(frame.TimedObjects.size(), 1u);
 }
 
-// Whoever is put elsewhere, or has another life, is there at once.
+// A character that is put elsewhere, or starts another life, does not glide to the new place.
 TEST_F(GhostsOfPlayers, BeginAnewWithoutAWay)
 {
     for (const bool isNear : { false, true }) {

@@ -133,7 +133,7 @@ void SGhostSamples::ArchiveOffsets(CClassicArchive& archive)
     u32 count = GetCount();
     DoFields(archive, count);
     if (count > GetMaxCount()) archive.ThrowCorrupted("A ghost with more samples than it can have");
-    if (!archive.IsWriting) archive.TakeFromBudget(u64(count) * sizeof(u32)); // the file may name one step for all
+    if (!archive.IsWriting) archive.TakeFromBudget(u64(count) * sizeof(u32)); // one stored step may stand for all
     Offsets.resize(count);
     if (count == 0) return;
     DoFields(archive, Offsets[0]);

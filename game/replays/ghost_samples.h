@@ -13,13 +13,13 @@ class CClassicArchive;
 struct SGhostSamples {
     static constexpr u32 kNone = 0xFFFFFFFF;
     static constexpr u32 kMaxBytes = 4392000;             // also the limit for the number of samples
-    static constexpr u32 kMaxStored = 9 * kMaxBytes + 64; // with the offset and the time of each
+    static constexpr u32 kMaxStored = 9 * kMaxBytes + 64; // the data, and an offset and a time for each sample
 
     void Clear();
     bool Add(std::span<const u8> state);           // a period after the last one
     bool Add(std::span<const u8> state, u32 time); // from now on each sample has its own time
     bool RepeatLast();
-    bool IsFull() const { return !HasRoomFor(200); } // the most that a car needs
+    bool IsFull() const { return !HasRoomFor(200); } // the most bytes that a sample of a car needs
 
     u32 GetCount() const { return u32(Offsets.size()); }
     std::span<const u8> Get(u32 index) const;
@@ -29,13 +29,13 @@ struct SGhostSamples {
     u32 GetStartTime() const { return Offsets.empty() ? kNone : GetTime(0); }
     u32 GetLastTime() const { return Offsets.empty() ? kNone : GetTime(GetCount() - 1); }
     u32 GetDuration() const;
-    GmVec3 GetPosition(u32 index) const; // of an object in a scene
+    GmVec3 GetPosition(u32 index) const; // zero unless an object of a scene was recorded
 
     // Between which two samples a moment lies. Outside the recording both are the nearest one.
     struct SPlace {
         u32 First, Second;
         bool IsOutside;
-        float Factor; // from the first to the second
+        float Factor; // 0 at the first sample, 1 at the second
     };
     std::optional<SPlace> Locate(s64 timeNs) const;
 
@@ -45,8 +45,8 @@ struct SGhostSamples {
     enum EOldForm { kOffsets, kWithFormat, kWithTimes };
     void ReadOld(CClassicArchive& archive, EOldForm form);
 
-    u32 ClassId = 0, Format = 0; // of the object, and of its states
-    u32 Period = 0;              // between two samples, unless each has its own time
+    u32 ClassId = 0, Format = 0; // the class of the object, and the format of its states
+    u32 Period = 0;              // time between two samples, unless each has its own time
     bool IsFixedPeriod = true;
     u32 Reserved = 0;
     std::vector<u8> Data;

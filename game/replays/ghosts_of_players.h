@@ -15,7 +15,7 @@ struct SSceneRecording {
         std::vector<SSceneTimedState> TimedObjects;
     };
     std::vector<SFrame> Frames;
-    std::vector<SSceneEvent> CharacterEvents, ObjectEvents; // of the whole recording
+    std::vector<SSceneEvent> CharacterEvents, ObjectEvents; // all events of the recording
 
     struct SPlayerRecord {
         u8 Player;

@@ -115,7 +115,7 @@ CFastStringInt SGhostDriver::GetSkinName() const
 
 SGhostEvents::SGhostEvents() : Version("?" + CSystemEngine::s_Version), OsKind(GetSystemInfo().OsKind) {}
 
-// Computes the checksum when somebody first asks for it.
+// Returns the checksum of this program, and computes it only at the first call.
 static u32 GetProgramChecksum()
 {
     static const u32 s_Checksum = [] {
@@ -188,7 +188,7 @@ void CGameCtnGhost::OnArchiveRead()
         if (Driver.Nickname == nickname) Driver.Login = login;
 }
 
-// Reads a reference to a content as it was before references had versions.
+// Reads a reference to a skin from a file in which references had no version yet.
 void CGameCtnGhost::ReadSkin(CClassicArchive& archive, bool hasChecksum)
 {
     CFastStringInt name;

@@ -17,7 +17,7 @@ struct SGhostDriver {
     CFastStringInt GetSkinName() const;
 
     SGameCtnIdentifier Vehicle;
-    std::vector<CMwNodRef<CSystemPackDesc>> Skins; // the first one is that of the vehicle
+    std::vector<CMwNodRef<CSystemPackDesc>> Skins; // the vehicle's skin comes first, if there is one
     GmColor LightTrailColor{ 1, 0, 0 };
     CFastStringInt Nickname, AvatarName;
     CFastString Login;

@@ -198,7 +198,7 @@ TEST_F(GhostBlock, ShowsTheRunAtItsTime)
     EXPECT_TRUE(car.GetVis()->IsDisplayed);
 }
 
-// Also when the clip goes back and shows it again, but not when it jumps over that moment.
+// The horn is heard again when the clip goes back, but not when the clip jumps over that moment.
 TEST_F(GhostBlock, HootsWhenItsDriverDid)
 {
     Record(0, [](CSceneVehicleCar& car, u32 ms) { car.GetVis()->PrevState.HornCount = ms < 5000 ? 1 : 2; });
@@ -220,7 +220,7 @@ TEST_F(GhostBlock, HootsWhenItsDriverDid)
     EXPECT_EQ(countHorns(8300, 8900), 0u);
 }
 
-// Neither seen nor heard, where its film says so.
+// With NoDamage, the panes neither break nor are they heard.
 TEST_F(GhostBlock, BreaksItsPanesUnlessItIsSpared)
 {
     Cars.Look->SoundEventGlassSmash = Cars.Look->NewSound();
@@ -263,7 +263,7 @@ TEST_F(GhostBlock, LeavesNoGhostBehind)
     Block->AttachContext(Context);
     Block->Install();
     const CMwNodRef<CGameMobil> shown = Block->GetSceneGhost();
-    Owner->GameScene = nullptr; // and the block still shows its ghost
+    Owner->GameScene = nullptr; // the scene ends while the block still shows its ghost
     EXPECT_FALSE(shown->SceneMobil->IsInScene);
     Block->Apply({ 6, 1, 0.01f });
     Block->DetachContext();

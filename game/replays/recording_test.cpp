@@ -74,7 +74,7 @@ struct Session : testing::Test {
 
 } // namespace
 
-// With what has happened to him, each time once.
+// The recording has each event of the character once.
 TEST_F(Session, RecordsWhoWalks)
 {
     CScene3d& scene = *Cars.Scene;
@@ -122,7 +122,7 @@ TEST_F(Session, RecordsWhoDrives)
     AddPlayer("ann");
     AddPlayer("bob").Participates = false;
     AddPlayer("bot").GetUser()->PlayerType = CGameNetPlayerInfo::EPlayerType::Computer;
-    AddPlayer("eve").Mobil->SceneMobil->RemoveFromScene(); // before the first sample
+    AddPlayer("eve").Mobil->SceneMobil->RemoveFromScene(); // leaves before the first sample
     Record(1000, true);
     ASSERT_EQ(Replay->Ghosts.size(), 2u);
     const CGameCtnGhost& ghost = *Replay->FindGhostByLogin("ann");
@@ -140,7 +140,7 @@ TEST_F(Session, RecordsWhoDrives)
     EXPECT_EQ(Replay->Ghosts.size(), 3u) << "anew, with the computer";
 }
 
-// The map has a clip for those who come to 600 m, which is the last cell on the way.
+// The map has a clip that starts in the cell at 600 m, the last cell that the car reaches.
 TEST_F(Session, ShowsTheClipsOfTheMap)
 {
     const CMwNodRef<CGameCtnMediaBlockTimeSpeed> slowMotion = new CGameCtnMediaBlockTimeSpeed;
@@ -151,7 +151,7 @@ TEST_F(Session, ShowsTheClipsOfTheMap)
     const std::shared_ptr<CMapGrid> grid = std::make_shared<CMapGrid>(*Map);
     Map->ClipGroupInGame->Triggers[0].Coords = { grid->WorldToCoord({ 0, 0.6f, 600 }) };
     Map->ClipGroupInGame->Triggers[0].UpdateBox();
-    Map->ClipGroupEndRace = new CGameCtnMediaClipGroup; // somebody has looked for one
+    Map->ClipGroupEndRace = new CGameCtnMediaClipGroup; // an editor has made an empty clip
     Map->ClipGroupEndRace->AddClip(new CGameCtnMediaClip);
 
     CSceneMobil& car = *AddPlayer("ann").Mobil->SceneMobil;

@@ -7,15 +7,14 @@
 #include "system/packs/author_files.h"
 #include "system/packs/pack_manager.h"
 
-// Loads a replay of its own, so that others who have loaded the file keep theirs unchanged.
+// Loads a new copy of a replay, so that a copy that is loaded already stays unchanged.
 static CMwNodRef<CGameCtnReplayRecord> LoadReplay(CSystemFid& fid)
 {
     CSystemPackManager* const packs = CSystemPackManager::s_Instance;
     const CAuthorFiles files(&fid, false, packs ? packs->FindContentsOfFile(fid, false) : CAuthorFiles::FContents());
     const auto file = fid.OpenForReading();
     const CMwNodRef<CMwNod> nod = file ? CSystemArchiveNod::LoadNodFromBuffer(*file) : nullptr;
-    return nod && nod->IsKindOf(ClassIdOf<CGameCtnReplayRecord>) ? static_cast<CGameCtnReplayRecord*>(nod.Get())
-                                                                 : nullptr;
+    return NodAs<CGameCtnReplayRecord>(nod.Get());
 }
 
 static void AddGhosts(CGameCtnReplayRecord& merged, const CGameCtnReplayRecord& replay, CSystemFid& fid)
@@ -54,7 +53,7 @@ CMwNodRef<CGameCtnReplayRecord> MergeReplays(std::span<CSystemFid* const> files,
             return fail(u"Selected maps are incompatible.");
     }
     if (!merged) return files.size() > 1 ? fail(u"Could not load the replay.") : nullptr;
-    if (merged->Ghosts.size() > 1 && files.size() > 1) // nobody can say whose inputs they are
+    if (merged->Ghosts.size() > 1 && files.size() > 1) // a replay of several runs keeps no inputs
         for (const auto& ghost : merged->Ghosts) ghost->Events.Clear();
     if (merged->Clip && files.size() > 1) static_cast<CGameMapCutScene*>(merged->Clip.Nod())->AddGhosts(merged->Ghosts);
     return merged;

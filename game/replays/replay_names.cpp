@@ -9,7 +9,7 @@
 
 #include <algorithm>
 
-// Versions are those of two families of programs.
+// Versions below 9999 belong to one family of programs, those above it to another.
 CFastString FormatReplayVersion(u32 version)
 {
     constexpr u32 kBetween = 9999;
@@ -19,7 +19,8 @@ CFastString FormatReplayVersion(u32 version)
 
 bool IsPlayableReplayFormat(u32 version, CMwId collection)
 {
-    static const CMwId kChanged[] = { CMwId("Vorrit"), CMwId("Sennit"), CMwId("Haldune") }; // after version 2
+    // These environments changed after version 2, so replays up to that version cannot be played in them.
+    static const CMwId kChanged[] = { CMwId("Vorrit"), CMwId("Sennit"), CMwId("Haldune") };
     if (version == 0 || version > CGameCtnGhost::kCurrentFormat) return false;
     return version > 2 || std::ranges::find(kChanged, collection) == std::end(kChanged);
 }

@@ -7,7 +7,7 @@ class CGameCtnReplayRecord;
 // The names of replays and of their versions.
 
 CFastString FormatReplayVersion(u32 version);
-bool IsPlayableReplayFormat(u32 version, CMwId collection); // by this program
+bool IsPlayableReplayFormat(u32 version, CMwId collection); // whether this program can play it
 
 struct SReplayNameParts {
     CFastStringInt Prefix = {};

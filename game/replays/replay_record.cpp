@@ -52,7 +52,7 @@ static CFastString MakeXmlSummary(const CGameCtnReplayRecord& replay)
                   best ? u32(best->Result.CheckpointTimes.size()) : 0, map.NbCheckpoints);
 }
 
-// Archives the ghosts. Behind them once stood a number, and pairs of others.
+// Archives the ghosts. The number and the list of pairs that follow them are no longer used.
 static void DoGhosts(CClassicArchive& archive, CFastBuffer<CMwNodRef<CGameCtnGhost>>& ghosts)
 {
     constexpr u32 kPair = 8;
@@ -96,7 +96,7 @@ MW_CLASS_TABLE(CGameCtnReplayRecord) = {
         {0x013, kReadOnly | kSkippable, RUNS(SkipOldRecords(archive, 72))},
         {0x014, kSaved, RUNS(DoGhosts(archive, it.Ghosts))},
         {0x015, kSaved, STORES(it.Clip)},
-        {0x016, kReadOnly, RUNS(SkipNods(archive, 2))}, // recordings of bullets and characters, as the next one
+        {0x016, kReadOnly, RUNS(SkipNods(archive, 2))}, // recordings of bullets and characters; so is the next chunk
         {0x017, kReadOnly | kSkippable},
         {0x018, kSaved | kSkippable, STORES(it.TitleId, it.Author)},
     },
@@ -233,7 +233,7 @@ CGameCtnReplayRecord::STimeAndRespawns CGameCtnReplayRecord::GetBestTimeAndRespa
 
 CGameCtnGhost* CGameCtnReplayRecord::GetBestStuntsGhost() const
 {
-    const auto score = [](const auto& ghost) { return ghost->Result.StuntsScore + 1; }; // none counts least
+    const auto score = [](const auto& ghost) { return ghost->Result.StuntsScore + 1; }; // kNone becomes 0
     const auto ghosts = GetGhosts();
     const auto best = std::ranges::max_element(ghosts, {}, score);
     return best == ghosts.end() || (*best)->Result.StuntsScore == kNone ? nullptr : best->Get();

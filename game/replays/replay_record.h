@@ -18,12 +18,12 @@ class CGameCtnReplayRecord : public CMwNod {
     CGameCtnChallenge* GetChallenge() const { return Map.Get(); }
     void SetChallenge(CGameCtnChallenge* map) { Map.Set(map); }
 
-    // Times are those of the game. If the start is kNone, the recording starts on its next step (rate 1). With
-    // `onlyHumans`, computers and others are left out.
+    // Times are those of the game. If `startTime` is kNone, the recording starts with the next step at the slower rate
+    // of the simulation. With `onlyHumans`, players of any type but Human are left out.
     void StartRecord(CGameCtnChallenge* map, std::span<CGamePlayer* const> players, u32 startTime, bool onlyHumans);
     void SetupRecording(CGameCtnChallenge* map, u32 startTime);
     void StopRecord();
-    u32 GetRecordStartTime() const { return m_RecordStartTime; } // none while nothing is recorded
+    u32 GetRecordStartTime() const { return m_RecordStartTime; } // kNone while nothing is recorded
     // An unassigned vehicle stands for that of the map. `info` is null for a player who has left: then nothing else is
     // known.
     CGameCtnGhost& CreatePlayerGhost(const CGamePlayerInfo* info, const SGameCtnIdentifier& vehicle);
@@ -33,7 +33,7 @@ class CGameCtnReplayRecord : public CMwNod {
     // Returns the ghosts of those who drive in the replay. Editors put them into the clip, and leave the list empty.
     std::vector<CMwNodRef<CGameCtnGhost>> GetGhosts() const;
     u32 GetDuration() const;
-    CGameCtnGhost* GetBestGhost() const; // by time; null if there is no result
+    CGameCtnGhost* GetBestGhost() const; // the one with the best time; null if there is no result
     struct STimeAndRespawns {
         u32 Time, Respawns;
     };
@@ -64,6 +64,6 @@ private:
     CMwNodRef<CMwNod> HumanTimeToGameTimeFunc;
     u32 m_RecordStartTime = kNone;
     u32 ReservedWord = kNone;
-    std::shared_ptr<SGhostEvents> m_FormerEvents; // of the only ghost, while an old file is read
+    std::shared_ptr<SGhostEvents> m_FormerEvents; // the inputs of the only ghost, while an old file is read
     bool m_IsClipWithoutGhosts = false;
 };

@@ -248,7 +248,7 @@ TEST(ReplayRecord, WhatIsShortIsNotSaved)
     EXPECT_FALSE(replay->IsNothingToSave());
 }
 
-// Who joins late is seen when he has joined.
+// A player who joins late is seen from that time on.
 TEST(NetGhostRecorder, KeepsTheTimeOfTheReplay)
 {
     const CReplayRef replay = new CGameCtnReplayRecord;

@@ -15,7 +15,7 @@
 #include <malloc.h>
 #include <random>
 
-// A car that drove for an hour.
+// Returns the recording of a car that drove for an hour.
 static SGhostSamples MakeLongRun()
 {
     SGhostSamples samples;
@@ -33,7 +33,7 @@ static SGhostSamples MakeLongRun()
     return samples;
 }
 
-// "toReading" is how many times as long it takes as reading the positions alone.
+// "toReading" is how many times as long it takes to find the triggers as to read the positions alone.
 static void TriggerHitsOfAGhost(benchmark::State& state)
 {
     const SGhostSamples samples = MakeLongRun();

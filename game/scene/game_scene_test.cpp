@@ -46,7 +46,7 @@ TEST(GameScene, MobilsKeepTheirIdsAndMoveUp)
     EXPECT_FALSE(game->FindGameMobil(0xFFFFFFFF));
 }
 
-// Where a car is, its physics says.
+// The place of a car comes from its physics, which must be moved, too.
 TEST(GameScene, CarsStartWhereTheyAreAdded)
 {
     SCarScene cars;
@@ -108,7 +108,7 @@ TEST(GameScene, FirstPersonOwnersAreForBullets)
     }
 }
 
-// A car with all that belongs to it; a character keeps its shadow.
+// If the camera looks out of a car, the car is hidden with all its parts. A character keeps its shadow.
 TEST(GameScene, WhoSeesWithSomebodysEyesDoesNotSeeHim)
 {
     SCarScene cars;

@@ -2,7 +2,7 @@
 
 #include "core/archive_fields.h"
 
-static constexpr u64 kSecond = 10'000'000; // of file times
+static constexpr u64 kSecond = 10'000'000; // number of file time units in a second
 
 static u64 ToFileTime(const SPackedDateTime& date)
 {

@@ -4,13 +4,13 @@
 
 // Which scores the master server has, and after which times they are asked for again, in seconds.
 struct SGameScoreRequest {
-    SPackedDateTime ServerDate; // of its newest data
+    SPackedDateTime ServerDate; // date of the server's newest data
     u32 Kinds = 0;              // 1 medals, 2 skills, 4 ladder
     u32 Grace = 0, RefreshAge = 0, RetryDelay = 0;
 };
 
 u64 GetFileTimeNow();
-bool IsRetryDue(u64 failureTime, u32 delay); // `delay` seconds after the failure, or if the clock was set back
+bool IsRetryDue(u64 failureTime, u32 delay); // true `delay` seconds after the failure, or if the clock was set back
 
 // When scores were fetched, and which.
 struct SGameFetchState {

@@ -23,7 +23,7 @@ class CGameHighScore : public CMwNod {
     u32 Time = kNoScore; // or another score
     CFastStringInt Score;
     CFastStringInt RankText;
-    u32 Count = 0xFFFFFFFF; // of players in the ranking
+    u32 Count = 0xFFFFFFFF; // number of players in the ranking
     CFastStringInt InfoText;
     CFastString LinkText;
 

@@ -15,7 +15,7 @@ class CGameLeague : public CMwNod {
     CFastStringInt GetPathAndName() const;
     void CopyFrom(const CGameLeague& other);
     bool ReadFromXml(const TiXmlElement& zone); // false without a name
-    CPlugFileImg* GetLogoImage() const;         // null if there is none, or none yet
+    CPlugFileImg* GetLogoImage() const;         // null if there is none, or if it has not arrived yet
 
     CFastStringInt Path, Name; // managers find the league by both
     CFastStringInt Description;
@@ -32,5 +32,5 @@ struct SZonePath {
     CFastStringInt Parent, Name;
 };
 SZonePath SplitZonePath(std::u16string_view path);
-std::vector<CFastStringInt> ZonePathPrefixes(std::u16string_view path); // from the root down to the whole path
+std::vector<CFastStringInt> ZonePathPrefixes(std::u16string_view path); // paths of all zones from the root to this one
 CFastStringInt MakeDisplayablePath(std::u16string_view path);           // "World / Europe", in the player's language

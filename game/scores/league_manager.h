@@ -49,5 +49,5 @@ private:
     FLeagues m_Pending;
     std::unordered_set<const CGameLeague*> m_IsPending;
     std::unordered_map<CFastStringInt, CGameLeague*> m_ByKey;
-    mutable std::unordered_map<CFastString, CGameLeague*> m_ByLogin; // the first league with each; filled on demand
+    mutable std::unordered_map<CFastString, CGameLeague*> m_ByLogin; // the first league of each login; filled on demand
 };

@@ -8,4 +8,4 @@ class CSystemData;
 
 // The picture of a zone, a group or a ranking. It is known by its address.
 CMwNodRef<CSystemData> MakeLogo(const CFastString& url); // null without one
-CPlugFileImg* GetLogoImage(CSystemData* logo);           // null if there is none, or none yet
+CPlugFileImg* GetLogoImage(CSystemData* logo);           // null if there is none, or if it has not arrived yet

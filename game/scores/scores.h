@@ -9,7 +9,7 @@
 class CGamePlayerOfficialScores;
 class CGameSkillScoreComputer;
 
-// Who is best in each zone, over all campaigns of a title.
+// The best players and the rankings of each zone, over all campaigns of a title.
 class CGameGeneralScores : public CMwNod {
     MW_CLASS(CGameGeneralScores, CMwNod)
 
@@ -93,5 +93,5 @@ private:
     void ArchiveScores(CClassicArchive& archive);
 
     std::vector<CMwNodRef<CGameCampaignScores>> m_Campaigns;
-    std::map<CFastString, CMwNodRef<CGameChallengeScores>, std::less<>> m_Maps; // by uid
+    std::map<CFastString, CMwNodRef<CGameChallengeScores>, std::less<>> m_Maps; // sorted by the uid of the map
 };

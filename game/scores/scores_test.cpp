@@ -51,7 +51,7 @@ TEST(Zones, AreStoredWithTheirPath)
     EXPECT_TRUE(ZonePathPrefixes(u"").empty());
 }
 
-// Cards ask for it in every frame.
+// Cards ask for a logo in every frame.
 TEST(Logos, AreReadOnce)
 {
     CInstallation files;
@@ -235,7 +235,7 @@ TEST(ScoreFiles, GiveTheRanksOfZones)
 
     const CLogCapture quiet;
     const auto expectRefused = [&](std::vector<u8> bad) {
-        bad[11] = 'X'; // another zone
+        bad[11] = 'X'; // now the file belongs to another zone
         CGameLadderScores untouched;
         EXPECT_FALSE(untouched.List.ReadFile(EFile::Ladder, bad, {}));
         EXPECT_TRUE(untouched.List.Zones.empty());
@@ -249,7 +249,7 @@ TEST(ScoreFiles, GiveTheRanksOfZones)
     }
 
     CGameLadderScores stored, loaded;
-    stored.List.Get(u"EU"); // a group has any name
+    stored.List.Get(u"EU"); // groups may have any name
     ASSERT_TRUE(Load(loaded, Save(stored)));
     EXPECT_TRUE(loaded.List.Find(u"EU"));
 
@@ -271,7 +271,7 @@ TEST(SkillScore, ComesFromTheScript)
     ASSERT_TRUE(computer.CompileScript("#Include \"MathLib\" as MathLib\nmain() { SkillScore = 7; log(1 / Record); }"));
     EXPECT_FALSE(computer.ComputeSkillScore(0, 200, 1, 10, 0, &skill));
     EXPECT_EQ(skill, 0u);
-    EXPECT_FALSE(computer.CompileScript("yield; SkillScore = 7;")); // it runs once
+    EXPECT_FALSE(computer.CompileScript("yield; SkillScore = 7;")); // the script may not pause, because it runs once
     ASSERT_TRUE(computer.CompileScript("main() { declare Integer Rank; while (Rank * 1. < PlayerRank) Rank = Rank + 1;"
                                        " SkillScore = 1000 - Rank; }"));
     EXPECT_TRUE(computer.ComputeSkillScore(1000, 200, 1, 10, 0, &skill));

@@ -95,7 +95,8 @@ TEST(GameAdmission, FollowsAllRules)
     }
 }
 
-// From outside as from within, for all passwords at once. Others are let in meanwhile.
+// Wrong guesses delay players on the Internet and in the local network, for all passwords at once. Meanwhile, other
+// players are let in.
 TEST(GameAdmission, GuessingCostsTime)
 {
     const CLogCapture log;
@@ -130,11 +131,12 @@ TEST(GameAdmission, GuessingCostsTime)
     EXPECT_EQ(join(kEve, "player"), "");
 }
 
-// All read the logins of all. Without accounts nobody proves his.
+// All players can read all logins, and without accounts nobody can prove that a login is theirs.
 TEST(GameAdmission, NobodyGoesOnAsSomebodyElse)
 {
     SNetPlayer<> host("host", 2), bob("bob", 3), eve("bob", 4), again("bob", 3);
-    again.Machine->FileTransfer->P2PKey = bob.Machine->FileTransfer->P2PKey; // one program, whose line breaks
+    // The same program as that of `bob`, after its connection was lost.
+    again.Machine->FileTransfer->P2PKey = bob.Machine->FileTransfer->P2PKey;
     host.Machine.Host();
     host.Machine->ServerInfo->SetPlayerPassword("secret");
     host.Machine->Lists->Guests.Add("bob");
@@ -167,7 +169,7 @@ TEST(GameAdmission, NobodyGoesOnAsSomebodyElse)
     EXPECT_EQ(host.Machine->PlayerInfos.size(), 2u);
     EXPECT_EQ(host.Machine->PlayerInfos[1], known) << "with all that the mode knows of him";
 
-    constexpr u32 kHour = 3600 * 1000; // his address changes each night
+    constexpr u32 kHour = 3600 * 1000; // a player may get another address each night
     const auto sleep = [&](u32 hours) {
         run(60);
         host.Frame(hours * kHour);
@@ -187,7 +189,7 @@ TEST(GameAdmission, NobodyGoesOnAsSomebodyElse)
     EXPECT_EQ(join(again, "secret"), kAlreadyConnected);
 }
 
-// They have one login, and in a school or at home also one address.
+// Copies of a computer have the same login, and at a school or at home also the same address.
 TEST(GameAdmission, CopiesOfAComputerThrowNobodyOut)
 {
     CNetMachine<> host("host"), bob("bob"), copy("bob");
@@ -205,7 +207,7 @@ TEST(GameAdmission, CopiesOfAComputerThrowNobodyOut)
     EXPECT_EQ(getResult(copy), kAlreadyConnected);
     bob.Do([&] { SetGameState(*bob, kNetPlaying, true); });
     run({ &host, &bob });
-    host.Frame(11000); // he is busy
+    host.Frame(11000); // the first player's program is busy, and sends nothing
     copy.Join(host);
     run({ &host, &copy });
     EXPECT_EQ(getResult(copy), kAlreadyConnected);
@@ -214,7 +216,7 @@ TEST(GameAdmission, CopiesOfAComputerThrowNobodyOut)
     EXPECT_EQ(host->PlayerInfos.size(), 2u);
 }
 
-// Without a password nothing tells that it is he. Some have another address each evening.
+// Without a password, the server cannot tell whether this is the guest. Some players have another address each evening.
 TEST(GameAdmission, WhoNamesAGuestWaitsUntilHisLoginIsFree)
 {
     SNetPlayer<> host("host", 2), bob("bob", 3), other("bob", 4);
@@ -270,7 +272,7 @@ TEST(GameAdmission, GuestsHaveOneMorePlaceEach)
     EXPECT_TRUE(join(second));
 }
 
-// A master server has signed who the player is; he signs what the server gives him.
+// The master server has signed who the player is, and the player signs the bytes that the game server sends.
 TEST(GameAdmission, LoginsAreProvenOnTheInternet)
 {
     constexpr u32 kNeverExpires = CNetMasterServer::kNeverExpires;
@@ -303,7 +305,7 @@ TEST(GameAdmission, LoginsAreProvenOnTheInternet)
         }
         return run(10);
     };
-    // Until the server has sent its challenge.
+    // Joins, and stops when the server has sent its challenge.
     const auto beginJoining = [&]() -> SNetServerConnection& {
         client.Do([&] { LeaveServer(*client); });
         run(10);
@@ -330,10 +332,10 @@ TEST(GameAdmission, LoginsAreProvenOnTheInternet)
     EXPECT_EQ(join(), refused);
     ofClient->CertificateKeyId = 1;
 
-    InfoOf(beginJoining()).Challenge[0] ^= 1; // he answers an older one
+    InfoOf(beginJoining()).Challenge[0] ^= 1; // as if the player answered an older challenge
     EXPECT_EQ(run(10), refused);
 
-    ofHost->Login = "ann"; // who hands on what her own guest is to sign
+    ofHost->Login = "ann"; // the player expects the server "eve", but the challenge names "ann"
     const CMwNodRef<CGameNetServerInfo> listed = client->CreateServerInfo();
     listed->SetNames("eve", "");
     client.Do([&] {
@@ -353,7 +355,7 @@ TEST(GameAdmission, LoginsAreProvenOnTheInternet)
 
     ofClient->IsConnected = ofClient->IsPlayingOnline = true;
     CGameNetServerInfo* chosen = nullptr;
-    client.Do([&] { // by its address, where she has found somebody else's server before
+    client.Do([&] { // the player chooses an address at which another server was found before
         LeaveServer(*client);
         const auto choose = [&] {
             chosen = client->OnlineServers[client->Browser->AddServerAddress(host->Server->Info->LocalTcp)].Get();
@@ -409,12 +411,12 @@ TEST(GameAdmission, MapsMustNotTakePlayersTooLong)
     }
 }
 
-// Whoever is let in holds a place until he says who he is.
+// A player who is let in holds a place until the player's record comes.
 TEST(GameAdmission, OneStrangerKeepsNobodyOut)
 {
     CNetMachine<> host("host"), bob("bob");
     host.Host();
-    host.Do([] { PlayerIds.SetRange(0, 20); }); // as where 8 + 8 may play
+    host.Do([] { PlayerIds.SetRange(0, 20); }); // as on a server for 8 players and 8 spectators
     std::list<CNetMachine<>> requests;
     for (int i = 0; i < 50; ++i) {
         CNetMachine<>& request = requests.emplace_back(i < 25 ? "eve" : "eve" + std::to_string(i));

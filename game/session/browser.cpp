@@ -148,7 +148,7 @@ bool CGameServerBrowser::OnQueryAnswered(CNetConnection& connection, u32 time, s
     const CMwNodRef<CGameNetServerInfo> server = query->Server;
     if (!m_StaysInTouch || server.Get() != m_ServerToJoin.Get()) CancelQuery(*server);
     if (time == kNoAnswer) return SetUnanswered(*server, {}), true;
-    const SSockAddr address = server->Address; // where it was reached
+    const SSockAddr address = server->Address; // the address at which the server was reached
     const CFastString listedName = IsPlayingOnInternet(m_Session) ? server->NetHostName : "";
     CClassicBufferMemory buffer(std::move(record));
     buffer.IsFromPeer = true;

@@ -55,7 +55,7 @@ private:
     CGameNetwork& m_Session;
     std::vector<SQuery> m_Queries;
     CMwNodLink<CGameNetServerInfo> m_ServerToJoin;
-    bool m_StaysInTouch = false; // with m_ServerToJoin
+    bool m_StaysInTouch = false; // the connection to m_ServerToJoin stays open
     u32 m_SearchStart = 0;
     u32 m_JoinCount = 0;
 };

@@ -344,7 +344,7 @@ void CGameCtnNetwork::ShowVoteLine()
     if (std::exchange(m_VoteLine, line) != line) NetPlayground->ShowVote(line, false);
 }
 
-// For tools and the application
+// Functions that tools and the application call
 
 u32 CGameCtnNetwork::GetNextChallengeIndex() const { return Maps->GetNext(); }
 bool CGameCtnNetwork::IsSpectator() const { return !LocalPlayer || LocalPlayer->WishSpectator; }

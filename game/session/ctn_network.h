@@ -65,7 +65,7 @@ class CGameCtnNetwork : public CGameNetwork, public SGameOnlineGame {
     void OnRoundStarted() override;
     void OnRoundEnded() override;
     void ResetForMenus();
-    void ResetSession(); // for another game
+    void ResetSession(); // prepares for another game
 
     void Tick() override;
     void OnPlaygroundSyncForm(CGameNetFormPlaygroundSync& form, u8 sender) override;
@@ -74,7 +74,8 @@ class CGameCtnNetwork : public CGameNetwork, public SGameOnlineGame {
 
     CMwNodRef<CGamePlaygroundScript> ModeScript; // the script that rules the game, or null
     CFastStringInt SettingsMode;                 // title and name of the mode that the server's script settings are for
-    CMwNodRef<CGamePlaygroundScript> FailedMode; // has ended the last game by an error, which its author may look for
+    // The mode that ended the last game with an error. Its author may look for the error.
+    CMwNodRef<CGamePlaygroundScript> FailedMode;
     const std::unique_ptr<CGameModeServices> OwnModeServices;
     SGameModeServices* ModeServices; // OwnModeServices; null: no ladder, no teams, no editor
 
@@ -119,7 +120,7 @@ class CGameCtnNetwork : public CGameNetwork, public SGameOnlineGame {
     void CastVote(bool isYes);
     bool RoundMustEnd = false; // read by the code that plays the round
 
-    // For the application
+    // Functions that the application calls
     bool IsRunning() const override { return IsInNetworkGame; }
     bool HasMaps() const override;
     bool HasMapsForSettings(CFastString* whyNot) const override { return *whyNot = CheckPlaylist(), whyNot->empty(); }
@@ -158,7 +159,7 @@ class CGameCtnNetwork : public CGameNetwork, public SGameOnlineGame {
     CFastStringInt LastErrorText; // why the player did not get online
 
 private:
-    // For tools
+    // Members that only tools use
     u32 GetNextChallengeIndex() const;
     bool IsSpectator() const;
     void GetFilesToSubmit() {} // no server asks for any
@@ -171,7 +172,7 @@ private:
 
     u32 m_RoundStart = 0; // ms
     CFastStringInt m_VoteLine;
-    // Keeps all entries of the map below in one place, so that a search finds them in the processor's cache.
+    // Keeps all entries of `m_KeptPlayers` in one place, so that a search finds them in the processor's cache.
     std::pmr::unsynchronized_pool_resource m_KeptMemory;
     std::pmr::unordered_map<CFastString, CMwNodRef<CGamePlayerInfo>> m_KeptPlayers{ &m_KeptMemory }; // by login
 };

@@ -78,7 +78,8 @@ TEST_F(GameTransfers, WhatThePlayersLackComesByItself)
     EXPECT_TRUE(Guest.Files.Disk.Read("user/Cache/" + ToNarrow(wanted.GetFid()->FileName)) == content);
 }
 
-// Nobody else has his skin. The game still comes first, also after his line has stood still.
+// Nobody else has this player's skin, so it is sent even over a long way. The game's messages still come first, also
+// after the player's connection has stood still.
 TEST_F(GameTransfers, AlsoWhoIsFarAwayGivesWhatHeHas)
 {
     const std::string skins[] = { "red", std::string(50'000, 'b') };
@@ -98,7 +99,7 @@ TEST_F(GameTransfers, AlsoWhoIsFarAwayGivesWhatHeHas)
     }
 }
 
-// However often he moves: else one player could take all places that transfers have.
+// A player who often changes address keeps only one. Otherwise one player could take all places that transfers have.
 TEST_F(GameTransfers, PlayersHaveOneAddress)
 {
     const u8 id = Guest.Machine->LocalPlayer->GetPlayerId();
@@ -120,7 +121,7 @@ TEST_F(GameTransfers, PlayersHaveOneAddress)
     });
 }
 
-// A guest says that he is the host, and that he has nothing.
+// A guest claims to be the host, and to have no files.
 TEST_F(GameTransfers, WhatOneTellsOfHimselfChangesNobodyElse)
 {
     SNetPlayer<> liar{ "eve", 4 };
@@ -163,7 +164,7 @@ TEST_F(GameTransfers, WhatOneTellsOfHimselfChangesNobodyElse)
     EXPECT_TRUE(wanted.GetFid());
 }
 
-// The smallest budget, not an endless one.
+// A slow line gets the smallest budget, not an unlimited one.
 TEST_F(GameTransfers, SlowLinesAreLeftToTheGame)
 {
     NetTransferParams.CapBandwidthByRates = false;
@@ -173,7 +174,7 @@ TEST_F(GameTransfers, SlowLinesAreLeftToTheGame)
     EXPECT_LE(Host.Machine->FileTransfer->Send.BandwidthLimit, 3584u);
 }
 
-// His program hangs, or fetches something large by a slow line.
+// The program of this player hangs, or downloads something large over a slow line.
 TEST_F(GameTransfers, WhoTakesNothingCostsNobodyElse)
 {
     SNetPlayer<> slow{ "eve", 4 };
@@ -199,7 +200,7 @@ TEST_F(GameTransfers, WhoTakesNothingCostsNobodyElse)
 
     const u8 id = slow.Machine->LocalPlayer->GetPlayerId();
     const auto getWaiting = [&] { return Host.Machine->Server->FindPlayer(id)->Connection->GetWaiting().Bytes; };
-    s64 meanwhile = 0; // the system itself takes some for him, by and by
+    s64 meanwhile = 0; // the system itself takes some bytes for this player from time to time
     for (int i = 0; i < 5000 && meanwhile <= 50'000; ++i) {
         if (getWaiting() < 100'000)
             Host.Machine.Do([&] {
@@ -216,7 +217,7 @@ TEST_F(GameTransfers, WhoTakesNothingCostsNobodyElse)
     EXPECT_GT(meanwhile, 50'000);
 }
 
-// Else he would be out before his turn comes.
+// Otherwise the player would be sent away before the files for the map arrive.
 TEST_F(GameTransfers, WhatTheMapNeedsGoesBeforeSkins)
 {
     const std::string skin(4'000'000, 'x'), sign = "sign";
@@ -279,7 +280,7 @@ TEST_F(GameTransfers, NamesOfFilesThatNeverCameGoWithTheVisit)
     EXPECT_EQ(Guest.Packs->PackDescs.size(), before);
 }
 
-// They outlive him: servers run for weeks.
+// The names must not stay after the game, because servers run for weeks.
 TEST_F(GameTransfers, NamesOfWhatGuestsWearGoWithTheGame)
 {
     const size_t before = Host.Packs->PackDescs.size();

@@ -80,7 +80,7 @@ std::unique_ptr<SNetServerConnection::SData> CGameNetServer::CreateConnectionDat
     return std::make_unique<SGameConnectionInfo>();
 }
 
-// Why two programs do not play together.
+// Returns the reason why two programs cannot play together.
 static CFastString GetVersionText(const CFastString& server, const CFastString& client)
 {
     float wanted = 0, given = 0;

@@ -6,7 +6,7 @@
 
 // A request to join a game: who wants to join, and the proofs for login and password.
 struct SGameRequestData : CNetRequestData {
-    static constexpr u8 kKind = 3; // also of the answer
+    static constexpr u8 kKind = 3; // of requests to join, and of the answers
 
     SGameRequestData() { Kind = kKind; }
 
@@ -16,21 +16,21 @@ struct SGameRequestData : CNetRequestData {
     CFastString NetVersion, ExeBuild;
     std::vector<u8> PublicKey, LoginCertificate, CertificateSignature;
     SSha256 PlayerUid = {};
-    u8 KeyId = 1; // of the master server's key that signed the certificate
+    u8 KeyId = 1; // the number of the master server's key that signed the certificate
 };
 
 struct SGameAnswerData : CNetAnswerData {
     SGameAnswerData() { Kind = SGameRequestData::kKind; }
 
     u8 PlayerId = 255;
-    CFastString ExeBuild; // of the server
+    CFastString ExeBuild; // the server's build
 };
 
 // The server sends bytes that nobody can know beforehand, and the player signs them with a key of their own. The bytes
 // also name the server. Without that, another server could pass them on to its players, and use their signatures to
 // join here in their names.
 struct SGameChallengeData : CNetConnectChallengeData {
-    static constexpr u8 kKind = 1; // also of the response
+    static constexpr u8 kKind = 1; // of challenges, and of the responses
     static constexpr u32 kSize = 32;
 
     SGameChallengeData() { Kind = kKind; }

@@ -1,5 +1,5 @@
-// Two homes that a tunnel joins. Both use the same addresses, so that the host's leads nowhere at his guest's, whose
-// line comes once he has opened the list of servers.
+// Two homes that a tunnel connects. Both use the same addresses, so the host's address leads nowhere in the guest's
+// home. The guest's line only comes up after the guest has opened the list of servers.
 #include "tests/net_players.h"
 
 #include <gtest/gtest.h>
@@ -15,7 +15,7 @@ namespace {
 
 bool RunQuietly(const std::string& command) { return std::system((command + " >/dev/null 2>&1").c_str()) == 0; }
 
-// A player in a network of his own.
+// A player with a network of their own.
 class CHome {
 public:
     explicit CHome(u8 number) : Number(number)
@@ -31,7 +31,7 @@ public:
         close(m_Network);
     }
 
-    SNetPlayer<>& Enter() // what is opened next belongs to this network
+    SNetPlayer<>& Enter() // sockets that are opened from now on belong to this network
     {
         setns(m_Network, CLONE_NEWNET);
         if (!m_Player) {
@@ -71,7 +71,7 @@ void Join(CGameNetwork& session, const SSockAddr& address)
 void ShareThroughTunnel()
 {
     const SSockAddr tunnel = SockAddrFromOctets(10, 8, 0, 1);
-    CHome guest(2), host(1); // the thread is in the host's
+    CHome guest(2), host(1); // the thread is now in the host's network
     ASSERT_TRUE(RunQuietly("ip link add tunnel type veth peer name tunnel netns " + guest.GetPath()));
     guest.Enter().Machine.Enable();
     ASSERT_TRUE(guest.Wire() && host.Wire());
@@ -102,7 +102,7 @@ void ShareThroughTunnel()
 
 } // namespace
 
-// Whoever runs the tests may make networks in one that is his own: this program runs again there.
+// A user may create networks inside a network of their own. So this program runs again in there.
 TEST(HomeNetwork, FilesComeThroughATunnel)
 {
     constexpr const char* kIsInside = "TAVOK_TEST_NETWORK";

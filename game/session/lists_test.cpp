@@ -31,7 +31,7 @@ TEST(GameServerLists, FilesAreThoseOfTools)
               "\t</player>\n\t<player>\n\t\t<login>eve</login>\n\t</player>\n</guestlist>");
 }
 
-// Tools may load another one, for an evening.
+// Tools may load another list for one evening.
 TEST(GameServerLists, StayInTheirFileWhateverIsLoaded)
 {
     CInstallation program;
@@ -51,7 +51,7 @@ TEST(GameServerLists, StayInTheirFileWhateverIsLoaded)
     EXPECT_TRUE(lists.Black.Has("foe"));
 }
 
-// Its owner plays beside his server, and ends the game.
+// The owner of the server also plays on the same computer, and ends that game.
 TEST(GameServerLists, OfAnotherProgramInTheSameFolderStay)
 {
     CInstallation program;
@@ -68,7 +68,7 @@ TEST(GameServerLists, OfAnotherProgramInTheSameFolderStay)
     EXPECT_EQ(next.Black.Get(), (std::vector<CFastString>{ "eve", "bob" }));
 }
 
-// A typing error costs nobody his list.
+// A typing error in the file must not cost the owner the list.
 TEST(GameServerLists, WhatCannotBeReadIsKept)
 {
     CInstallation program;

@@ -95,7 +95,7 @@ TEST(GameMainLoop, EndsWhatItHasBegun)
     }
 }
 
-// A player joins, and both play. Wherever he is then, nothing stays on his screen.
+// A player joins, and both play. Whenever the game ends, no dialog stays on the player's screen.
 TEST_F(GameMainLoopScreen, IsEmptyInTheEnd)
 {
     CLogCapture log;
@@ -112,7 +112,8 @@ TEST_F(GameMainLoopScreen, IsEmptyInTheEnd)
         CPlayer host("host"), guest("ada");
         guest.Game.Dialogs = dialogs.Get();
         host->RoundFrames = guest->RoundFrames = 1000;
-        static_cast<CGameCtnNetServerInfo&>(*host->ServerInfo).Places.Players = 30; // on the last server that he joined
+        // This number is left over from the last server that the player joined.
+        static_cast<CGameCtnNetServerInfo&>(*host->ServerInfo).Places.Players = 30;
         host->Choices = { { .Action = CGameNetwork::EMenuAction::Host } };
         CMwRoutine hostLoop = host.Do([&] { return host->MainLoop(); });
         for (int i = 0; i < 10; ++i) {
@@ -137,7 +138,7 @@ TEST_F(GameMainLoopScreen, IsEmptyInTheEnd)
     }
 }
 
-// It is asked for a list that never comes.
+// The server waits for a black list that never arrives.
 TEST(GameMainLoop, ServersStartWithoutTheRemoteBlackList)
 {
     CNetTcpUnconnectedServerSocket silent;
@@ -161,7 +162,7 @@ TEST(GameMainLoop, ServersStartWithoutTheRemoteBlackList)
     player.Do([&] { loop = {}; });
 }
 
-// Whoever chooses a server of another title finds himself there, or hears why not.
+// A player who chooses a server of another title gets there, or is told why not.
 TEST(GameMainLoop, TitlesAreSwitchedOnce)
 {
     CLogCapture log;
@@ -187,7 +188,7 @@ TEST(GameMainLoop, TitlesAreSwitchedOnce)
 
 namespace {
 
-// One hosts a game, the other joins it from his menus.
+// One player hosts a game, and the other one joins it from the menus.
 struct SHostAndGuest {
     explicit SHostAndGuest(bool isServer = false)
     {
@@ -242,7 +243,7 @@ private:
 
 } // namespace
 
-// His own server, his clock and his chat are as they were.
+// After the visit, the player's own server, clock and chat are as they were before.
 TEST(GameMainLoop, VisitsLeaveNothingBehind)
 {
     SHostAndGuest game;
@@ -262,7 +263,7 @@ TEST(GameMainLoop, VisitsLeaveNothingBehind)
     ASSERT_TRUE(game.StepUntil(hasHeard));
     EXPECT_FALSE(own.CallVoteEnabled);
     const auto getTime = [&] { return game.Guest.Do([] { return CMwCmdBufferCore::s_Instance->GetGameTime(); }); };
-    // Two servers of one program have one clock: this one is set as another one's would be.
+    // In this test, both machines use one clock. So the test sets it, as the clock of another server would be set.
     game.Guest.Do([&] { CMwCmdBufferCore::s_Instance->InitSimulationSchedule(3600000); });
     game.Guest->Chat.Draft = u"What I wanted to s";
 
@@ -275,7 +276,7 @@ TEST(GameMainLoop, VisitsLeaveNothingBehind)
     EXPECT_LT(getTime(), 60000u);
 }
 
-// Without accounts they have the same login. No server can take it from him.
+// Without accounts, copies of a computer have the same login. No server can take it from the player.
 TEST(GameMainLoop, CopiesOfAComputerPartWhereTheyMeet)
 {
     SHostAndGuest game;
@@ -295,7 +296,7 @@ TEST(GameMainLoop, CopiesOfAComputerPartWhereTheyMeet)
     EXPECT_EQ(game.Guest.Do([&] { return profile->AccountSettings->GetLogin(); }), own);
 }
 
-// His provider gives him another address each night. Where only guests of the server play, he shows its password.
+// The guest has another address each night. Where only guests of the server play, the guest types its password.
 TEST(GameMainLoop, GuestsOfAServerBringTheirPlacesAlong)
 {
     SHostAndGuest game;
@@ -329,7 +330,7 @@ TEST(GameMainLoop, GuestsOfAServerBringTheirPlacesAlong)
     for (const u8 place : { 4, 5, 4 }) EXPECT_TRUE(visit(place, "secret")) << int(place);
 }
 
-// Nothing proves that it is he. With or without an account, he comes in all the same.
+// Nothing proves that this is the same player. With or without an account, the player can join all the same.
 TEST(GameMainLoop, WhoComesFromAnotherAddressHasAnotherLoginThere)
 {
     SHostAndGuest game;
@@ -376,7 +377,7 @@ TEST(GameMainLoop, AServerWithoutAPlayerIsNobody)
     }
 }
 
-// Message and end of the line arrive together, and in the middle of a frame.
+// The message and the end of the connection arrive together, in the middle of a frame.
 TEST(GameMainLoop, WhoIsKickedReadsWhy)
 {
     SHostAndGuest game;
@@ -401,7 +402,7 @@ TEST(GameMainLoop, GuestsWaitForAServerThatIsBusy)
     EXPECT_TRUE(game.StepUntil([&] { return game.Guest->LocalPlayer->State == kNetPlaying; })) << game.Log.Text;
 }
 
-// The server sends away who says nothing for so long.
+// The server ends the connection of a player who was silent for so long.
 TEST(GameMainLoop, WhoHasStoodStillHimselfAsksAgain)
 {
     SHostAndGuest game;
@@ -417,7 +418,7 @@ TEST(GameMainLoop, WhoHasStoodStillHimselfAsksAgain)
     EXPECT_TRUE(game.StepUntil([&] { return game.Guest->LocalPlayer->State == kNetPlaying; })) << game.Log.Text;
 }
 
-// The line may let them through later.
+// Datagrams may get through later.
 TEST(GameMainLoop, WhoseDatagramsAreLostPlaysAllTheSame)
 {
     CTestMenuContext context;
@@ -426,7 +427,7 @@ TEST(GameMainLoop, WhoseDatagramsAreLostPlaysAllTheSame)
     ShowMessages(*dialogs);
     SHostAndGuest game;
     game.Guest.Game.Dialogs = dialogs.Get();
-    game.Host->Server->Config.UseUdp = false; // it hears none
+    game.Host->Server->Config.UseUdp = false; // the server receives no datagrams
     ASSERT_NO_FATAL_FAILURE(game.Join());
     EXPECT_NE(TakeMessage(*dialogs).find("Falling back to TCP only."), std::string::npos);
     game.Host->Server->Config.UseUdp = true;
@@ -437,7 +438,7 @@ TEST(GameMainLoop, WhoseDatagramsAreLostPlaysAllTheSame)
     EXPECT_EQ(game.Guest->LocalPlayer->State, kNetPlaying);
 }
 
-// It is called while he is still on the last map.
+// The vote begins while the slow guest is still on the last map.
 TEST(GameMainLoop, SlowGuestsTakePartInVotes)
 {
     SHostAndGuest game;

@@ -266,7 +266,7 @@ void CGameNetwork::ReadServerInfoKeepingLocal(CClassicArchive& archive, EServerI
 
 void CGameNetwork::ProcessPending() { ProcessPendingPlayers(*this); }
 
-// For tools
+// Members for tools
 
 void CGameNetwork::SetServerInfo(CGameNetServerInfo* server)
 {

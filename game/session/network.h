@@ -107,7 +107,7 @@ class CGameNetwork : public CMwNod {
     // Records
     virtual CMwNodRef<CGameNetPlayerInfo> CreatePlayerInfo() = 0;
     virtual CMwNodRef<CGameNetServerInfo> CreateServerInfo() = 0;
-    // Null, or the record of a player who has left.
+    // Returns the record that is kept of a player who was here before. Null if there is none.
     virtual CMwNodRef<CGameNetPlayerInfo> FindCachedPlayerInfo(const CFastString& /*login*/) { return {}; }
 
     // Who may join. These return the reason for a refusal. An empty one means that the player may join.
@@ -158,7 +158,7 @@ class CGameNetwork : public CMwNod {
     CGameRemoteControlListener* Listener = nullptr;
     std::unique_ptr<CSystemFile> ServerLog;                  // opened by the code that runs a server: server_log.h
     CFastStringInt MapsFolder;                               // where tools may write, ended by '\\'; empty: nowhere
-    CFastString GameName = "TavokGame", GameVersion = "0.0"; // only equal ones play together
+    CFastString GameName = "TavokGame", GameVersion = "0.0"; // programs only play together if both are equal
     SNetSessionConfig Config;
     struct SSettings {
         bool AreApplied = false;                           // true: the user's settings; false: the defaults below
@@ -178,7 +178,7 @@ class CGameNetwork : public CMwNod {
     CMwNodRef<CNetUPnP> UPnP;
     struct SForcedAddress { // the address in the settings: a number or a host name
         CNetAddressLookup Lookup;
-        SSockAddr Address; // as it was last found
+        SSockAddr Address; // the address that was found last
     } ForcedAddress;
     u32 LineTime = 0;                          // ms: the last check of the own address and the router
     const CMwNodRef<CMwCmdContainer> Commands; // run while networking is enabled
@@ -240,7 +240,7 @@ class CGameNetwork : public CMwNod {
     } PacketLoss;
 
 private:
-    // For tools and the network page of the overlay
+    // Members for tools and for the network page of the overlay
     void SetServerInfo(CGameNetServerInfo* server);
     const CFastBuffer<CMwNodRef<CSystemPackDesc>>& GetPackDescs() const;
     CMwNod* GetLocationPacksContent() const { return nullptr; } // no server has any

@@ -43,7 +43,7 @@ void RemovePlayer(CGameNetwork& session, CGameNetPlayerInfo& player); // never t
 
 void ForgetPlayers(CGameNetwork& session); // all of them
 void ProcessPendingPlayers(CGameNetwork& session);
-void OnPlayerConnectionClosed(CGameNetwork& session, u8 id); // on a server
+void OnPlayerConnectionClosed(CGameNetwork& session, u8 id); // called on a server
 
 // The record that a client sends about its own player, and those that the server sends about the others. Damaged
 // records throw.

@@ -34,7 +34,7 @@
 
 [[noreturn]] static void Refuse() { throw CClassicBufferException{ 0, u"Not the sender's to send" }; }
 
-// The first connection shows under which address others see this machine.
+// Takes over the address that this machine has on a connection, unless its address is known already.
 static void LearnOwnAddress(CGameNetwork& session, const CNetConnection& connection)
 {
     SSockAddr& known = session.LocalPlayer->Address;
@@ -169,7 +169,7 @@ void TakeServerInfo(CGameNetwork& session, CClassicArchive& archive)
     SendServerInfo(session);
 }
 
-// The server sends this player away.
+// Keeps the reason why the server sends this player away.
 void TakeMessage(CGameNetwork& session, CClassicArchive& archive)
 {
     CFastString message;

@@ -30,7 +30,7 @@ bool IsSyncState(u32 state); // a machine in this state has loaded what is playe
 bool IsSynchronised(const CGameNetwork& session);
 
 bool IsInGame(const CGameNetwork& session);  // hosts one, or is connected to one
-bool IsPlaying(const CGameNetwork& session); // and may take part
+bool IsPlaying(const CGameNetwork& session); // is in a game, and may take part
 // To join a server with another title, the application has to change this one first.
 CFastString GetCurrentTitleId();
 bool IsLanMode(const CGameNetwork& session);

@@ -25,7 +25,7 @@ bool SendAdminMessage(CGameNetwork& session, const CFastString& text, const CFas
 // Records of players and of the server
 void SendLocalPlayerInfo(CGameNetwork& session, u32 level);
 void SendPlayerInfosTo(CGameNetwork& session, SNetServerConnection& client);        // all but the player's own
-void SendChangedPlayerInfos(CGameNetwork& session);                                 // of a server, to all
+void SendChangedPlayerInfos(CGameNetwork& session);                                 // a server tells all players
 void SendServerInfo(CGameNetwork& session, SNetServerConnection* client = nullptr); // null: its changes, to all
 // Converts a level to the number that messages have for it, and back.
 constexpr u8 SwapInfoLevel(u8 level) { return level == 2 || level == 3 ? u8(5 - level) : level; }

@@ -6,7 +6,7 @@
 
 #include <benchmark/benchmark.h>
 
-// All of them have changed, as after each round.
+// Returns the processor time for sending the records of all players after each of them has changed.
 static double TellChanges(u32 playerCount)
 {
     CLogCapture log;
@@ -20,7 +20,7 @@ static double TellChanges(u32 playerCount)
     });
 }
 
-// "growth" is how many times as long the larger number takes.
+// "growth" is the time for the larger number, divided by the time for the smaller one.
 static void TellPlayerInfos(benchmark::State& state)
 {
     for (auto _ : state) {
@@ -45,7 +45,8 @@ static void ReadBlackList(benchmark::State& state)
         state.counters["growth"] = many / few;
     }
 }
-// A server knows everybody who ever was on it.
+// Returns the processor time for finding players among `count` records. A server also keeps those of players who have
+// left.
 static double FindKeptPlayers(u32 count)
 {
     CNetMachine<> host("host");

@@ -20,8 +20,8 @@ static CMwNodRef<CNetNod> ReadForm(std::span<const u8>& input)
     return form;
 }
 
-// One message after the other: what a player sends to a server, or a server to a player. A damaged one ends the
-// connection; whatever comes, no id and no login stands twice, and nobody writes to the log.
+// Gives one message after the other to a server or a player. Damaged messages end the connection. No message may lead
+// to two players with the same id or login, or to a line in the log.
 extern "C" int LLVMFuzzerTestOneInput(const u8* data, size_t size)
 {
     if (size == 0) return 0;

@@ -33,7 +33,7 @@ protected:
         client.Join(Host, role, password);
         return client;
     }
-    // Without a request he is no player.
+    // Without a request, the client is not a player.
     CMwNodRef<CNetConnection> Connect(CMachine& client, std::shared_ptr<CNetRequestData> request = nullptr)
     {
         client.Enable();
@@ -111,7 +111,7 @@ TEST_F(GameSession, WhoHasLeftIsMissedByAll)
     EXPECT_EQ(bob.ListPlayers(), all) << "she has her id again";
 }
 
-// Their old connections end later, or never: the line is cut.
+// Players come back before their old connections end. If a line was cut, these may never end.
 TEST_F(GameSession, NoIdAndNoLoginStandsTwice)
 {
     constexpr int kSteps = 200, kLogins = 5;
@@ -172,7 +172,7 @@ TEST_F(GameSession, SpectatorsStaySpectators)
     EXPECT_EQ(ToUtf8(ada->ErrorText), "Could not connect: \nYour IP was banned from this server.");
 }
 
-// Part of a record that nobody knows would keep the others from hearing of him.
+// A record of an unknown kind would keep the other players from hearing of this one.
 TEST_F(GameSession, NobodyPlaysUnseen)
 {
     CMachine &ada = Join("ada"), &bob = Join("bob");
@@ -189,7 +189,7 @@ TEST_F(GameSession, NobodyPlaysUnseen)
     EXPECT_EQ(ada.ListPlayers(), Host.ListPlayers());
 }
 
-// With a login of blanks his record could name anybody, and with tags it would act in the pages of all.
+// With a login of blanks, a player's record could name anybody. With tags, it would act in the pages of all players.
 TEST_F(GameSession, EverybodyHasALogin)
 {
     for (const char* login : { " ", "\"/><script>main(){}</script>", "a&b", "a\nb", "$l[http://a]b", "other\xE2" }) {
@@ -211,7 +211,7 @@ TEST_F(GameSession, WhoGivesUpJoiningKnowsWhy)
     EXPECT_EQ(ToUtf8(ada->ErrorText), "");
 }
 
-// Also who is not quite there.
+// This includes players who are still joining.
 TEST_F(GameSession, AllAreSentAway)
 {
     CMachine &ada = Join("ada"), &bob = Add("bob");
@@ -229,7 +229,7 @@ TEST_F(GameSession, AllAreSentAway)
     for (CMachine* client : { &ada, &bob }) client->Do([&] { EXPECT_FALSE(IsInGame(**client)); });
 }
 
-// The host is still loading when he leaves again.
+// The host is still loading when the referee leaves again.
 TEST_F(GameSession, RefereesAreForgotten)
 {
     ++Host->ServerInfo->ChallengeSequenceNumber;
@@ -274,7 +274,7 @@ TEST(GameSessions, ServersWriteTheirLog)
     EXPECT_TRUE(log.ends_with("] <chat> [host (host)] hi\n")) << log;
 }
 
-// 200 players of a server whose title has just changed.
+// A server with 200 players has just changed its title.
 TEST_F(GameSession, AllChangesArriveAtOnce)
 {
     CMachine &ada = Join("ada"), &bob = Join("bob");
@@ -295,7 +295,7 @@ TEST_F(GameSession, AllChangesArriveAtOnce)
     EXPECT_EQ(Host.ListPlayers().size(), 203u);
 }
 
-// The one who asks is no player.
+// The program that asks is not a player.
 TEST_F(GameSession, ServersAnswerWhoLooksForThem)
 {
     CMachine& seeker = Add("ada");
@@ -334,7 +334,7 @@ TEST_F(GameSession, StrangersDoNotPlay)
     EXPECT_TRUE(Host->Server->GetClients().empty());
 }
 
-// Who asks nothing takes a connection from others.
+// A program that connects and asks nothing takes a connection from others.
 TEST_F(GameSession, SilentStrangersAreSentAway)
 {
     CMachine& stranger = Add("ada");
@@ -346,7 +346,7 @@ TEST_F(GameSession, SilentStrangersAreSentAway)
     EXPECT_TRUE(Host->Server->GetClients().empty());
 }
 
-// Transfers of files may be silent for long.
+// Connections for file transfers may be silent for long.
 TEST_F(GameSession, OneStrangerTakesNotAllConnections)
 {
     const u32 most = std::exchange(NetSettings.MaxPending, 20);
@@ -380,7 +380,7 @@ TEST_F(GameSession, OneStrangerTakesNotAllConnections)
     NetSettings.MaxPending = most;
 }
 
-// And who never says who he is takes a place.
+// A player who never sends a record takes a place from others.
 TEST_F(GameSession, PlayersHaveToTellOfThemselves)
 {
     CMachine& silent = Add("bob");
@@ -394,7 +394,7 @@ TEST_F(GameSession, PlayersHaveToTellOfThemselves)
     Run(10);
     ASSERT_EQ(Host->Server->Players.size(), 1u);
 
-    // Those who do are heard, however busy the server was when they came.
+    // Players who send their records stay, however busy the server was when they came.
     CMachine& ada = Join("ada");
     for (int i = 0; i < 100 && Host->Server->Players.size() < 2; ++i) Run(1);
     Host.Frame(NetSettings.HandshakeTimeout + 1);
@@ -405,7 +405,7 @@ TEST_F(GameSession, PlayersHaveToTellOfThemselves)
     Run(10);
     EXPECT_TRUE(OnHost(ada));
 
-    // However often he comes, he takes no place for longer.
+    // A silent player who comes back again and again still takes no place for longer.
     for (int i = 0; i < 20; ++i) {
         Host.Frame(NetSettings.HandshakeTimeout + 1);
         silent.Do(connect);
@@ -414,7 +414,7 @@ TEST_F(GameSession, PlayersHaveToTellOfThemselves)
     EXPECT_EQ(Host->Server->Players.size(), 2u);
 }
 
-// Each record costs the server time, which is that of all.
+// Reading records takes time, and the server needs that for all players.
 TEST_F(GameSession, NobodyTellsOfHimselfWithoutEnd)
 {
     CMachine& ada = Join("ada");
@@ -430,7 +430,7 @@ TEST_F(GameSession, NobodyTellsOfHimselfWithoutEnd)
     EXPECT_EQ(tell(2000), 1u);
 }
 
-// The program has started before its computer had a line, or in another network.
+// The program was started before its computer had a network connection, or in another network.
 TEST(GameSessions, ServersAreWhereTheirComputerIsByNow)
 {
     CMachine host("ada");
@@ -442,7 +442,7 @@ TEST(GameSessions, ServersAreWhereTheirComputerIsByNow)
     EXPECT_EQ(host->ServerInfo->Address.Ip, place.Ip);
 }
 
-// All ports of a range are asked, and two servers of one computer are two.
+// The search asks all ports of a range. Two servers on one computer count as two.
 TEST(GameSessions, ServersAreFound)
 {
     CMachine first("ada"), second("bob"), seeker("eve");
@@ -469,7 +469,7 @@ TEST(GameSessions, ServersAreFound)
     EXPECT_TRUE(ports.contains(first->Server->Info->LocalTcp.Port));
     EXPECT_TRUE(ports.contains(second->Server->Info->LocalTcp.Port));
 
-    // Who has joined one of them from the list, and searches anew, finds it once.
+    // A player who has joined one of these servers from the list, and then searches again, finds it only once.
     const CMwNodRef<CGameNetServerInfo> joined = seeker->OnlineServers[0].Get();
     const size_t count = seeker->OnlineServers.size();
     search(2350);
@@ -479,7 +479,7 @@ TEST(GameSessions, ServersAreFound)
     EXPECT_TRUE(joined->QuickInfoReceived);
     EXPECT_EQ(seeker->OnlineServers.size(), count);
 
-    // It answers a second time when the player has chosen it.
+    // The server answers again after the player has chosen it.
     const CMwNodRef<CGameNetServerInfo> chosen = seeker->OnlineServers[0].Get();
     chosen->QuickInfoReceived = false;
     seeker.Do([&] {
@@ -492,7 +492,7 @@ TEST(GameSessions, ServersAreFound)
         for (CMachine* machine : { &first, &second, &seeker }) machine->Frame();
     EXPECT_TRUE(chosen->QuickInfoReceived);
 
-    // Cloned computers have one name. This one answers at each of its addresses.
+    // Copies of a computer have the same name. This one answers at each of its addresses.
     seeker.Do([&] {
         const auto countWith = [&](u32 ip) {
             CNetServerInfo answer;

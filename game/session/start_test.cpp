@@ -25,7 +25,7 @@
 
 #include <gtest/gtest.h>
 
-// Whatever the game downloads and forgets, it never looks among what the user has put there.
+// The game deletes downloads that it no longer needs, but never looks for them among the user's own files.
 TEST(NetworkStart, LeavesTheUserHisFiles)
 {
     const CMwNodRef<CMwCmdBufferCore> core = CMwCmdBufferCore::CreateGlobal();
@@ -72,7 +72,7 @@ TEST(NetworkStart, FasterLinesCarryMorePlayers)
     EndNetwork(*app);
 }
 
-// A dedicated server on his computer, or his brother behind the same router, needs them.
+// A dedicated server on the same computer, or another player's server behind the same router, needs these ports.
 TEST(NetworkStart, WhoPlaysAloneLeavesTheUsualPortsToOthers)
 {
     const CMwNodRef<CMwCmdBufferCore> core = CMwCmdBufferCore::CreateGlobal();
@@ -103,11 +103,11 @@ TEST(NetworkStart, WhoPlaysAloneLeavesTheUsualPortsToOthers)
         EXPECT_EQ(countMappings(), 0);
         SetHosting(*app->Network, true);
         EXPECT_EQ(countMappings(), 3) << "files come through one of their own";
-        // The router may have been restarted.
+        // A router that was restarted has forgotten the ports.
         core->SetFixedStep(true, 3'600'000);
         core->Frame();
         EXPECT_EQ(countMappings(), 3);
-        // Or has given this computer another address: it would keep them for the former one.
+        // The router has given this computer another address, and would keep the ports for the former one.
         CNetServerInfo& info = *app->Network->Server->Info;
         info.SetAddresses(SockAddrFromOctets(10, 250, 251, 252).Ip, info.LocalTcp.Port, info.LocalUdp.Port);
         core->Frame();
@@ -123,7 +123,7 @@ TEST(NetworkStart, WhoPlaysAloneLeavesTheUsualPortsToOthers)
     EndNetwork(*app);
 }
 
-// The address of his router, and the speed of his line, are for the Internet.
+// The address of the router and the speed of the line only matter on the Internet.
 TEST(NetworkStart, NeighboursMeetAtTheirOwnAddressesAlsoWithAccounts)
 {
     const CMwNodRef<CMwCmdBufferCore> core = CMwCmdBufferCore::CreateGlobal();
@@ -187,7 +187,7 @@ TEST(NetworkStart, WhatOtherServersShowStaysThere)
     EndNetwork(*app);
 }
 
-// Nobody needs to look for a server to get the signs and songs of a map.
+// The player does not have to look for a server to get the signs and songs of a map.
 TEST(NetworkStart, AsksTheWebForWhatMapsNameThere)
 {
     const CMwNodRef<CMwCmdBufferCore> core = CMwCmdBufferCore::CreateGlobal();
@@ -202,7 +202,7 @@ TEST(NetworkStart, AsksTheWebForWhatMapsNameThere)
     CSystemPackDesc& song =
         *CSystemPackManager::s_Instance->GetOrCreatePackDesc(ComputeSha256("song"), u"ChallengeMusics\\Song.ogg");
     song.SetUrl(web.GetUrl() + "/song");
-    song.IsUrlOfNeighbour = true;                           // others may not send him to his own machine
+    song.IsUrlOfNeighbour = true;                           // addresses from other players may not lead to this machine
     CSystemPackManager::s_Instance->OnContentMissing(song); // for a map
     core->IsEnabled = true;
     core->SetFixedStep(true, 10);

@@ -17,7 +17,7 @@ public:
     virtual void SendLocalRecord(u32 now) = 0;
     virtual u32 GetRecordSize() const = 0;
     virtual u32 GetCaptureSize() const = 0;
-    bool RelaysInputs = false; // if false, only the two sizes count
+    bool RelaysInputs = false; // if false, the session relays the inputs itself, and only uses the two sizes
 
 protected:
     ~SGameTitleModule() = default;

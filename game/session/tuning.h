@@ -14,7 +14,7 @@ struct SGameNetTuning {
     u32 BarrierTimeOut = 15000,
         BarrierExcuse = 4000;  // ms for which modes wait: for all players, and for those who need not answer
     u32 MaxMapSize = 0x100000; // bytes that each player has to fetch
-    u32 MapWait = 75000;       // ms in which players have to fetch it
+    u32 MapWait = 75000;       // ms in which players have to fetch the map
     CFastString MinClientBuild, MinServerBuild;
 
     // For all that the program does on the network

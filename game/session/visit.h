@@ -23,7 +23,7 @@ public:
     void OnSentAway(const CFastString& reason);
 
     const CFastString Server;   // its login
-    bool IsLoginProven = false; // the server has asked for that
+    bool IsLoginProven = false; // the server has asked for a proof of the login
 
 private:
     CGameNetwork& m_Session;

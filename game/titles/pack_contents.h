@@ -11,7 +11,7 @@ public:
         CMwNodRef<CSystemFid> File;
         CMwNodRef<CSystemFids> Folder; // the path in the pack counts from there
         bool IsPublic = false;         // others may see it before they have the pack
-        bool IsVisible = false;        // in lists
+        bool IsVisible = false;        // shown in lists
 
         bool operator==(const SEntry&) const = default;
     };
@@ -36,8 +36,10 @@ private:
 // All that belongs to a title, as its descriptor says.
 struct STitleContents {
     SDrovaTitleDesc Desc;
-    CPackContents OfTitle, Extra;         // files of the title itself; files that its author has added
-    std::vector<CFastStringInt> Missing;  // files that the descriptor names
+    // `OfTitle` holds the files of the title itself and of the folders that the descriptor lists. `Extra` holds the
+    // files that the descriptor lists one by one.
+    CPackContents OfTitle, Extra;
+    std::vector<CFastStringInt> Missing;  // files that the descriptor names, but that were not found
     CMwNodRef<CGameCtnCampaign> Campaign; // made of a folder of maps, until the title has a file for it
     CMwNodRef<CSystemFid> CampaignFile;
 };

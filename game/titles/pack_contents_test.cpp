@@ -22,7 +22,7 @@ struct TitlePackContents : testing::Test, CMapFiles {
         return LoadPackContentsFromXml(File(u"Packs\\Foo@ada\\DrovaSphereTitle.xml"), {}, &Contents, &Error);
     }
 
-    // As they are called in the pack; "+" before what others may see, "-" before what is hidden.
+    // Returns the names in the pack, with "+" before files that others may see, and "-" before hidden ones.
     static CFastString Show(const CPackContents& contents)
     {
         std::vector<CFastString> lines;
@@ -65,7 +65,7 @@ TEST_F(TitlePackContents, AreWhatTheDescriptorNames)
     EXPECT_EQ(Contents.CampaignFile->FileName, u"Foo@ada.Campaign.Kvz");
 }
 
-// Descriptors come from others. The pack will be published.
+// A descriptor may come from somebody else, and the pack will be published.
 TEST_F(TitlePackContents, HoldNothingThatIsTheUsersAlone)
 {
     const CMwNodRef<CGamePlayerProfile> profile = new CGamePlayerProfile;

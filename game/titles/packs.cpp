@@ -34,8 +34,7 @@ static CMwNodRef<CPlugFileFidContainer> Open(CSystemFid& file)
 static CGamePacks::FPack OpenPack(CSystemFid& file)
 {
     const auto container = Open(file);
-    return container && container->IsKindOf(ClassIdOf<CPlugFilePack>) ? static_cast<CPlugFilePack*>(container.Get())
-                                                                      : nullptr;
+    return NodAs<CPlugFilePack>(container.Get());
 }
 
 // Returns whether packs may replace a file. The player's settings and profiles are closed to them.
@@ -154,7 +153,7 @@ CPlugFilePack* CGamePacks::Install(CSystemFid& file, FPack pack)
     return installed;
 }
 
-// Finds the pack that was installed from `file`. A pack whose file was written anew has lost its Fid: then the name of
+// Tells whether a pack was installed from `file`. A pack whose file was written anew has lost its Fid: then the name of
 // the folder with its content tells.
 static auto IsOf(const CSystemFid& file)
 {

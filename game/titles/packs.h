@@ -4,7 +4,7 @@
 
 #include <functional>
 
-inline constexpr s32 kPacksFolder = 24; // of the user: game/user_folders.h
+inline constexpr s32 kPacksFolder = 24; // the user's folder for packs: see game/user_folders.h
 
 // The packs that the game has installed: their files stand where those of the user do. Each title has a folder of its
 // own instead. Only the title that is open also has its content among the user's files.
@@ -45,7 +45,7 @@ private:
     std::vector<FPack> m_OpenTitle;
 };
 bool IsTitlePack(const CPlugFilePack& pack);
-// The online storage names files after their content.
+// Returns whether a pack comes from the online storage, which names files after their content.
 bool IsFromStorage(const CSystemFid& file, const CPlugFilePack& pack);
 
 // Further data of a title: packs and archives that are found by their names. Takes the level of detail that the user
@@ -55,7 +55,7 @@ public:
     CGameTitleData() = default;
     CGameTitleData(const CGameTitleData&) = delete;
 
-    // Returns the files that have come.
+    // Returns the files that were installed.
     std::vector<CSystemFid*> Install(std::string_view title, std::span<CSystemFids* const> folders);
     void Uninstall() { m_Containers.clear(); }
 

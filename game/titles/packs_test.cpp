@@ -12,7 +12,7 @@ namespace {
 struct Packs : testing::Test {
     Packs() { CreateUserFolders(); }
 
-    // In a drive's folder, with one file of that name.
+    // Writes a pack with one file.
     template <class T = CPlugFilePack>
     void Write(std::u16string_view path, std::u16string_view file, const CPlugFilePack::SHeader& header = {},
                std::string_view content = "text")
@@ -54,7 +54,7 @@ TEST_F(Packs, AreThereOncePerTitle)
     EXPECT_TRUE(const_cast<CSystemFids*>(title)->GetFidByPath(u"new"));
     EXPECT_FALSE(HasUserFile(u"new"));
 
-    // Its content comes and goes with it.
+    // The title's content is among the user's files while the title is open.
     CSystemFid* const packs[] = { &Installed.Get()[1]->Fid->GetMaster() };
     ASSERT_TRUE(Installed.OpenTitle(packs));
     EXPECT_EQ(Installed.GetTitleFiles().size(), 1u);
@@ -66,7 +66,7 @@ TEST_F(Packs, AreThereOncePerTitle)
     EXPECT_FALSE(HasUserFile(u"Skins\\Horns\\horn"));
 }
 
-// An author publishes his pack anew, under another name. Whoever has the former keeps it.
+// An author publishes a pack again under another name. Players who have the former pack keep it.
 TEST_F(Packs, OfOneFileTheNewestCounts)
 {
     const CFastStringInt first = u":user:\\Packs\\Cup 1.Pack.Kvz", second = u":user:\\Packs\\Cup 2.Pack.Kvz";
@@ -90,7 +90,7 @@ TEST_F(Packs, OfOneFileTheNewestCounts)
     EXPECT_FALSE(HasUserFile(u"Maps\\A"));
 }
 
-// Those from the online storage, which are named after their content.
+// Only packs from the online storage are deleted. They are named after their content.
 TEST_F(Packs, GoWithTheNextVersionOfTheirAuthorAlone)
 {
     const auto fetch = [&](const char* author, u64 date, u32 flags = 0) {
@@ -139,7 +139,7 @@ TEST_F(Packs, OfTitlesHideThoseOfTheirBases)
         EXPECT_FALSE(HasUserFile(name));
 }
 
-// But for settings, which nobody else changes. Its author sees what he is at work on.
+// Settings are never hidden, and the title's author sees the files on the disk.
 TEST_F(Packs, OfTitlesHideWhatTheUserHas)
 {
     CSystemFids& user = *Files->GetUserFolder();
@@ -177,7 +177,7 @@ TEST_F(Packs, OfOneNameDoNotHideEachOther)
     for (const CGamePacks::FPack& pack : Installed.Get()) EXPECT_EQ(pack->ListFids().size(), 1u);
 }
 
-// Whoever made it cannot put profiles and settings into the player's game.
+// The author of a pack cannot put profiles and settings into the player's game.
 TEST_F(Packs, LeaveTheSettingsAlone)
 {
     Write(u":user:\\Packs\\A.Pack.Kvz", u"Config\\User.Profile.Kvz");
@@ -206,6 +206,6 @@ TEST_F(Packs, AreAsFineAsTheUserWants)
     EXPECT_EQ(install("foo", 0), "Foo ");
     EXPECT_EQ(install("Foo", 1), "Foo Foo_LD ");
     EXPECT_EQ(install("Foo", 2), "Foo Foo_HD ");
-    EXPECT_EQ(install("", 0), ""); // a title without a base
+    EXPECT_EQ(install("", 0), ""); // an empty title matches no files
     CSystemConfig::s_Instance = nullptr;
 }

@@ -160,8 +160,8 @@ CSystemFids* ParentOf(const CSystemFid& fid) { return fid.Folder; }
 CSystemFids* ParentOf(const CSystemFids& folder) { return folder.Parent; }
 
 // Finds what a descriptor names: in the title's folder, then among the files of that kind that the user and the game
-// have, then in the user's folder. There, without a title's folder or a kind, only what lies right in the title's
-// folder or the kind's counts.
+// have, then in the user's folder. Without a `titleFolder` or a `kind`, the user's folder only counts for what lies
+// directly in `titleFolder` or in the user's folder of that kind.
 template <class T>
 T* Resolve(T* (*find)(CSystemFids&, std::u16string_view), std::u16string_view name, CSystemFids* titleFolder, s32 kind)
 {

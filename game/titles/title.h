@@ -25,7 +25,7 @@ class CGameDrovaTitle : public CGameNod {
         CMwNodRef<CSystemFid> Fid = {};
         SGameCtnAuthorInfo Author = {};
         SSha256 Checksum = {};
-        bool IsImpostor = false; // it shows the title, but has none of its content
+        bool IsImpostor = false; // the pack shows the title, but has none of its content
     };
     // `known`: the titles that this one may be based on.
     void SetupFromDesc(const SDrovaTitleDesc& desc, SPack pack, CSystemFids* folder, List known);
@@ -40,7 +40,7 @@ class CGameDrovaTitle : public CGameNod {
 
     CFastStringInt Name, Desc;
     CFastString Url;
-    CFastString RootTitleIdText; // of the last title in the chain of base titles
+    CFastString RootTitleIdText; // the id of the last title in the chain of base titles
     CFastString CollectionGroup; // the group in which lists show the title
     s32 SortIndex = 0;
     CMwNodRef<CGameSkinnedNod> SkinnedBoxCase, SkinnedLogosStyle, SkinnedStyleSheet;
@@ -62,7 +62,7 @@ class CGameDrovaTitle : public CGameNod {
     FileRef AnimEditor_DefaultChallengeFid;
     SGameCtnIdentifier VehicleIdent;
 
-    bool HasPackAuthor = false; // it was made from a descriptor
+    bool HasPackAuthor = false; // the title was made from a descriptor
     SPack Pack;
     SDrovaTitleDesc Descriptor;
     CMwNodRef<CGameDrovaTitle> BaseTitle;

@@ -123,14 +123,14 @@ TEST_F(CTitles, DescriptorsThatCannotBeRead)
         EXPECT_FALSE(ReadTitleDescXml(File(WidenLatin1(name)), &desc, &error));
         EXPECT_EQ(error, expected);
     }
-    // The packs of old have their cover at the root, and no modes.
+    // Old packs have their cover at the root, and no modes.
     Files.Disk.Write("user/contents.xml",
                      "<drovaspherepack><cover name='A.jpg'/><mod name='M.zip'/></drovaspherepack>");
     ASSERT_TRUE(ReadTitleDescXml(File(u"contents.xml"), &desc, &error));
     EXPECT_EQ(desc.Cover, u"A.jpg");
     EXPECT_EQ(desc.Mod, u"");
 
-    // An author's slip is no reason to lose the rest of his text.
+    // A descriptor with a mistake is not overwritten, so that the author does not lose the rest.
     const std::string torn = "<drovasphere_title><id>A</id><solo></drovasphere_title>";
     Files.Disk.Write("user/contents.xml", torn);
     EXPECT_FALSE(ReadTitleDescXml(File(u"contents.xml"), &desc, &error));

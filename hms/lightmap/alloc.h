@@ -10,11 +10,11 @@ class CHmsLightMapAlloc : public CMwNod {
     MW_CLASS(CHmsLightMapAlloc, CMwNod)
 
     void Init(u32 blockCount, u32 size, u32 outsideX = 0, u32 outsideY = 0);
-    u32 GetAlignShift() const; // cells start at multiples of that power of two
+    u32 GetAlignShift() const; // each cell starts at a multiple of 1 << GetAlignShift()
 
     u32 Width = 2048, Height = 2048; // in texels
     u32 Cols = 0, Rows = 0;
-    u32 UsedBlockCount = 0; // counted by the light map
+    u32 UsedBlockCount = 0; // 0, because no code counts them
     std::array<u32, 2> OutsideBlockCount{};
     CFastBuffer<u32> CellX, CellW; // the start and width of each column
     CFastBuffer<u32> CellY, CellH; // the start and height of each row

@@ -7,7 +7,7 @@
 
 #include <random>
 
-// The processor time that it takes to place that many surfaces of 1 to 9 metres.
+// Returns the processor time that it takes to place `count` surfaces of 1 to 9 metres.
 static double Allocate(u32 count)
 {
     std::mt19937 random(count);
@@ -22,7 +22,7 @@ static double Allocate(u32 count)
     return ProcessorTime([&] { alloc.AllocateBlocksSync(blocks, { .Quality = EHmsLightMapQuality::High }); });
 }
 
-// "growth" is how many times as long they take as 5,000.
+// "growth" is how many times as long all surfaces take as 5,000 of them.
 static void AllocateLightMapBlocks(benchmark::State& state)
 {
     for (auto _ : state) {

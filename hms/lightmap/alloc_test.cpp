@@ -17,7 +17,7 @@ using enum CHmsLightMapAllocT3::EMode;
 using enum EHmsLightMapQuality;
 
 struct SScene {
-    // A surface of that many metres, whose coordinates begin at (1, 1).
+    // Adds a surface of `width` x `height` metres, whose coordinates begin at (1, 1).
     SPlugPreLight& Add(float width, float height)
     {
         SPlugPreLight& light = Lights.emplace_back();
@@ -106,7 +106,7 @@ TEST(LightMapGrid, HasAnAlignedCellForEachBlock)
     EXPECT_EQ(grid.CellW, (CFastBuffer<u32>{ 512, 512, 512, 512 }));
     EXPECT_EQ(grid.CellY, (CFastBuffer<u32>{ 0, 684, 1364 }));
     EXPECT_EQ(grid.CellH, (CFastBuffer<u32>{ 684, 680, 684 }));
-    grid.Init(10, 8192); // multiples of 16
+    grid.Init(10, 8192); // the cells start at multiples of 16
     EXPECT_EQ(grid.CellY, (CFastBuffer<u32>{ 0, 2736, 5456 }));
 }
 
@@ -170,7 +170,7 @@ TEST(LightMapAtlas, IsSizedForTheWantedDensityOfTheSecondCoordinates)
     ASSERT_TRUE(scene.Alloc.AllocateBlocksSync(scene.Blocks, { WantedDensity, VeryFast, 64, 10 }));
     EXPECT_FLOAT_EQ(scene.Alloc.TotalLmSurfaceMeter, 30000);
     EXPECT_EQ(scene.Alloc.Size, (SHmsAtlasSize{ 1024, 2048 }));
-    EXPECT_NEAR(scene.Alloc.TexelByMeter, 1024 / 200.f * std::sqrt(0.9f), 1e-4f); // held back by its width
+    EXPECT_NEAR(scene.Alloc.TexelByMeter, 1024 / 200.f * std::sqrt(0.9f), 1e-4f); // limited by the width of the atlas
     EXPECT_TRUE(scene.Constants[0].GetLightMapTransform(EHmsLightMapSet::Second));
     EXPECT_FALSE(scene.Constants[0].GetLightMapTransform());
 }
@@ -190,7 +190,7 @@ TEST(LightMapAtlas, OfWantedDensityHasRoomForAllItsBlocks)
     }
 }
 
-// Stored light maps rely on it.
+// Stored light maps need the same places again.
 TEST(LightMapAtlas, PlacesBlocksAsEver)
 {
     SScene scene;

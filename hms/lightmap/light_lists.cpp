@@ -7,7 +7,7 @@
 
 namespace {
 
-// Appends each new list behind the last one, and finds it again.
+// Stores each list once, behind the lists before it.
 class CListTexture {
 public:
     static constexpr u32 kSize = CHmsLightLists::kPageSize, kMaxPages = 256;

@@ -15,10 +15,10 @@ public:
     void AddLights(const CPlugFileImg& strengths, u32 firstLight, u32 count);
 
     // The list of a texel begins in the column and the row that `Places` holds for it, on the page that `Pages` holds.
-    // It ends with the first two lights that are in descending order or equal. A texel without light has the place
-    // (255, 255) and page 0, where no list begins.
+    // The list ends with the first two lights that are in descending order or equal. A texel without light has the
+    // place (255, 255) and page 0, where no list begins.
     struct SResult {
-        CMwNodRef<CPlugFileImg> Strengths; // the eight of each texel, as the colours of two layers
+        CMwNodRef<CPlugFileImg> Strengths; // eight for each texel, as the colours of two layers
         CMwNodRef<CPlugFileImg> Places;    // two bytes for each texel
         CMwNodRef<CPlugFileImg> Pages;     // one byte for each texel; a single texel if there is only one page
         std::vector<u16> Lists;

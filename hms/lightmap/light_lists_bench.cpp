@@ -5,7 +5,8 @@
 #include <ctime>
 #include <random>
 
-// Each light reaches a part of the atlas, as a lamp does. The processor time that it takes to list them.
+// Lets each of 64 lights reach a part of the atlas, as lamps do. Returns the processor time that it takes to build the
+// lists.
 static double ListLights(u32 side)
 {
     std::mt19937 random(1);

@@ -17,7 +17,7 @@ CMwNodRef<CPlugFileImg> Strengths(u32 width, u32 height, const std::vector<u32>&
     return image;
 }
 
-// As a shader reads it: lights in ascending order until the last two are not.
+// Reads a list as a shader does: the lights ascend, except for the last two.
 SLights Decode(const CHmsLightLists::SResult& lists, u32 x, u32 y)
 {
     const u32 place = lists.Places->GetPixel(x, y) & 0xFFFF;
@@ -62,7 +62,7 @@ TEST(LightLists, TheStrongestEightOfManyRemain)
     constexpr u32 kSide = 160, kLightCount = 40;
     std::mt19937 random(7);
     CHmsLightLists lists(kSide, kSide);
-    std::vector<std::vector<std::pair<int, u16>>> all(kSide * kSide); // with the strengths below 0
+    std::vector<std::vector<std::pair<int, u16>>> all(kSide * kSide); // negated strengths, so the strongest come first
     for (u32 first = 0; first < kLightCount; first += 4) {
         std::vector<u32> image(kSide * kSide);
         for (size_t i = 0; i < image.size(); ++i)

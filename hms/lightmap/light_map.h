@@ -22,7 +22,7 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     enum class ELightingChanged : u32 {
         NotYet,
         Done,      // if a receiver now comes or goes, the cache belongs to another scene
-        Untracked, // meanwhile corpora leave the packer only to come back
+        Untracked, // changes do not count: corpora leave the packer only to come back
     };
     struct SPassBitmaps {
         BitmapRef Lighting, ExtraLighting;
@@ -32,7 +32,7 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     enum class ECacheMode : u32 { Small, Full };
     struct SCacheSize {
         u32 Total = 0;
-        u32 Diffuse = 0, Bump = 0, Other = 0; // known for small caches
+        u32 Diffuse = 0, Bump = 0, Other = 0; // 0 for a full cache
     };
     struct SCacheTexts {
         CFastString Label, Formats, Size;
@@ -86,11 +86,12 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     u64 GetMostRecentSolidTime(bool isEnabled) const;
 
     // Places the receivers in the atlases: as in the stored result `cache`, or anew if that is null or holds no places.
-    // `result` becomes false if there is nothing to place, if there is no room, or if a receiver has moved since.
+    // `result` becomes false if there is no renderer, nothing to place or no room, or if a receiver has moved since
+    // `cache` was stored.
     CMwRoutine UpdateMapping(CMwNodRef<CHmsLightMapCache> cache, u32 mapSize, CFastStringInt* stepText, bool* result);
     void LayoutShBlocks(const CHmsLightMapCache* cache, u32 mapSize);
     void ResetAllocation();
-    float GetTexelDensity() const; // per metre; 0 before the blocks are placed
+    float GetTexelDensity() const; // per metre; 0 unless UpdateMapping has placed the blocks anew
 
     // Results are stored in containers. Of those with the same key the newest counts, and a container is written only
     // when it is complete. With `checksSolids`, a result does not count if one of the solids is newer.
@@ -120,7 +121,7 @@ class CHmsLightMap : public CHmsVPackerLightMap {
                                                         bool checksSolids, const EHmsLightMapQuality& quality,
                                                         bool acceptsSmallCache);
 
-    // The same for the small cache, which the map carries in its own file.
+    // These functions use the small cache, which the map carries in its own file.
     bool IsSmallCacheValid(bool checksSolids, EHmsLightMapQuality quality, u64 time = 0) const;
     bool RestoreFromSmallCache(bool checksSolids, u64 time = 0);
     void BuildSmallCache(); // fills the small cache from the stored result; without codecs the cache stays as it is
@@ -135,7 +136,7 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     void SaveBounce(u32 bounce, std::span<const CMwNodRef<CPlugFileImg>> images, const CPlugFileImg* sprites);
     void ShowBounce(std::optional<u32> bounce); // shows the computed light if `bounce` is none, or is not stored
 
-    SCacheSize GetCacheByteSize() const; // of the cache in use
+    SCacheSize GetCacheByteSize() const; // the size of the cache in use
     SCacheTexts DescribeCache() const;
 
     CHmsLightMapParam Param;
@@ -150,12 +151,12 @@ class CHmsLightMap : public CHmsVPackerLightMap {
             GmIso4 Location; // the light shines along z
             GmBoxAligned Reach;
         };
-        std::vector<SLight> Suns, Spots, Balls; // one sun at most
+        std::vector<SLight> Suns, Spots, Balls; // at most one sun
     };
     SLightDirect GetLocalLights(GmBoxAligned* receiverBox, CHmsCorpusLight::ERadius radius);
     std::vector<GmVec3> Directions, SunDiscDirections, AreaSamples;
     SHmsLightMapProgress Progress;
-    void PrepareLightIndexMaps(); // fills them for a scene without lamps
+    void PrepareLightIndexMaps(); // fills `LightIndexMaps` for a scene without lamps
     u32 TileCountX = 1, TileCountY = 1, TileX = 0, TileY = 0;
     u32 ShCoefCount = 0; // 0 unless harmonics are being computed
     SHmsYieldOnTimeOut YieldOnTimeOut;
@@ -176,7 +177,7 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     CMwNodRef<CHmsLightMapCacheSH> LoadedCacheSH;         // describes its harmonics
     std::weak_ptr<SHmsLightMapCacheSmall> SmallCacheData; // belongs to the map
     CMwNodRef<CHmsLightMapCacheSmallTest> SmallCacheTest; // if set, its variants are shown in place of the small cache
-    bool ValueRange = false;                              // the light reaches further than usual
+    bool ValueRange = false;                              // the shown light may be brighter than usual
     static inline bool s_IsSingleImage = false;           // tells renderers whether the shown light is a single image
 
     // What the passes draw into.
@@ -184,15 +185,15 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     CMwNodRef<CPlugFileImg> ScratchImage; // a copy of the shown light in eight bits, or null
     CMwNodRef<CPlugBitmapArray> DirTargets;
     CMwNodRef<CPlugFileImg> CompactAvgImage, CompactIntensImage;
-    BitmapRef ProbeInput;               // where the zone's probes stand, for the peeled light
+    BitmapRef ProbeInput;               // the places of the zone's probes, for the peeled light
     BitmapRef ShadowMap, ShadowMap2;    // the second one is a cube
     BitmapRef ExtraTarget, ColorPeeled; // the two targets of depth peeling
     SPassBitmaps PassBitmaps;
     std::array<BitmapRef, 6> LightIndexMaps;
-    std::array<FileRef, 2> SourceBitmapFiles; // where several lights add up
+    std::array<FileRef, 2> SourceBitmapFiles; // the second one holds the sum of several lights
 
     // What the passes draw with.
-    std::array<FileRef, 10> PassShaders; // by the kind of pass
+    std::array<FileRef, 10> PassShaders; // one for each kind of pass
     std::array<FileRef, 8> PassShadersVariant, PassShadersVariant2;
     FileRef IndirectFile;
     std::array<FileRef, 3> ResourceFiles; // two shaders for spherical harmonics, one for sprites

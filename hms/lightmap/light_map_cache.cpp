@@ -332,7 +332,8 @@ void CHmsLightMap::ShowSprites(const CMwNodRef<CPlugFileImg>& image)
         ClearBitmap(*PassBitmaps.Sprite);
 }
 
-// Small caches know only the mean light of each sprite.
+// Call this after other light has been put into the targets. `isSmall` means that it comes from a small cache, which
+// knows only the mean light of each sprite.
 void CHmsLightMap::OnImagesShown(CMwNodRef<CPlugFileImg> scratch, bool isSingle, float saturation, bool isSmall)
 {
     m_ComputedImages.clear();

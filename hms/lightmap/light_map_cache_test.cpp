@@ -80,7 +80,7 @@ protected:
         }
         ASSERT_TRUE(result);
     }
-    // As a renderer would leave it. Of each image that number.
+    // Fills the targets, as a renderer would, with random light.
     void Light(u32 seed)
     {
         LayOut();
@@ -183,7 +183,7 @@ TEST_F(StoredLightMaps, AreOnlyFoundUnderAWholeKey)
                                              { 0x100000003, Key.IdCollection, Key.IdDecoration, true, 0 } })
         EXPECT_FALSE(CHmsLightMap::HasCachedLightMap(key, GetFolder(), VeryFast));
 
-    // The map was saved, and has a new key: its light goes along.
+    // A map that is saved gets a new key. Its light is stored again under that key.
     const SHmsLightMapCacheKey next = { 7, Key.IdCollection, Key.IdDecoration, true, 0 };
     EXPECT_FALSE(Map->SaveCacheIfReady()) << "it has its container";
     Map->SetCacheLocation(&GetFolder(), &next, nullptr, Small);
@@ -214,7 +214,7 @@ TEST_F(StoredLightMaps, AFailedSaveLeavesTheOldOne)
     EXPECT_TRUE(ReadContainers() == before);
 }
 
-// Whenever the process ends, one whole result is there.
+// Whenever the process is killed, one complete result remains.
 TEST_F(StoredLightMaps, AKillWhileSavingLeavesAWholeOne)
 {
     Light(1);
@@ -282,7 +282,7 @@ TEST_F(StoredLightMaps, TheMapsOwnCacheIsOnlyReplacedByAWholeOne)
     Map->RefreshFromCache();
     EXPECT_EQ(Map->DirTargets->Bitmaps[0]->Image->Layout().Width, 64u);
 
-    Small = nullptr; // the map goes
+    Small = nullptr; // as when the map is destroyed
     EXPECT_TRUE(Map->SmallCacheData.expired());
     Map->BuildSmallCache();
     EXPECT_FALSE(Map->RestoreFromSmallCache(true));

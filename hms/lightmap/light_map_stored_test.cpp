@@ -93,7 +93,7 @@ TEST(LightMapFile, EachReferenceReachesItsField)
     const std::string shaders = "S0 S1 S2 S3 S4", targets = "ColorPeeled Lighting ExtraLighting";
     const struct {
         u32 Chunk;
-        std::string Fields; // "-" is dropped
+        std::string Fields; // "-" stands for a reference that is read and dropped
         u32 OtherWords = 0;
     } cases[] = {
         { 0x00, head + tail },

@@ -11,7 +11,7 @@ struct SHmsLightMapReceiver {
     float GetArea() const;                          // by the first set of coordinates, in square metres
 
     CHmsSolidVisCst_Static* Constants;
-    const SPlugPreLight* PreLight; // of its solid, which may have none
+    const SPlugPreLight* PreLight; // from its solid; null if the solid is not prepared for baked light
     GmVec3 Position;
 };
 

@@ -6,7 +6,8 @@
 
 #include <ctime>
 
-// The processor time that it takes to hand out the rectangles again after all receivers moved by the same metres.
+// Returns the processor time that it takes to hand out the rectangles again after all receivers moved by `shift`
+// metres.
 static double Reassign(u32 count, float shift)
 {
     u32 seed = 1;
@@ -23,7 +24,7 @@ static double Reassign(u32 count, float shift)
     return double(std::clock() - start) / CLOCKS_PER_SEC;
 }
 
-// "growth" is how many times as long 10,000 take as 5,000.
+// "growth" is how many times as long 10,000 receivers take as 5,000.
 static void ReassignLightMap(benchmark::State& state)
 {
     for (auto _ : state) {

@@ -51,7 +51,7 @@ SHmsLightMapMapping Loaded(std::vector<u8> bytes)
     return mapping;
 }
 
-// Of an atlas of 1024 x 512 and the box from (0, 0, 0) to (8, 0, 0).
+// Returns the file of a mapping for an atlas of 1024 x 512 and the box from (0, 0, 0) to (8, 0, 0).
 std::vector<u8> File(u32 version, u32 count, std::initializer_list<const char*> blocks)
 {
     CClassicBufferMemory buffer;
@@ -93,7 +93,7 @@ TEST(LightMapMapping, FilesHoldColumns)
     SMappedScene scene({ { 0, 0, 0 }, { 8, 0, 0 } });
     EXPECT_EQ(Saved(scene.BuildAndForget()), File(3, 2, { areas, positions, places, sizes, "00000000" }));
 
-    // The oldest ones have no areas, and their entries in any order.
+    // The oldest files have no areas, and hold their entries in any order.
     EXPECT_TRUE(Loaded(File(0, 2, { "00F0 0010  0010 0010  0010 0010", places, sizes })).Apply(scene.Receivers));
     EXPECT_EQ(scene.Constants[0].LightMapRect.x, 1);
 
@@ -102,7 +102,7 @@ TEST(LightMapMapping, FilesHoldColumns)
     EXPECT_THROW(Loaded(File(1, 2, { areas, positions, places, "0200 0300" })), CClassicBufferException);
 }
 
-// A few kilobytes of file would become a gigabyte.
+// Without a limit, a file of a few kilobytes could take a gigabyte of memory.
 TEST(LightMapMapping, MoreBlocksThanAnAtlasHoldsAreRefused)
 {
     constexpr u32 kMost = 4096 / 4 * 4096 / 4;

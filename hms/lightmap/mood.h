@@ -31,5 +31,5 @@ class CHmsLightMapMood : public CMwNod {
     float BounceScale = 1;
     float PeelValue = 1; // the sky's share in indirect light
     bool PeelSwitch = true;
-    float AuxValue0 = 1, AuxValue1 = 0, AuxValue2 = 0; // only carried along
+    float AuxValue0 = 1, AuxValue1 = 0, AuxValue2 = 0; // files keep them, but no code uses them
 };

@@ -20,17 +20,17 @@ class CHmsLightMapParam : public CMwNod {
     CMwNodRef<CHmsLightMapMood> Mood;
 
     // The atlases.
-    u32 MapSize = 2048; // in texels, of both sides
+    u32 MapSize = 2048; // the length of each side in texels
     float WantedTexelByMeter = 8;
     u32 OutsideBlockMode = 0; // unless it is 1, a cache must have used outside blocks
     CMwNodRef<CHmsLightMapAlloc> Alloc;
     std::unique_ptr<CHmsLightMapAllocT3> AllocT3, AllocT3SH, AllocT3Sprite; // each made on its first use
 
     // The samples.
-    u32 LAmbQ = 32, LDirQ = 25, LPntQ = 25; // for the ambient, each directional and each point light
-    u32 SsaaFactor = 3;                     // per axis
+    u32 LAmbQ = 32, LDirQ = 25, LPntQ = 25; // samples for the ambient, each directional and each point light
+    u32 SsaaFactor = 3;                     // samples of a texel along each axis
     bool UpperHemisphereOnly = false;       // sample directions that point down are mirrored upwards
-    bool SunDiscDownward = false;           // those within the sun's disc that point up are mirrored downwards
+    bool SunDiscDownward = false;           // directions within the sun's disc that point up are mirrored downwards
     bool IsAmbientHeavy = false;            // more than 3072 ambient samples
 
     // The light.

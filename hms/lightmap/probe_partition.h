@@ -7,7 +7,8 @@
 
 class CHmsZone;
 
-// Spreads light probes over a zone: one for each cell of a grid, and one for a whole region where all cells are open.
+// Spreads light probes over a zone. Each cell of a grid gets one, unless the cell is empty. A region in which all cells
+// are open shares one.
 class CHmsLightProbePartition : public CMwNod {
     MW_CLASS(CHmsLightProbePartition, CMwNod)
 

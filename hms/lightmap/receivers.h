@@ -12,10 +12,10 @@ public:
     struct SReceiver : SHmsLightMapBlock {
         CMwNodRef<CHmsCorpus> Corpus;
         CMwNodRef<CPlugSolid> Solid;
-        GmBoxAligned Box; // in the world
+        GmBoxAligned Box; // the bounds in the world
         u32 Kind = 0;     // how many blocks it takes
         bool IsWarp = false;
-        bool IsPlaced = false; // in the atlas; false for one that was added after the last computation
+        bool IsPlaced = false; // has a place in the atlas; false if it was added after the last computation
     };
 
     CHmsLightMapReceivers() = default;

@@ -8,7 +8,8 @@
 #include <algorithm>
 #include <random>
 
-// The processor time, for each list, that it takes to empty some in random order.
+// Fills `listCount` lists, and empties them in random order. Returns the processor time that emptying takes for each
+// list.
 static double Empty(u32 listCount, u32 receiversEach)
 {
     std::vector<CHmsLightMapReceivers> lists(listCount);
@@ -27,8 +28,8 @@ static double Empty(u32 listCount, u32 receiversEach)
            listCount;
 }
 
-// "growth" is how many times as long 50,000 take as 5,000, which fit into the processor's caches. For "uncached" these
-// are one list of ten, so that both miss them alike.
+// "growth" is how many times as long a list of 50,000 receivers takes as one of 5,000, which fits into the processor's
+// caches. "uncached" compares with the average of ten such lists, which together do not fit there either.
 static void EmptyLightMapReceivers(benchmark::State& state)
 {
     for (auto _ : state) {

@@ -12,7 +12,7 @@ inline GmVec2 SubSampleOffset(std::array<u32, 2> cell, std::array<u32, 2> grid)
     return { along(0), along(1) };
 }
 
-// The same in a grid that is turned a little, so that no two samples share a row or a column.
+// Like SubSampleOffset, but in a grid that is turned a little, so that no two samples share a row or a column.
 inline GmVec2 SubSampleOffsetRotated(std::array<u32, 2> cell, std::array<u32, 2> grid)
 {
     const GmVec2 offset = SubSampleOffset(cell, grid);

@@ -13,7 +13,7 @@ struct SHmsVPackerLodNode {
     CHmsCorpus* Corpus = nullptr;
     GmIso4 Location;
     GmBoxAligned Box = {}, CoarsestBox = {};
-    std::vector<GmOctreeKey> Places = {}; // the cells of both boxes list it
+    std::vector<GmOctreeKey> Places = {}; // the cells that list the node: those of both boxes
     bool IsVisible = true;
     bool IsMoving = false;
 };
@@ -38,7 +38,7 @@ struct SHmsVPackerObject {
     u32 VertexCount = 0;
     bool HasLightMapCoords = false;
     bool IsVisible = true;
-    bool IsMoving = false; // by a function: it cannot be merged, and Location holds only for the moment of packing
+    bool IsMoving = false; // moved by a function: it is never merged, and Location only holds for the moment of packing
     SHmsVPackerLodNode* LodNode = nullptr; // the node whose coarsest level it belongs to, if any
     SHmsVPackerBatch* Batch = nullptr;     // null if it is single
 };

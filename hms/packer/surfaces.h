@@ -7,8 +7,8 @@
 // Finds the place in the light map that lights the scenery near a point.
 class CHmsVPackerSurfaces {
 public:
-    // Finds the nearest of the triangles above or below which the point lies. Returns false if none is nearer than
-    // `maxDistance`.
+    // Finds the nearest of the triangles that the point lies straight in front of or behind. Returns false if none is
+    // nearer than `maxDistance`.
     bool FindNearestSurface(GmVec2* uv, const GmVec3& point, float maxDistance, GmVec3* position = nullptr) const;
     // Does the same for many points. A point without such a triangle gets (-1, -1), and its position stays as it is.
     void FindNearestSurfaces(std::span<GmVec2> uvs, std::span<const GmVec3> points, float maxDistance,

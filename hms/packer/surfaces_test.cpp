@@ -24,7 +24,7 @@ protected:
         Zone.AddItem(*Items.emplace_back(StaticItemOf(NodeOf(mesh, *Shader))), location);
         Items.back()->FindCorpus(&Zone)->GetVisCst().SetLightMapTransform(kToLightMap);
     }
-    // Level, with its right angle there and sides of 4 along x and z.
+    // Adds a level triangle with its right angle at `position`, and sides of 4 along x and z.
     void AddFloor(const GmVec3& position = {})
     {
         const auto mesh = RandomMesh(3);
@@ -52,7 +52,8 @@ struct SExact {
     double x, y, z;
 };
 
-// Of the triangles over which the point lies, made that much larger.
+// Returns the distance to the nearest triangle that the point lies straight in front of or behind. The triangles are
+// made larger by `margin`.
 double ExactDistance(std::span<const GmVec3> corners, SExact point, double limit, double margin)
 {
     for (size_t i = 0; i < corners.size(); i += 3) {

@@ -33,7 +33,7 @@ public:
     // Copies a visual of triangles. All copies of a visual share one stream, which has no first colour.
     CMwNodRef<CPlugVisual> GetVertexLitCopy(CPlugVisual& visual, const CPlugShader& shader,
                                             const SShaderCacheEntry* entry);
-    static void FillVertexColor(CPlugVisual& visual, const GmVec4& color); // the colour that it shines with
+    static void FillVertexColor(CPlugVisual& visual, const GmVec4& color); // the light that the visual gives off
 
     static inline SColorRange GlobalVertexColorRange = { 0, 1 };
 

@@ -200,7 +200,7 @@ TEST_F(VertexLighting, WithoutALightMapNoShaderSamplesOne)
         Zone.GetMgrVisDyna().GetModels()[row].Prepared->Materials[0]->GetShader()->FindSampler("LightFromMap"));
 }
 
-// It was lit twice.
+// Once a light map lights the node, its vertices no longer do, otherwise it would be lit twice.
 TEST_F(VertexLighting, EndsWhereALightMapBegins)
 {
     CHmsZoneVPacker& packer = SetUpPacker(EHmsVertexLighting::Modulated);

@@ -58,7 +58,7 @@ public:
     // An item with a callback for its updates is not packed: it stops being static instead.
     void AddCorpus(CHmsCorpus& corpus);
     void RemoveCorpus(CHmsCorpus& corpus);
-    // For renderers. Queries find hidden objects all the same.
+    // Tells renderers whether to draw the objects of an item. Queries find hidden objects all the same.
     void SetSolidObjectsVisible(const CHmsItem& item, bool isVisible);
     void AddLight(CHmsCorpusLight& light); // balls and spots only
     void RemoveLight(const CHmsCorpusLight& light);
@@ -99,14 +99,14 @@ public:
     GmBoxAligned ShadowCasterBox; // around the shadow casters with CastShadowGrp1
 
 private:
-    // Cells point into these lists, which do not change once they are collected.
     struct SMovingNode { // may also be a node with levels of detail
         GmIso4 GetLocation(bool withOwn) const { return Tree->GetLocationToAncestor(Holder, withOwn).MultLeft(Place); }
 
         CMwNodRef<CPlugTree> Tree;
         const CPlugTree* Holder; // the parent of the uppermost node that moves; null if that is the root
-        GmIso4 Place;            // of Holder, in the world
+        GmIso4 Place;            // the place of Holder in the world
     };
+    // Cells point into these lists, which do not change once they are collected.
     struct SPackedCorpus {
         u64 Order = 0;
         std::vector<SHmsVPackerObject> Objects;
@@ -141,7 +141,7 @@ private:
     CMwNodRef<CHmsItem> m_Item; // its corpus stands for the batches in query results
     CMwNodRef<CHmsVPackerLightMap> m_LightMap;
     std::unordered_map<const CHmsCorpus*, SPackedCorpus> m_Corpora;
-    std::vector<std::pair<CHmsCorpus*, const SPackedCorpus*>> m_MovingCorpora; // with parts that move
+    std::vector<std::pair<CHmsCorpus*, const SPackedCorpus*>> m_MovingCorpora; // the corpora with parts that move
     std::unordered_map<const CHmsCorpusLight*, SPackedLight> m_Lights;
     u64 m_NextOrder = 0;
 };

@@ -26,7 +26,7 @@ struct SMap {
         }
     }
 
-    // With the query that has the meshes written.
+    // Packs the scenery, and queries it once, because the meshes are only written then.
     double Pack()
     {
         return ProcessorTime([&] {
@@ -38,7 +38,8 @@ struct SMap {
 
     double CopyVertices()
     {
-        std::vector<SPlugVisual3DVertex> copies(Items.size() * 100); // or the system's work on new pages would count
+        // The list is filled before the time is taken, because the system's work on new pages must not count.
+        std::vector<SPlugVisual3DVertex> copies(Items.size() * 100);
         const double time = ProcessorTime([&] {
             SPlugVisual3DVertex* copy = copies.data();
             for (const CMwNodRef<CHmsItem>& item : Items) {
@@ -67,7 +68,8 @@ struct SMap {
     CHmsZone Zone;
 };
 
-// "growth" is how many times as long 20,000 objects take as 5,000; "copies" how many plain copies of their vertices.
+// "growth" is how many times as long 20,000 objects take as 5,000; "copies" is how many times as long the packing takes
+// as a plain copy of all vertices.
 void PackScenery(benchmark::State& state)
 {
     for (auto _ : state) {
@@ -79,7 +81,8 @@ void PackScenery(benchmark::State& state)
     }
 }
 
-// 200 boxes into one output. "perTree" is 1 when the time grows with what comes out, and 4 with its square.
+// Queries 200 boxes into one output. "perTree" is 1 if the time grows with the number of trees that are found, and 4 if
+// it grows with the square of that number.
 void AskPackerWithKeptOutput(benchmark::State& state)
 {
     SMap large(20000, false), small(5000, false);

@@ -47,7 +47,8 @@ struct CHmsZoneVPacker::SQuery {
         if (Meets(box) && Output.Add(record) && Bounds) Bounds->AddBox(box);
     }
 
-    // Returns false if neither the cell nor any cell below it can be met.
+    // Adds what the query meets in the cell. Returns false if the query can meet neither the cell nor any cell below
+    // it.
     bool CollectCell(const CHmsVPackerCell& cell)
     {
         // The sphere around a box in the cell's corner can reach beyond the sphere around the cell, at most by this

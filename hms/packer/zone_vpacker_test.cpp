@@ -52,7 +52,7 @@ void CheckBatch(SHmsVPackerBatch& batch)
     ASSERT_EQ(index, mesh.GetIndexCount());
 }
 
-// Of levels of detail, the coarsest.
+// Lists the trees that are shown. Of levels of detail, only the coarsest counts.
 void ListShown(const CPlugTree& tree, Trees& trees)
 {
     if (tree.Visual) trees.insert(&tree);
@@ -138,7 +138,7 @@ protected:
         ASSERT_EQ(Packer().GetUsage().PackedVertexCount, vertexCount);
     }
 
-    std::vector<u32> DrawnEntryCounts() // 0 for what is no batch
+    std::vector<u32> DrawnEntryCounts() // 0 for trees that are not the mesh of a batch
     {
         CHmsVPackerOutput output;
         Packer().QueryAll(output, kNoFilter);
@@ -501,7 +501,7 @@ TEST_F(ZoneVPacker, StaticLightsAreFoundUntilTheyLeave)
     const GmBoxAligned near = { { 10, 8, 8 }, { 1, 1, 1 } };
     EXPECT_EQ(CountLights(near), 1u);
     EXPECT_EQ(CountLights({ { 12, 8, 8 }, { 1, 1, 1 } }), 0u);
-    EXPECT_EQ(CountLights(near, 4), 0u); // those with shadows
+    EXPECT_EQ(CountLights(near, 4), 0u); // 4 asks for lights that cast shadows
 
     light.SetUpdateType(CHmsLight::Dynamic);
     EXPECT_EQ(CountLights(), 0u);

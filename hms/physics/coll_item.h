@@ -32,7 +32,8 @@ struct SHmsCollContactInfo {
     GmVec3 Normal;           // towards the item
     GmVec3 PointA, PointB;   // on the body whose step found the contact, and on the other side
     GmVec3 RelativeVelocity; // of this item against the other: opposite to the normal while they approach
-    // The callback may change these. They only count if the two groups answer with an impulse.
+    // The callback may change these. They only count if the two groups answer with an impulse. PushOut only counts for
+    // the body whose step found the contact.
     GmVec3 PushOut;
     bool Accept = false;
 };
@@ -57,7 +58,8 @@ struct SHmsCollItem {
     SHmsDynaItem* DynaItem = nullptr; // the body that moves it
     bool IsFlagged = false;           // free for the item's owner to use
     bool FeelsSlightEdges = false;    // also feels edges between faces that are nearly in one plane
-    // Must neither add, remove nor update items or bodies.
+    // Called when the item touches another one, if the rule for their groups says so. It must neither add, remove nor
+    // update items or bodies.
     std::function<void(u64 timeNs, float dt, SHmsCollContactInfo& contact)> ContactCallback;
 
 private:

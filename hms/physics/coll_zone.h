@@ -72,7 +72,7 @@ class CHmsCollZone : public CMwNod {
     const GmBoxTree& GetStaticTree() const { return m_Lists[kStatic].Tree; }
     std::vector<SHmsCollZoneStatistics> GetStatistics() const;
 
-    // The leaves that may be met: static, special, continuous and discrete ones, in this order.
+    // These return the leaves that may be met: static, special, continuous and discrete ones, in this order.
     Leaves QueryBox(const GmBoxAligned& box, const SHmsCollFilter& filter) const;
     Leaves QuerySweptBox(const GmBoxAligned& box, const GmVec3& displacement, const SHmsCollFilter& filter) const;
     Leaves QuerySegment(const SGmRay& segment, const SHmsCollFilter& filter) const;
@@ -85,12 +85,12 @@ class CHmsCollZone : public CMwNod {
     // The next two functions append to `contacts`.
     bool CollectOverlaps(const SHmsCollFilter& filter, const SGmSurfPlaced& placed, Contacts* contacts) const;
     void CollideDiscreteItem(const SHmsCollItem& item, u32 groupMask, Contacts* contacts) const;
-    // The continuous leaves near a segment, and the nearest of them.
+    // SweepContinuous() returns the continuous leaves near a segment, SweepSphere() the nearest of them.
     std::vector<SHmsCollProximity> SweepContinuous(const SHmsCollFilter& filter, const GmSegment& segment,
                                                    float maxDistance) const;
     std::optional<SHmsCollProximity> SweepSphere(const SHmsCollFilter& filter, const GmSegment& segment,
                                                  float radius) const;
-    // The share of five lines through the beam that nothing blocks.
+    // Returns which share of five lines through the beam is free. Adds the lines to `lines`, if given.
     float GetVisibleFraction(const SHmsSightBeam& beam, u32 groupMask, const SHmsCollItem* owner,
                              std::vector<SHmsSightBeam::SLine>* lines = nullptr) const;
 

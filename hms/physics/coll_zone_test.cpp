@@ -26,7 +26,8 @@ struct CollZone : testing::Test {
     u32 Seed = 1;
 };
 
-// By the times at which the box enters and leaves each slab of the other one.
+// Returns true if the moving box meets the other one. Compares the times at which it enters and leaves the other box
+// along each axis.
 bool MeetsOnItsWay(const GmBoxAligned& box, const GmVec3& motion, const GmBoxAligned& other)
 {
     double enter = 0, leave = 1;
@@ -99,7 +100,7 @@ TEST_F(CollZone, ARemovedItemIsNeverFoundAgain)
     }
 }
 
-// Some come, some go, and all others are still there: as if the whole tree was built each time.
+// Items are added and removed while others stay. The results must be the same as if the whole tree was built each time.
 TEST_F(CollZone, NewItemsJoinThoseThatStandThere)
 {
     std::vector<SHmsCollItem*> items;

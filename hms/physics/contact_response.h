@@ -6,7 +6,7 @@
 
 u32 GetCollidingGroupMask(u32 group); // the groups that have a rule with `group`
 
-// What holds between two surface ids that meet.
+// How two surfaces rub against each other and bounce, by their surface ids.
 struct SHmsContactMaterial {
     SHmsContactMaterial(u8 first, u8 second);
     float Friction, Restitution;

@@ -15,7 +15,7 @@ struct SHmsDynaState {
 
 // A rigid body of a dynamic zone. Points and vectors are those of the world unless they are called local.
 struct SHmsDynaItem : SHmsDynaState {
-    // The parameters are the caller's and outlive the body.
+    // `params` belongs to the caller, and must outlive the body.
     SHmsDynaItem(const SHmsDynaParams& params, SHmsCollItem* item1, SHmsCollItem* item2, const GmIso4& location);
     SHmsDynaItem(const SHmsDynaItem&) = delete;
     ~SHmsDynaItem();

@@ -7,8 +7,8 @@
 
 #include <benchmark/benchmark.h>
 
-// Seconds of processor time for a second of cars that roll about: a body and four wheels each, everywhere as close to
-// each other, so that a few always touch.
+// Returns the processor time, in seconds, that `count` cars take to roll about for one second. Each car has a body and
+// four wheels. The cars are as close to each other whatever their number, so that a few always touch.
 static double DriveCars(u32 count)
 {
     u32 seed = 1;

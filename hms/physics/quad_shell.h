@@ -17,7 +17,7 @@ struct SHmsQuadShell {
         std::vector<SQuad> Quads;
     };
 
-    void Build(CPlugVisual3D* quads); // four vertices for each
+    void Build(CPlugVisual3D* quads); // `quads` has four vertices for each quad
 
     bool IsEnabled = false;
     float OuterDistance = 0, InnerDistance = 0;

@@ -12,7 +12,7 @@ TEST(QuadShell, GivesEachQuadABox)
     quads->AddBoxFaces({ {}, { 1, 2, 3 } }, {});
     const std::span top = quads->GetVertexArray().subspan(3 * 4, 4);
     top[0].Normal = { 0.6f, 0.8f, 0 };
-    top[1].Normal = { 1, 0, 0 }; // in the face itself
+    top[1].Normal = { 1, 0, 0 }; // this normal lies in the plane of the quad
     SHmsQuadShell shell;
     shell.IsEnabled = true, shell.OuterDistance = 4, shell.InnerDistance = 1;
     shell.Build(quads.Get());

@@ -16,7 +16,7 @@ struct SHmsExposure {
     u32 Epoch = 0;           // whenever it changes, the exposure starts anew
 };
 
-// For choosing levels of detail.
+// Tells how large things are on the screen, so that levels of detail can be chosen.
 struct SHmsCameraLodInfo {
     float GetScreenSize(const GmVec3& position, float size) const; // in pixels
 
@@ -69,7 +69,7 @@ class CHmsCamera : public CHmsPoc {
     SHmsCameraDesc GetCameraDesc(bool withNear, bool withFar) const;
     void SetFromCameraDesc(const SHmsCameraDesc& desc, bool atOnce);
 
-    // For viewports and renderers.
+    // Viewports and renderers use these to draw the camera's picture.
     GmFrustum BuildRenderProjection(SHmsViewRect* rect, bool useDrawRect, bool useScissor);
     void ApplySubSampleJitter(GmFrustum* projection, SHmsNat2 pixelSize) const;
     void UpdateTargetFpsZClip(float ratio); // `ratio` is the frame rate over the one aimed at; works once a frame

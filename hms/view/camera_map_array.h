@@ -15,7 +15,7 @@ struct SHmsCameraMap {
 // The views of a scene that are drawn into bitmaps.
 class CHmsCameraMapArray : public CMwNod {
 public:
-    // The view takes the shape of the bitmap. Its vertical field is in degrees.
+    // Adds a view with the shape of the bitmap. `fovY` is its vertical field of view in degrees.
     SHmsCameraMap& AddMap(const GmIso4& location, float fovY, float zNear, float zFar, CPlugBitmap& bitmap,
                           const void* owner);
 

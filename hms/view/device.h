@@ -69,7 +69,7 @@ struct SHmsDeviceState {
     u32 TimeTickToPresent = 0, TimeQueryIssueToFinish = 0;
     u32 EffectLevel = 0; // how capable the device is; some effects need a certain level
     u32 Caps = 0;
-    bool IsOriginTop = false; // for the textures that the device draws into
+    bool IsOriginTop = false; // the first row of a texture that the device has drawn is its top
     SHmsPixelRect Window;     // the window's place on the desktop
     SHmsNat2 DesktopSize;
     GmVec2 HeadTrack; // as a device that watches the player's head reports it

@@ -13,7 +13,7 @@ struct SHmsLayerSet {
 
     CFastBuffer<CMwNodLink<CHmsZoneOverlay>> Underlays;
     CFastBuffer<CMwNodLink<CHmsCamera>> Cameras;
-    CFastBuffer<CMwNodLink<CHmsZoneOverlay>> Overlays; // by their sort order
+    CFastBuffer<CMwNodLink<CHmsZoneOverlay>> Overlays; // sorted by SortOrder
 
 private:
     friend CHmsViewport;

@@ -8,7 +8,8 @@ class CHmsSolidVisCst_Dynamic;
 // The pixels of bitmaps that are drawn into lie in surfaces on the device.
 class CHmsPaintDevice {
 public:
-    virtual bool CreateSurface(CPlugBitmap& bitmap) = 0;  // if it has none yet; false if there is no room
+    // Gives the bitmap a surface if it has none yet. Returns false if there is no room.
+    virtual bool CreateSurface(CPlugBitmap& bitmap) = 0;
     virtual bool RestoreSurface(CPlugBitmap& bitmap) = 0; // after the device was lost
     virtual void ExchangeSurfaces(CPlugBitmap& a, CPlugBitmap& b) = 0;
     virtual void RenderBitmap(CPlugBitmap& bitmap) = 0;   // runs its render at once

@@ -38,7 +38,7 @@ class CHmsPortal : public CMwNod {
     SHmsViewTransform GoThrough(const SHmsViewTransform& transform) const;
 
     CMwNodLink<CHmsZoneElem> Target; // something in the zone beyond
-    GmIso4 ThroughTransform;         // from this zone into that one
+    GmIso4 ThroughTransform;         // from this zone into the zone of Target
     bool IsMirror = false;
 
     bool IsActive = true;

@@ -32,7 +32,7 @@ TEST(HmsPortal, FindsTheRectangleAroundItsMesh)
         std::vector<GmVec3> Points;
         std::optional<CHmsPortal::SOpening> Opening;
     } cases[] = {
-        // Upright whichever edge comes first; a point twice and three in a line are stepped over.
+        // The opening stands upright whichever edge comes first. Double points, and a third one in a line, are skipped.
         { { { 1, 0, 5 }, { 1, 0, 5 }, { 3, 1, 5 }, { 5, 2, 5 }, { 1, 6, 5 } }, { { { {}, { 3, 3, 5 } }, 2, 3 } } },
         { { { 0, 2, 0 }, { 0, 2, 4 }, { 2, 2, 4 } }, // a hatch
           { { { GmMat3().SetFromAxes({ 0, 0, 1 }, { 1, 0, 0 }, { 0, 1, 0 }), { 1, 2, 2 } }, 2, 1 } } },

@@ -43,7 +43,8 @@ public:
 
 private:
     static constexpr float kEyeDistance = 0.0613f;
-    static float EyesPerWidth(SHmsNat2 size) // of a screen with a diagonal of 1
+    // Returns the distance between the eyes as a share of the screen's width, for a diagonal of 1 m.
+    static float EyesPerWidth(SHmsNat2 size)
     {
         return kEyeDistance * std::hypot(float(size.x), float(size.y)) / float(size.x);
     }

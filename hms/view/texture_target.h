@@ -88,16 +88,17 @@ public:
     CHmsCamera* Camera = nullptr;
 
     // Given by a renderer.
-    bool UsesFirstSceneColor = true; // of the viewport's two SceneColors
+    bool UsesFirstSceneColor = true; // the scene is drawn into the first of the viewport's SceneColors, not the second
     u32 StereoPassCount = 1;
     CPlugBitmap* DepthBitmap = nullptr;
-    bool HasMotion = true;                                               // false: for this picture things stand still
-    enum class EMaterialView { None, Values, Colors } MaterialView = {}; // to be shown as it is
+    bool HasMotion = true; // false: for this picture things stand still
+    // If this is not None, the picture shows the materials themselves, and tone mapping leaves it as it is.
+    enum class EMaterialView { None, Values, Colors } MaterialView = {};
 
     // Effects hand these on to each other and to the renderer.
     bool IsDrawing = true;              // false: effects only make what they will need
     CPlugBitmap* Destination = nullptr; // what the current effect draws into
-    EContent Content = kColors;         // of the next picture of the scene
+    EContent Content = kColors;         // what the next picture of the scene shows
     float Exposure = 0;                 // in stops
     // For the GPU programs of materials.
     GmVec4 FilmCurve[2]{ { 0, 0, 1, 1 }, { 0, 1, 0, 0 } };
@@ -109,7 +110,7 @@ public:
     std::optional<GmIso4> EyeTransform; // from the eye's view into the camera's
     float SampleSpread = 1, InputMax = 0;
     bool IsAccumulating = false;
-    float LightScale = 1; // by which the lights were dimmed for this sample
+    float LightScale = 1; // the lights are dimmed by this factor for the present sample
 
 protected:
     virtual void DrawScene(CPlugBitmap* out, const SHmsCopyParams& params) = 0; // also draws BitmapRequests

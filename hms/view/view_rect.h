@@ -5,7 +5,7 @@
 // The screen reaches from -1 to 1. Its x grows to the left and its y upwards, against those of the pixels.
 inline constexpr GmRect kWholeScreen{ -1, -1, 1, 1 };
 
-// A size in pixels, a number of tiles or of sub-samples, or one among them.
+// A size in pixels, a number of tiles or of sub-samples, or the place of one among them.
 struct SHmsNat2 {
     u32 x = 0, y = 0;
 
@@ -33,6 +33,6 @@ struct SHmsViewRect {
     float DepthEnd = 1;
 };
 
-// From the middle of a pixel to that of one cell of a grid over it, in pixels.
+// Returns the way from the middle of a pixel to the middle of one cell of a grid over it, in pixels.
 GmVec2 SubSampleOffset(SHmsNat2 cell, SHmsNat2 grid);
-GmVec2 SubSampleOffsetRotated(SHmsNat2 cell, SHmsNat2 grid); // no two in one row or column
+GmVec2 SubSampleOffsetRotated(SHmsNat2 cell, SHmsNat2 grid); // for a turned grid: no two cells share a row or column

@@ -49,9 +49,10 @@ class CHmsViewport : public CMwNod {
     void AddOverlayZone(CHmsZoneOverlay& zone, u32 priority); // behind those of a higher priority
     bool RemoveOverlayZone(const CHmsZoneOverlay& zone);      // also removes it from the saved sets
     const SHmsLayerSet* FindOverlayZone(const CHmsZoneOverlay& zone) const;
-    bool IsOverlayOnTop(const CHmsZoneOverlay& zone) const; // no other one in front of it takes the pointer
+    // Returns true if no overlay in front of this one takes the pointer. Returns false while a layer set is pushed.
+    bool IsOverlayOnTop(const CHmsZoneOverlay& zone) const;
 
-    // A dialog may put all layers aside for its own.
+    // Shows only the layers of `set`, until it is popped. Dialogs can hide all other layers that way.
     void PushLayerSet(SHmsLayerSet& set);
     void PopLayerSet(SHmsLayerSet& set);
 
@@ -81,19 +82,21 @@ class CHmsViewport : public CMwNod {
 
     virtual const SHmsDeviceSettings& GetDeviceSettings() const = 0;
     virtual void SetDeviceSettings(const SHmsDeviceSettings& settings) = 0;
-    virtual void RequestCapture(ECapture kind) = 0; // of the next frame
+    virtual void RequestCapture(ECapture kind) = 0; // captures the next frame
     virtual void ShaderConstantLogBindedValues() = 0;
 
     // For post effects. Resources must be created before they are used. They may be created again.
     virtual std::unique_ptr<CHmsTextureTarget> CreateTextureTarget(CHmsCamera& camera) = 0;
-    virtual void CreateBitmap(CPlugBitmap& bitmap, SHmsNat2 sizeRatio = {}) = 0; // of the screen's; 0: as its image is
+    // Makes a bitmap for drawing. With a `sizeRatio` of { 1, 4 } its sides are a quarter of the screen's. With zeros it
+    // keeps the size of its image.
+    virtual void CreateBitmap(CPlugBitmap& bitmap, SHmsNat2 sizeRatio = {}) = 0;
     virtual void CreateShader(CPlugShader& shader) = 0;
     virtual void ClearBitmap(CPlugBitmap& bitmap, const GmVec4& color, float depth) = 0;
-    virtual void SwapBitmaps(CPlugBitmap& a, CPlugBitmap& b) = 0; // what was last drawn into them
+    virtual void SwapBitmaps(CPlugBitmap& a, CPlugBitmap& b) = 0; // exchanges what was last drawn into them
     virtual std::vector<CPlugShader*> GetUsedShaders() = 0;
     virtual void SetShaderAlpha(CPlugShader& shader, u8 alpha) = 0;
     virtual void SetTextureLodBias(float bias) = 0;
-    CMwNodRef<CPlugBitmap> SceneColors[2]; // into which the scene is drawn
+    CMwNodRef<CPlugBitmap> SceneColors[2]; // the scene is drawn into these
 
     // Called for each tree that shows something, just before it is drawn.
     std::function<void(const STraversal&)> OnRenderTree;
@@ -104,7 +107,7 @@ class CHmsViewport : public CMwNod {
 
     static inline bool s_IsDrawingDisabled = false;
     static inline float s_DepthScale = 1; // by which levels of detail multiply distances
-    static inline float s_Aspect = 1;     // of the last frame
+    static inline float s_Aspect = 1;     // width by height of the last frame
 
     SHmsDeviceState Device;
     u32 ResizeLockCount = 0; // the size stays while it is above 0
@@ -126,8 +129,8 @@ class CHmsViewport : public CMwNod {
     u32 TargetFps = 30;
     float TargetFpsMinScaleZ = 0.5f, TargetFpsMaxScaleZ = 4, TargetFpsSpeed = 0.2f;
     float AverageFps = 0;
-    u32 FrameNumber = 0; // of the present frame,
-    u64 FrameTicks = 0;  // and when it began
+    u32 FrameNumber = 0; // number of the present frame
+    u64 FrameTicks = 0;  // when the present frame began
 
     // A picture larger than the screen is drawn in tiles.
     ECapture CaptureKind = ECapture::None; // kept by the renderer
@@ -138,7 +141,8 @@ class CHmsViewport : public CMwNod {
     SHmsDeviceSettings::EFiltering CaptureFiltering = SHmsDeviceSettings::EFiltering::Anisotropic;
     EPixelOutput PixelOutput = EPixelOutput::Default;
 
-    // For code that shows the game elsewhere while it runs. It gets frames in BGRA, if the renderer can read them back.
+    // For code that broadcasts the game while it runs: OnFrame gets the frames in BGRA, if the renderer can read them
+    // back.
     struct SFrameCapture {
         SHmsNat2 Size = {};
         u32 FramesPerSecond = 0;

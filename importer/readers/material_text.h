@@ -19,7 +19,7 @@ struct SImportedTextureParams {
     std::set<CFastStringInt>* CheckedImages = nullptr; // if given, each image is checked once
 };
 
-// Return null if there is no such file, or it makes no material.
+// Both functions return null if the text makes no material, the first one also if there is no such file.
 CMwNodRef<CPlugMaterial> ReadMaterialTextFile(std::u16string_view fileName, const SImportedMaterialFolders& folders,
                                               const SImportedTextureParams& params = {});
 CMwNodRef<CPlugMaterial> ParseMaterialText(std::string_view text, const SImportedMaterialFolders& folders,

@@ -3,7 +3,7 @@
 #include "core/gm/gm.h"
 
 // The limits for what the readers of mesh files pass on to the conversion.
-inline constexpr u32 kMaxModelDepth = 500;                // of nodes: they are walked by recursion
+inline constexpr u32 kMaxModelDepth = 500;                // levels of nodes, which are walked by recursion
 inline constexpr u32 kMaxModelElements = 0x10000000 / 32; // vertices or polygons: more never fit a resource file
 
 // Returns whether a vertex can be sorted and measured. Faces with other vertices are left out.

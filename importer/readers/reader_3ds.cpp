@@ -19,7 +19,7 @@ constexpr u32 kRoot = 0xFFFFFFFF;
 constexpr s32 kNoNode = 0xFFFF;
 constexpr std::string_view kDummy = "$$$DUMMY"; // a node without a mesh
 
-// A list as it stands in the file, at any place.
+// A list of values that stays in the bytes of the file, where it may begin at any address.
 template <class T> class C3dsList {
 public:
     C3dsList(std::span<const u8> bytes = {}) : m_Bytes(bytes) {}
@@ -98,7 +98,7 @@ struct S3dsNode {
 // Where a node stands in the scene: by its key frames and those above it, and by the trees that are made of the nodes.
 struct S3dsPlaces {
     GmIso4 ByKeys, Tree;
-    bool IsMoving = false, IsBelowCamera = false; // or below a light
+    bool IsMoving = false, IsBelowCamera = false; // also below a light
     bool IsOfBlender = false;                     // true for all nodes of such a file
 };
 
@@ -271,7 +271,7 @@ CMwNodRef<CPlugModelMesh> MakeMesh(const S3dsObject& object, const GmIso4& movem
     const bool isMirrored = movement.IsMirroring();
     u32 count = 0;
     for (u32 face = 0; face < object.Faces.size(); ++face) {
-        const auto [a, b, c, flags] = object.Faces[face]; // once: another program may write the file meanwhile
+        const auto [a, b, c, flags] = object.Faces[face]; // read once: another program may write the file meanwhile
         const auto isSound = [&](u32 vertex) { return vertex < vertexCount && isVertexUsable[vertex]; };
         if (!isSound(a) || !isSound(b) || !isSound(c)) continue;
         if (hasSmoothingGroups) mesh->PolySmoothingGroups[count] = object.SmoothingGroups[face];
@@ -358,7 +358,7 @@ CMwNodRef<CPlugModelTree> MakeTree(const S3dsNode& node, const S3dsObject* objec
     // The file has a mesh and its matrix where they stood in the scene when it was made.
     if (object) {
         GmIso4 origin = object->Location;
-        if (places.IsOfBlender) origin.Transl = ToEngineAxes(node.Pivot); // below others its matrix has another place
+        if (places.IsOfBlender) origin.Transl = ToEngineAxes(node.Pivot); // the matrix of a child has another place
         tree->Location = UsableOrIdentity(origin.MultLeft(InverseOf(places.Tree)));
     }
     places.ByKeys.MultRight(place).MultRight(scale);
@@ -432,7 +432,8 @@ try {
             if (parents[node] != kRoot)
                 places[node] = places[parents[node]];
             else
-                places[node].IsBelowCamera = nodes[node].ParentId != kNoNode; // only the nodes of meshes are read
+                // A parent that was not read is a camera or a light.
+                places[node].IsBelowCamera = nodes[node].ParentId != kNoNode;
             trees[node] = MakeTree(nodes[node], shown[node], isImportMaterials, places[node]);
         }
     }

@@ -1,4 +1,4 @@
-// Any bytes end in a model or in none. The first one chooses whether materials are taken.
+// Any bytes must give a model or none, without a crash. The first byte chooses whether materials are taken.
 #include "importer/readers/reader_3ds.h"
 
 extern "C" int LLVMFuzzerTestOneInput(const u8* data, size_t size)

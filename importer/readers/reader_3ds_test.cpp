@@ -31,7 +31,7 @@ float GetVolume(const CPlugModelMesh& mesh)
     return volume;
 }
 
-// The same nodes under one another, whichever comes first in the file.
+// Returns nodes that hang below one another. Either the parents or the children come first in the file.
 Nodes MakeChain(u32 count, bool isParentFirst)
 {
     Nodes nodes;
@@ -91,7 +91,7 @@ TEST(Reader3ds, MovesMeshesByTheirKeys)
     grown.Scales = { { 2, 2, 2 } };
     const struct {
         S3dsTestNode Node;
-        GmVec3 Corner; // as the file would have it
+        GmVec3 Corner; // in the axes of the file
     } cases[] = {
         { still, { 1, 2, 3 } },       { moved, { 11, 2, 3 } }, { turned, { 2, -1, 3 } },
         { turnedTwice, { 2, 3, 1 } }, { grown, { 0, 0, 6 } },
@@ -100,7 +100,8 @@ TEST(Reader3ds, MovesMeshesByTheirKeys)
     for (const auto& [x, y, z] : matrices)
         for (const auto& [node, corner] : cases) {
             SCOPED_TRACE(testing::Message() << x << " " << corner.x);
-            // The file has the vertices where the mesh's matrix puts them. That a mesh is mirrored, no key repeats.
+            // The file has the vertices where the mesh's matrix puts them. Its keys do not repeat that a mesh is
+            // mirrored.
             S3dsTestMesh box = kBox;
             box.Matrix = { { x, 0, 0 }, { 0, y, 0 }, { 0, 0, z }, {} };
             for (GmVec3& vertex : box.Vertices) vertex = { vertex.x * std::fabs(x), vertex.y * y, vertex.z * z };
@@ -112,7 +113,7 @@ TEST(Reader3ds, MovesMeshesByTheirKeys)
         }
 }
 
-// As modellers write them: the vertices stand where one sees them, and keys count from the node above.
+// Modelling programs write the vertices where they are seen, and each key relative to the node above.
 TEST(Reader3ds, MeshesBelowOthersStayWhereTheFileHasThem)
 {
     for (const bool isBelowCamera : { false, true }) {
@@ -127,7 +128,7 @@ TEST(Reader3ds, MeshesBelowOthersStayWhereTheFileHasThem)
             nodes[i].Pivot = pivot;
             nodes[i].Positions = { i ? origins[i] - origins[i - 1] : origins[0] };
         }
-        if (isBelowCamera) { // whose turn counts for the keys, and is not among its own
+        if (isBelowCamera) { // the turn of a camera counts for the keys below it, but is not in the file
             nodes[0].Parent = 99;
             nodes[0].Positions = { { 0, 0, -10 } };
         }
@@ -145,11 +146,11 @@ TEST(Reader3ds, MeshesBelowOthersStayWhereTheFileHasThem)
     }
 }
 
-// Matrices and pivots stand in the scene, like the vertices. The keys add nothing.
+// Blender writes matrices and pivots as they stand in the scene, like the vertices. The keys add nothing.
 TEST(Reader3ds, BlenderHasPivotsInTheScene)
 {
     const GmVec3 origins[] = { {}, { 10, 0, 0 }, { 10, 20, 30 } }, size{ 1, 2, 3 };
-    const std::vector<GmVec3> turned{ { 0, 1, 0 }, { 1, 0, 0 }, { 0, 0, 1 } }; // and mirrored
+    const std::vector<GmVec3> turned{ { 0, 1, 0 }, { 1, 0, 0 }, { 0, 0, 1 } }; // turns and mirrors
     for (const bool hasKeys : { false, true }) {
         std::vector<S3dsTestMesh> boxes;
         Nodes nodes;
@@ -182,7 +183,7 @@ TEST(Reader3ds, BlenderNamesParents)
 {
     std::vector<S3dsTestMesh> boxes{ Make3dsBox("Leg", { 5.85f, 3.35f, 0 }, { 5.95f, 3.45f, 1 }),
                                      Make3dsBox("Top", { 4, 2.5f, 0.95f }, { 6, 3.5f, 1.05f }) };
-    for (S3dsTestMesh& box : boxes) box.SmoothingGroups.clear(); // as where all faces are flat
+    for (S3dsTestMesh& box : boxes) box.SmoothingGroups.clear(); // Blender writes none if all faces are flat
     boxes[0].Matrix = { { 1, 0, 0 }, { 0, 1, 0 }, { 0, 0, 1 }, { 1.1f, -1.6f, -0.7f } };
     boxes[1].Matrix = { { 1, 0, 0 }, { 0, 1, 0 }, { 0, 0, 1 }, { 5, 3, 1 } };
     Nodes nodes{ NodeOf("Leg", 0), NodeOf("Top", 1) };

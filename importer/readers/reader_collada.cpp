@@ -42,7 +42,7 @@ std::string_view GetText(const TiXmlElement* parent, const char* child)
     return text ? std::string_view(text) : std::string_view();
 }
 
-// Vectors of two or three numbers. `Stride` is larger if the source has others between them.
+// Vectors of two or three numbers. `Stride` is larger if the source has other numbers between them.
 struct SVectors {
     std::vector<float> Numbers;
     u32 Stride = 0, Count = 0;
@@ -56,7 +56,7 @@ struct SVectors {
     {
         for (u32 i = 0; i < Count; ++i) {
             GmVec3 vector;
-            std::copy_n(&Numbers[i * Stride], 3, &vector.x); // number by number, the next step waits for all three
+            std::copy_n(&Numbers[i * Stride], 3, &vector.x); // all at once: the next step would wait for single copies
             if (vector.Normalize()) std::copy_n(&vector.x, 3, &Numbers[i * Stride]);
         }
     }
@@ -79,7 +79,7 @@ struct SPrimitives {
         u32 Offset;
     };
     std::vector<SUvLayer> UvLayers = {};
-    std::vector<u32> CornerCounts = {}; // of each polygon; none: triangles
+    std::vector<u32> CornerCounts = {}; // corners of each polygon; empty: all are triangles
     u64 CornerCount = 0, TriangleCount = 0;
 };
 
@@ -133,7 +133,7 @@ public:
 
     CMwNodRef<CPlugModelTree> Read();
 
-    CFastStringInt Warning; // the last fault that reading has survived
+    CFastStringInt Warning; // the last fault that did not end the reading
 
 private:
     void ReadAsset(const TiXmlElement* asset);
@@ -155,7 +155,7 @@ private:
     float m_Unit = 1;
     std::map<std::string_view, const TiXmlElement*> m_Scenes;        // null: it was read, and is empty
     std::unordered_map<u32, CMwNodRef<CPlugModelMesh>> m_Geometries; // by their ids' values
-    size_t m_VertexCount = 0, m_PolyCount = 0;                       // of all copies together
+    size_t m_VertexCount = 0, m_PolyCount = 0;                       // the sums over all copies of meshes
     std::set<std::string_view> m_Animated;                           // ids of nodes
 
     // These belong to the geometry that is being read.
@@ -326,9 +326,10 @@ void CColladaReader::ReadCornerCounts(SPrimitives& primitives)
 
 void CColladaReader::ReadPolygons(const SPrimitives& primitives, CPlugModelMesh& mesh, u32* place)
 {
-    if (!primitives.PolyCount || !primitives.Element->FirstChildElement("p")) return; // offsets are not checked then
+    // Without polygons, nothing has checked the offsets, so the list of corners below could become far too large.
+    if (!primitives.PolyCount || !primitives.Element->FirstChildElement("p")) return;
     const size_t perCorner = primitives.NumbersPerCorner;
-    std::vector<u32> corners(3 * perCorner); // of one polygon: all their numbers
+    std::vector<u32> corners(3 * perCorner); // all numbers of one polygon's corners
     std::vector<GmVec3> positions;
     std::vector<std::array<u32, 3>> triangles;
     ForEach(primitives.Element, "p", [&](const TiXmlElement* list) {
@@ -420,7 +421,8 @@ bool CColladaReader::ReadFloats(const TiXmlElement* element, std::array<float, C
            std::ranges::all_of(*numbers, [](float number) { return std::isfinite(number); });
 }
 
-// Tells what other programs would do to the meshes in a node, and this reader does not.
+// Warns the artist if other programs show the meshes of a node differently, because this reader leaves out animations,
+// scales, and all meshes and rotations but the first.
 void CColladaReader::NoteSkipped(const TiXmlElement* node)
 {
     if (m_Animated.contains(GetAttribute(node, "id")))

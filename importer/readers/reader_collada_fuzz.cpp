@@ -1,4 +1,4 @@
-// Any text ends in a model or in none.
+// Any text must give a model or none, without a crash.
 #include "importer/readers/reader_collada.h"
 
 #include "core/log.h"

@@ -17,7 +17,7 @@ const std::string kTriangles =
     kPositions + R"(<triangles count="2" material="Wood">)" + kVertexInput + "<p>0 1 2 0 2 3</p></triangles>";
 const std::string kNode = R"(<node name="Sign"><instance_geometry url="#g"/></node>)";
 
-// A whole file around a mesh and the nodes of its scene.
+// Returns a whole file around a mesh and the nodes of its scene.
 std::string MakeFile(const std::string& mesh, const std::string& nodes = kNode, const std::string& meter = "1")
 {
     return "<?xml version=\"1.0\"?>\n<COLLADA><asset><unit meter=\"" + meter +
@@ -90,7 +90,7 @@ TEST(ReaderCollada, PartsOfOneGeometryShareTheirVertices)
     const CPlugModelMesh& mesh = MeshOf(*tree->Childs[0]);
     EXPECT_EQ(mesh.GetVertexCount(), 4u);
     EXPECT_EQ(mesh.PolyMaterialIndices, std::vector<u32>(3));
-    EXPECT_EQ(mesh.PolyGroups[0].Normals[0], (GmVec3{ 0, 0, 1 })); // as its face looks
+    EXPECT_EQ(mesh.PolyGroups[0].Normals[0], (GmVec3{ 0, 0, 1 })); // the direction in which its face looks
     EXPECT_EQ(mesh.PolyGroups[0].Normals[8], (GmVec3{ 0, 0, -1 }));
 }
 
@@ -162,7 +162,7 @@ TEST(ReaderCollada, SaysWhatToExportInAnotherWay)
     EXPECT_NE(log.Text.find("It lies on its side"), std::string::npos);
     EXPECT_NE(log.Text.find("vertex colours are left out"), std::string::npos);
 
-    // Which says so of every file.
+    // Blender says of every file that z is up, so this is no reason for a warning.
     file = MakeFile(kTriangles, kNode);
     file.insert(file.find("</asset>"), "<contributor><authoring_tool>Blender 3.4.1</authoring_tool></contributor>"
                                        "<up_axis>Z_UP</up_axis>");

@@ -43,7 +43,7 @@ private:
     std::map<std::pair<const CFbxRecord*, std::vector<u32>>, CMwNodRef<CPlugModelMesh>> m_Meshes;
 };
 
-// "Wood__2" is the second copy of "Wood".
+// Returns the name of a material without the number of its copy: "Wood" for "Wood__2".
 CMwId GetMaterialName(std::string_view name)
 {
     const size_t end = name.find("__");
@@ -146,7 +146,7 @@ bool IsCageOfSmoothSurface(const SFbxObject& object)
     return smoothness && smoothness->GetInteger(0) > 0;
 }
 
-// Tells what other programs would do to the meshes, and this reader does not.
+// Warns the artist if other programs show the meshes of the file differently.
 void NoteLeftOut(const CFbxScene& scene)
 {
     if (std::ranges::any_of(scene.GetObjects(), IsMoving))

@@ -1,5 +1,5 @@
-// Any bytes end in a model, a skeleton and clips, or in none. Start from the files in importer/readers/fbx/seeds:
-// chance alone finds no skin and no take.
+// Any bytes must give a model, a skeleton and clips, or none of them, without a crash. Start from the files in
+// importer/readers/fbx/seeds: chance alone finds no skin and no take.
 #include "core/log.h"
 #include "importer/readers/reader_fbx.h"
 #include "plug/anim/import/fbx_import.h"
@@ -7,11 +7,11 @@
 
 #include <algorithm>
 
-// The first take gives the skeleton, and all of them clips.
+// Makes a skeleton from the first take, and clips from all takes.
 static bool ImportAnimation(const CFbxScene& scene)
 {
     const CFbxTakes takes(scene);
-    const auto isLong = [&](const SFbxTake& take) { // would be imported, and take its time
+    const auto isLong = [&](const SFbxTake& take) { // would be imported, which takes long
         const s64 frameCount = (take.Stop - take.Start) / takes.TicksPerFrame;
         return frameCount > 40 && frameCount <= SPlugAnimTiming::kMaxKeyCount;
     };

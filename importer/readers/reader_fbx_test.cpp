@@ -166,7 +166,7 @@ TEST(ReaderFbx, ReadsElementsInEveryMappingAndReference)
         const char *Mapping, *Reference;
         CDoubles Values;
         CInts Indices;
-        GmVec2 Third; // of the corner at (4, 4, 0)
+        GmVec2 Third; // what the corner at (4, 4, 0) gets
     } cases[] = {
         { "ByPolygonVertex", "Direct", { 9, 9, 9, 9, 0, 0, 1, 0, 1, 1, 0, 1 }, {}, { 1, 1 } },
         { "ByPolygonVertex", "IndexToDirect", { 5, 6, 7, 8 }, { 0, 0, 0, 0, 1, 0 }, { 7, 8 } },
@@ -199,7 +199,7 @@ TEST(ReaderFbx, ReadsElementsInEveryMappingAndReference)
     }
 }
 
-// What shows a part in two states is matched vertex by vertex.
+// The two states of a part are matched vertex by vertex.
 TEST(ReaderFbx, KeepsTheVerticesOfTheFile)
 {
     const std::vector<double> corners{ 5, 0, 0, 0, 0, 0, 0, 1, 0, 9, 9, 9, 0, 0, 0, 0, 1, 0, -5, 0, 0 };
@@ -286,7 +286,7 @@ TEST(ReaderFbx, SaysWhyItCannot)
         EXPECT_FALSE(Read(file, &error));
         EXPECT_EQ(error, message);
     }
-    for (size_t size = 0; size < whole.size(); ++size) Read(whole.substr(0, size)); // ends, whatever it gives
+    for (size_t size = 0; size < whole.size(); ++size) Read(whole.substr(0, size)); // must end, whatever the result is
 }
 
 TEST(ReaderFbx, SaysWhatToExportInAnotherWay)
@@ -357,7 +357,7 @@ TEST(ReaderFbx, BindsASkinToTheStandardSkeleton)
         EXPECT_NEARLY(mesh.Positions[1], (GmVec3{ 2.54f, 0, 0 }));
         EXPECT_EQ(mesh.InfluenceIds[1], CMwId("LeftThigh"));
         EXPECT_EQ(mesh.InfluenceIndices, (std::vector<u32>{ 1, 2, 0, 1, 0, 0, 0, 0, 0 }));
-        const float weights[] = { 0.5f / 0.9f, 0.3f / 0.9f, 1, 0, 0, 0 }; // the last of each is what is left
+        const float weights[] = { 0.5f / 0.9f, 0.3f / 0.9f, 1, 0, 0, 0 }; // the last of each vertex is what is left
         for (u32 i = 0; i < 6; ++i) EXPECT_NEAR(mesh.InfluenceWeights.at(i), weights[i], 1e-6);
     }
 }

@@ -33,7 +33,7 @@ class CInputDeviceDx8Mouse : public CInputDeviceMouse {
     MW_CLASS(CInputDeviceDx8Mouse, CInputDeviceMouse)
 
     static constexpr u32 kWheel = 2, kFirstButton = 3, kObjectCount = 11;
-    static u32 ObjectOfButton(u32 sdlButton); // kNone for those from the ninth on
+    static u32 ObjectOfButton(u32 sdlButton); // returns kNone from the ninth button on
 
     CInputDeviceDx8Mouse(CInputPort& port, CInputWindow& window);
 
@@ -58,7 +58,7 @@ class CInputDeviceDx8Pad : public CInputDevice {
     CInputDeviceDx8Pad(CInputPort& port, const SSdl& sdl) : CInputDevice(port), m_Sdl(sdl) {}
     ~CInputDeviceDx8Pad() override { Attach(nullptr, false); }
 
-    // Takes the pad's joystick when it is plugged in, also for a second time. Null: it is unplugged.
+    // Connects the pad with its joystick whenever it is plugged in. Null means that it was unplugged.
     void Attach(SDL_Joystick* joystick, bool enableRumble);
     void EnableRumble(bool isEnabled);
     bool IsPluggedIn() const override { return m_Joystick && m_Sdl.JoystickGetAttached(m_Joystick); }
@@ -75,17 +75,18 @@ class CInputDeviceDx8Pad : public CInputDevice {
     void Release() override { InputNotAvailable = true; }
     bool PollHardware(u32 now, bool force) override;
 
-    // The object that an event is about, kNone when it has none, and its new value.
+    // Return the object that an event is about, or kNone, and the new value of the object.
     u32 FindObjectOfEvent(const SDL_Event& event) const;
     u32 GetValueOfEvent(const SDL_Event& event, u32 object) const;
-    // Takes the new value of an axis. Returns false if it says nothing new, because axes report every tremor.
+    // Takes the new value of an axis. Returns false if the change is too small to count, because axes report every
+    // tremor.
     bool TakeAxisValue(u32 object, float value, u32 time, bool freezeUnused);
 
 private:
     struct SObject {
         SInputObjectInfo Info;
-        int Number;          // SDL's, among the axes, buttons or hats
-        float LastValue = 0; // of an axis
+        int Number;          // SDL's number of this axis, button or hat
+        float LastValue = 0; // only for axes
         u32 LastTime = 0;
     };
     void ListObjects();

@@ -36,8 +36,8 @@ bool CInputPortDx8::Init(CInputWindow* window)
     sdl->SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");
     sdl->SetHint(SDL_HINT_JOYSTICK_ALLOW_BACKGROUND_EVENTS, "1"); // the port itself knows when it is to listen
     sdl->SetHint(SDL_HINT_MOUSE_DOUBLE_CLICK_RADIUS, "4");        // in pixels: small things lie close to each other
-    sdl->SetHint(SDL_HINT_IME_INTERNAL_EDITING, "1");             // the desktop shows what is being composed,
-    sdl->SetHint(SDL_HINT_IME_SHOW_UI, "1");                      // and which characters there are to choose from
+    sdl->SetHint(SDL_HINT_IME_INTERNAL_EDITING, "1");             // the desktop shows the text that is being composed
+    sdl->SetHint(SDL_HINT_IME_SHOW_UI, "1");                      // the desktop shows the characters that can be chosen
     if (sdl->InitSubSystem(kSubSystems) != 0) {
         Report(sdl->GetError(), __LINE__);
         return false;
@@ -61,7 +61,7 @@ bool CInputPortDx8::Init(CInputWindow* window)
     m_Keyboard = new CInputDeviceDx8Keyboard(*this, *sdl, *window);
     ConnectedDevices = { Mouse, m_Keyboard };
     AddGameControllers();
-    sdl->FlushEvents(SDL_JOYDEVICEADDED, SDL_JOYDEVICEREMOVED); // those of the pads that are known now
+    sdl->FlushEvents(SDL_JOYDEVICEADDED, SDL_JOYDEVICEREMOVED); // the events of the pads that were just added
     return CInputPort::Init(window);
 }
 
@@ -70,7 +70,7 @@ CInputPortDx8::~CInputPortDx8()
     CInputPortDx8::SetPollingEnabled(false);
     if (!m_Sdl) return;
     Mouse = nullptr;
-    // Pads that others still hold become unplugged ones.
+    // Pads that other code still holds become unplugged ones.
     for (const CMwNodRef<CInputDevice>& device : ConnectedDevices)
         if (device->GetKind() == EInputDeviceKind::Pad)
             static_cast<CInputDeviceDx8Pad*>(device.Get())->Attach(nullptr, false);

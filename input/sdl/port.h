@@ -8,7 +8,8 @@
 
 class CInputDeviceDx8Pad;
 
-// The port of a program with a window. Its name is that of the first system it ran on; files know it by that.
+// The input port of a program with a window. The name is that of the first system it ran on, and stays because files
+// and tools know the class by it.
 class CInputPortDx8 : public CInputPort {
     MW_CLASS(CInputPortDx8, CInputPort)
 
@@ -17,7 +18,7 @@ class CInputPortDx8 : public CInputPort {
     // The window must outlive the port.
     bool Init(CInputWindow* window) override;
     void ApplyConfig(const CSystemConfig& config) override;
-    void SetAnalogResponse(float sensitivity, float deadZone) override; // of all game controllers
+    void SetAnalogResponse(float sensitivity, float deadZone) override; // for all game controllers
     bool IsKeyDown(u32 key) const override;
     void SetPollingEnabled(bool enable) override;
     void ReleaseFocus() override;
@@ -63,7 +64,7 @@ private:
     CInputWindow* m_Window = nullptr;
     CInputDevice* m_Keyboard = nullptr;
     u32 m_ClockOffset = 0;           // from SDL's time stamps to the engine's clock
-    std::vector<SDL_Event> m_Events; // that wait for TellEvent, in the order in which they happened
+    std::vector<SDL_Event> m_Events; // events that wait for TellEvent, in the order in which they happened
     bool m_IsFrameOver = false;      // the remaining events wait for the next frame
     struct STold {
         SDL_Event Event;
@@ -71,12 +72,12 @@ private:
         u64 First; // the count of events that the store had before
     };
     std::vector<STold> m_Told;                               // events that the game may still be reading
-    u32 m_LastKey = 0;                                       // the last one that was pressed
+    u32 m_LastKey = 0;                                       // the key that was pressed last
     std::map<std::pair<u32, u32>, SInputDesc> m_UsedObjects; // by device and object, for menus that assign keys
     bool m_HasOverflowed = false;
     // The map and mode that got the first press of what may become a double click.
     std::pair<const SInputActionMap*, EInputsMode> m_ListenerAtClick;
-    std::vector<bool> m_HiddenKeys; // pressed for the desktop, not for the game
+    std::vector<bool> m_HiddenKeys; // for each key: was it pressed for the desktop, not for the game?
 
     bool m_FreezesUnusedAxes = true, m_EnablesRumble = true;
     bool m_IsHotPlugPending = false, m_IsFocusReleased = false, m_IsCursorShown = true;

@@ -42,7 +42,7 @@ const CInputDevice* CInputPortDx8::DeviceOf(const SDL_Event& event) const
 {
     if (event.type < SDL_MOUSEMOTION) return m_Keyboard;
     if (event.type <= SDL_MOUSEWHEEL) return Mouse;
-    return FindPad(event.jdevice.which); // the same place in all events of joysticks
+    return FindPad(event.jdevice.which); // the id is at the same place in all events of joysticks
 }
 
 void CInputPortDx8::PrepareDevice(CInputDevice& device, bool* hasChanged)

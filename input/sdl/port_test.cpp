@@ -158,7 +158,7 @@ TEST_F(SdlInput, TheMouseMovesAPointer)
     EXPECT_EQ(NextEvents(), "_MouseButLeft=1 _MouseButLeft=0 _MouseX=0 _MouseY=0 ") << "in a long frame";
 }
 
-// The player sees it in the next picture, in a menu as in an editor.
+// Only the next picture shows the player what lies below the pointer, in menus and in editors.
 TEST_F(SdlInput, APressWaitsForWhatThePointerHasComeTo)
 {
     Start();
@@ -234,7 +234,7 @@ TEST_F(SdlInput, OtherLettersHaveTheCommandsOfTheirPlaces)
     }
 }
 
-// To assign it to an action.
+// Menus ask for this when a player assigns a key to an action.
 TEST_F(SdlInput, TellsWhichKeyWasPressed)
 {
     AddPad();
@@ -377,11 +377,11 @@ TEST_F(SdlInput, QuickTremorsAreForTheLightMotor)
         Port->ApplyConfig(config);
         EXPECT_EQ(pad.CanRumble, isEnabled);
     }
-    pad.RumbleRequests.push_back({ .Intensity = 0.5f, .Frequency = 72 }); // 60 Hz, for a tenth more is divided by
+    pad.RumbleRequests.push_back({ .Intensity = 0.5f, .Frequency = 72 }); // counts as 60 Hz: see MixRumble
     Rumble.clear();
     for (u32 now = 100000; now < 100200; now += 10) {
         pad.PollHardware(now, true);
-        pad.RumbleRequests[0].Intensity -= 0.001f; // SDL tells the pad what changes
+        pad.RumbleRequests[0].Intensity -= 0.001f; // SDL only sends changes to the pad
     }
     ASSERT_EQ(Rumble.size(), 4u) << "every 50 ms";
     EXPECT_NEAR(Rumble[0].second, 32767, 1);

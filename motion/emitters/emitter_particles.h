@@ -13,7 +13,7 @@ struct SMotionEmission {
     void Archive(CClassicArchive& archive);
 };
 
-// Keeps an emitter among the particles of its scene. It updates that with its own values, and moves it with its object.
+// Keeps an emitter among the particles of its scene, gives that emitter its own values, and moves it with its object.
 class CMotionEmitterParticles : public CMotionManaged {
     MW_CLASS(CMotionEmitterParticles, CMotionManaged)
 

@@ -11,8 +11,8 @@ class CMotionFunc : public CMotionTrack {
 
     void SetFunc(CMwNod* func); // also clears InputPath and OutputPath
 
-    SMwMemberPath TargetPath;            // in the owner
-    SMwMemberPath InputPath, OutputPath; // in the function
+    SMwMemberPath TargetPath;            // a member of the owner
+    SMwMemberPath InputPath, OutputPath; // members of the function
 
 private:
     void Run();

@@ -7,7 +7,7 @@
 namespace {
 
 struct MotionMove : testing::Test {
-    // A second from each key to the next.
+    // Moves the mobil along `positions`, with a second from each key to the next.
     CMotionCmdBase& Play(CFuncKeysTrans* keys, std::initializer_list<GmVec3> positions)
     {
         for (const GmVec3& position : positions) keys->AppendKey({ float(keys->GetKeyCount()), position });
@@ -38,7 +38,7 @@ TEST_F(MotionMove, GoesOnFromCycleToCycle)
     EXPECT_NEAR(After(40'000'000).x, 20'000'004.5f, 4);
 }
 
-// As that of a player whose line was slow.
+// The clock of a player with a slow connection may be set back.
 TEST_F(MotionMove, ComesToTheSamePlaceWhenItsClockIsSetBack)
 {
     Play(new CFuncKeysTransQuat, { { 0, 0, 0 }, { 2, 0, 0 } });

@@ -20,7 +20,7 @@ class CMotionTrackMobilPitchin : public CMotionTrack {
     // How fast it rises, pitches and rolls at most, per second; 0: not at all.
     float Flottaison = 500.01f, Tangage = 1, Roulis = 1;
     float OffsetHauteur = 0;  // above the water
-    float PeriodDelta = 0.5f; // of the simple mode: by how much the roll is ahead, in radians
+    float PeriodDelta = 0.5f; // in the simple mode: how far the roll is ahead of the pitch, in radians
     float MaxAngle = 10;      // in degrees
 
 private:

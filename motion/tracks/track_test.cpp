@@ -112,7 +112,8 @@ TEST_F(MotionTracks, FollowAMaterialToAnotherShader)
     for (int i = 0; i < 2; ++i) {
         Scene.Frame(200);
         EXPECT_GT(material->GetShader()->VisibleMaxDistAtFov90, 0);
-        const CMwNodRef<CPlugShader> old = i ? nullptr : material->GetShader(); // else it goes at once
+        // In the second round nothing holds the old shader, so that it is destroyed at once.
+        const CMwNodRef<CPlugShader> old = i ? nullptr : material->GetShader();
         material->AddShader(new CPlugShaderApply);
         Scene.Frame(200);
         EXPECT_GT(material->GetShader()->VisibleMaxDistAtFov90, 0);
@@ -138,7 +139,7 @@ TEST_F(MotionTracks, DriveAMemberByPathsThatFilesKeep)
         ASSERT_TRUE(Load(*loaded, Save(saved)));
         const auto player = lamp.Play(loaded);
         Scene.Frame(250);
-        ExpectMembers(lamp.Light, members); // a number is no colour
+        ExpectMembers(lamp.Light, members); // a plain number cannot be written into a colour
     }
 }
 
@@ -154,7 +155,7 @@ TEST_F(MotionTracks, FloatOnTheSea)
     const auto player = Mobil.Play(track);
 
     Scene.SeaPlane = { 0.1f, 2, 0.2f };
-    Scene.Frame(600); // too long ago to get there by degrees
+    Scene.Frame(600); // after such a long frame, the mobil is moved to its place at once
     EXPECT_NEARLY(Mobil.GetLocation(), GmIso4({ {}, { 0, 2.5f, 0 } }));
     Scene.SeaPlane.y = 10;
     Scene.Frame(50);

@@ -25,4 +25,4 @@ private:
 };
 
 std::optional<SMotionClouds> LoadClouds(CFuncWeather& weather, CPlugFxLightning* lightning); // none without solids
-bool IsLoadedFrom(const CPlugMaterial& material, const CMwNodRef<CSystemFid>& fid);          // with whatever parameters
+bool IsLoadedFrom(const CPlugMaterial& material, const CMwNodRef<CSystemFid>& fid);          // whatever its parameters

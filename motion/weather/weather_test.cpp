@@ -115,7 +115,7 @@ TEST_F(MotionWeather, LightsAndFogFollowTheDay)
     Manager.SetSiteLatitude(30);
     Manager.SetTimeRemapped(0.625f, false);
     const GxLight& light = *Sun.GetMainGxLight();
-    Scene.IsRendered = true; // later: it shows then, though the clock stands
+    Scene.IsRendered = true; // once a renderer shows the scene, the weather appears, although the clock stands still
     Manager.UpdateFrame();
     EXPECT_NEAR(Manager.GetTimeRemapped(), 0.625f, 1e-5f);
     EXPECT_EQ(Scene.CameraFarZ, Weather->CameraFarZ);
@@ -126,7 +126,7 @@ TEST_F(MotionWeather, LightsAndFogFollowTheDay)
 
     Manager.SetTimeRemapped(0.3125f, false); // a quarter into the dawn
     EXPECT_NEAR(Scene.Zone->FogDesc.End, 200, 0.01f);
-    SMotionWeatherLook::s_FogScale = 2; // by a slider, while the clock stands
+    SMotionWeatherLook::s_FogScale = 2; // as the slider in the settings does, while the clock stands still
     Manager.UpdateFrame();
     EXPECT_NEAR(Scene.Zone->FogDesc.End, 400, 0.01f);
     SMotionWeatherLook::s_FogScale = 1;
@@ -160,7 +160,7 @@ TEST_F(MotionWeather, SkiesLampsAndStarsFollowThePeriod)
     switcher->MaterialFids[CMotionDayTime::kNight] = lit->Fid;
     const std::vector<CMwNodRef<CMotion>> motions = { Mobil.Carry<CMotion>(new CMotionWeather),
                                                       Mobil.Carry<CMotion>(switcher) };
-    EXPECT_EQ(dome.Material, day); // as soon as they join
+    EXPECT_EQ(dome.Material, day); // set as soon as the motions join the manager
     EXPECT_FALSE(window.Flags.IsVisible || lamp.Light->Flags.DoSpecular);
     EXPECT_TRUE(Mobil.Item->VIdFlags & kVIdBackground);
     Manager.UpdateNow();

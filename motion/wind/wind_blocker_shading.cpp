@@ -9,7 +9,7 @@ struct CMotionWindBlocker::SSituation {
     GmVec2 Along;          // the segment's direction
     GmVec2 Wind;           // as the moving object feels it, in knots
     float WindSpeed, WindAngle;
-    float BowAngle;            // of that wind; only the new shadowing has one
+    float BowAngle;            // the angle between that wind and the bow; only set for the new shadowing
     float Scale;               // stronger winds leave shorter shadows for their speed
     float WindAlong;           // the cosine between the segment and where the wind comes from
     float PointSide, WindSide; // their signs tell the side of the segment

@@ -107,13 +107,14 @@ TEST_F(MotionWind, FieldsAreBlendedByTheGlobalDirection)
     Meteo.SetBaseDirection(1);
     SetTime(1000);
     ExpectMembers(Meteo, "WindGlobalDirection=0");
-    Meteo.HasVariations = true; // though without a time factor
+    // The wind now follows the base direction. It does not vary, because VariationsTimeFactor is 0.
+    Meteo.HasVariations = true;
     const struct {
         float Global, Intensity, Direction;
     } cases[] = {
         { 1e-9f, 10, kPi / 2 },
         { -kPi / 8, 15, kPi / 2 },
-        { -kPi * 3 / 8, 10, kPi / 2 }, // on the way to a field that is missing
+        { -kPi * 3 / 8, 10, kPi / 2 }, // halfway to a field that is missing
         { kPi / 4, 20, (1 + kPi / 2) / 2 },
     };
     for (const auto& [global, intensity, direction] : cases) {

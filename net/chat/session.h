@@ -32,12 +32,12 @@ struct SNetXmppJid {
     CFastString Node, Domain, Resource;
 };
 CFastString MakeJid(const CFastString& node, const CFastString& domain);
-bool SplitJid(std::string_view jid, SNetXmppJid* parts); // false when one is missing
+bool SplitJid(std::string_view jid, SNetXmppJid* parts); // returns false if the node or the resource is missing
 
 struct SNetXmppStanza;
 
 // The connection of a player to the chat server. It logs the player in, then keeps the list of friends, and the
-// messages until somebody fetches them.
+// messages until PopMessage fetches them.
 class CNetXmppSession {
 public:
     CNetXmppSession(const SNetXmppSessionParams& params, CNetTcpConnectedSocket socket);
@@ -50,7 +50,7 @@ public:
     void SendPresence(const CFastString& show, const CFastStringInt& status);
     void SendMessage(const CFastString& to, const CFastString& type, const CFastStringInt& body);
 
-    void Pump(); // exchanges bytes between the socket and the texts below
+    void Pump(); // moves bytes between the socket and m_Output and m_Input
     void Step();
     bool IsOver() const { return m_State == Closed; }
 
@@ -90,7 +90,7 @@ private:
 
     const SNetXmppSessionParams m_Params;
     const CFastString m_BareJid;
-    CFastString m_FullJid; // once the server has named the resource
+    CFastString m_FullJid; // empty until the server has named the resource
     EState m_State = SendHeader;
     CFastString m_Error;
     u32 m_RequestId = 0;
@@ -98,7 +98,7 @@ private:
     CNetTcpConnectedSocket m_Socket;
     CFastString m_Output, m_Input;
     XmlWriter m_Writer{ m_Output };
-    bool m_IsClosed = false;    // by the server
+    bool m_IsClosed = false;    // the connection was closed or has failed
     bool m_HasNewInput = false; // false: nothing more can be read before more arrives
 
     std::deque<SNetXmppMessage> m_Messages;

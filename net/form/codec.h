@@ -19,7 +19,7 @@ struct SNetNumbering {
 
 using FNetPacket = std::vector<u8>;
 
-// A message that is ready to be sent. It is encoded only once, however many players get it.
+// A message that is ready to be sent. The same one can go to many players, so that it is encoded only once.
 struct SNetEncodedForm {
     const SNetFormType* Type = nullptr;
     bool IsCompressed = false;
@@ -34,7 +34,7 @@ struct CNetForm {
     static std::vector<FNetPacket> BuildPackets(const SNetEncodedForm& form, SNetNumbering* numbering, bool maySplit,
                                                 u32 headRoom = 0);
     // Returns null unless `packet` completes a new, valid message. Writes nothing to the log. The number of a refused
-    // packet does not count as received. The bytes of `packet` are used up.
+    // packet does not count as received. The caller must not use `packet` afterwards.
     static CMwNodRef<CNetNod> DecodePacket(FNetPacket& packet, const SNetSessionConfig& config,
                                            SNetNumbering* numbering, bool isFromTcp);
 };

@@ -21,7 +21,7 @@ static double MedianSeconds(int times, auto work)
     return seconds[size_t(times / 2)];
 }
 
-// A message of 64 KB there and back, against the two checks that it needs.
+// Compares encoding and decoding a message of 64 KB with computing its two checksums alone.
 static void NetCodecAgainstChecks(benchmark::State& state)
 {
     SNetSessionConfig config = TestMessageConfig();
@@ -43,7 +43,7 @@ static void NetCodecAgainstChecks(benchmark::State& state)
 }
 BENCHMARK(NetCodecAgainstChecks)->Iterations(1)->Unit(benchmark::kMillisecond);
 
-// Ten times as many waiting messages.
+// Compares a queue of 100,000 waiting messages with one of 10,000.
 static void NetSendQueueGrowth(benchmark::State& state)
 {
     const auto run = [](u32 count) {

@@ -9,7 +9,7 @@ static std::vector<FNetPacket> Encode(CNetNod& form, const SNetSessionConfig& co
 {
     SNetNumbering numbering(config.SequenceWindow);
     const auto encoded = CNetForm::Encode(form, config);
-    if (!encoded) std::abort(); // whatever was taken can be sent on
+    if (!encoded) std::abort(); // every message that could be decoded can be sent on
     return CNetForm::BuildPackets(*encoded, &numbering, true);
 }
 
@@ -30,8 +30,9 @@ static void TryPacket(FNetPacket& packet, const SNetSessionConfig& config, SNetN
     if (!again || Encode(*again, config) != first) std::abort();
 }
 
-// Bytes from other computers: whole frames of TCP, or datagrams. Each gives nothing, or a message that arrives the
-// same when it is sent on. The checks are left out, or no change would ever pass them; nobody writes to the log.
+// Reads arbitrary bytes as frames of TCP and as a datagram. Each must give nothing, or a message that arrives the same
+// when it is sent on. Nothing may be written to the log. Some inputs go without checksums, because no changed byte
+// would pass them.
 extern "C" int LLVMFuzzerTestOneInput(const u8* data, size_t size)
 {
     static const SNetSessionConfig s_Config = TestMessageConfig();

@@ -29,7 +29,7 @@ CMwNodRef<CNetNod> Decode(FNetPacket packet, SNetNumbering& numbering, bool isFr
     return CNetForm::DecodePacket(packet, kConfig, &numbering, isFromTcp);
 }
 
-// What peers of any age send.
+// Messages with their packets. The bytes must never change, because older and newer peers use the same.
 struct SSample {
     const char* Name;
     CMwNodRef<CNetNod> Form;
@@ -170,7 +170,7 @@ TEST(NetCodec, CompressedMessagesKeepTheirBytes)
     EXPECT_EQ(static_cast<CNetFormConnectionAdmin&>(*read).Payload, form.Payload);
 }
 
-// A few bytes stand for very many.
+// A few packed bytes may stand for very many.
 TEST(NetCodec, NothingIsUnpackedThatNoPeerWouldPack)
 {
     CNetFormConnectionAdmin form(ENetAdmin::ValueAndPayload);
@@ -219,7 +219,8 @@ TEST(NetNumbers, RepeatsAndStragglersAreRefused)
     }
 }
 
-// Against a plain list of the latest ones, three times round, with losses, repeats and disorder.
+// Compares with a plain list of the latest numbers while they go three times from 0 to 65535, with losses, repeats and
+// disorder.
 TEST(NetNumbers, EachIsAcceptedOnceAllTheWayRound)
 {
     constexpr u32 kWindow = 64, kCount = 3 * 65536;
@@ -273,7 +274,7 @@ TEST(NetCursor, IdsStandByThemselves)
         EXPECT_EQ(read, id);
     }
 
-    // A name stays for good.
+    // Names are never freed, so peers may only add a limited amount.
     CFastString name(1000, 'x');
     const auto isTaken = [&] {
         CClassicBufferMemory buffer;

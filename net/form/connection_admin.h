@@ -16,7 +16,7 @@ struct CNetAnswerData {
     u8 Kind = 0; // the same as in the request
     bool Accepted = false;
     CFastString Message;
-    u32 Token = 0xFFFFFFFF; // by which the server recognizes the client's datagrams; 0xFFFFFFFF: none
+    u32 Token = 0xFFFFFFFF; // the server recognizes the client's datagrams by it; 0xFFFFFFFF if there is none
 };
 struct CNetConnectChallengeData {
     virtual ~CNetConnectChallengeData() = default;
@@ -49,7 +49,7 @@ enum class ENetAdmin : u32 {
     Response,
 };
 
-// A message by which two ends make, test and end their connection.
+// A message by which two ends make and test their connection. Players also ask servers for their details with it.
 class CNetFormConnectionAdmin : public CNetNod {
     MW_CLASS(CNetFormConnectionAdmin, CNetNod)
 

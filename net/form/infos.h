@@ -34,7 +34,9 @@ class CNetClientInfo : public CNetNod {
     bool IsReliable() const override { return true; }
 
     CFastString GameID, GameVersion, HostName;
-    SSockAddr Local, Remote; // Remote: where datagrams come from, once one came
+    // `Remote` is the address that the client's datagrams come from. Until the first one, it is that of the TCP
+    // connection.
+    SSockAddr Local, Remote;
 
 private:
     CFastString GetLocalIP() const;

@@ -21,7 +21,7 @@ extern const std::span<const SNetFormType> kNetFormTypes; // the types that sess
 // The settings of a session. Both ends must use the same format and message types.
 struct SNetSessionConfig {
     bool UseUdp = true;
-    // Whether timed messages that come as datagrams, and by TCP, serve to compare the clocks.
+    // Whether timed messages serve to compare the clocks: those that go as datagrams, and those that go by TCP.
     bool StampUdpTimedForms = true, StampTcpTimedForms = true;
     bool AcceptConnections = true;
     bool TcpNoDelay = true;

@@ -25,10 +25,11 @@ MW_CLASS_TABLE(CNetHttpClient) = {
     },
 };
 
-// Error numbers, which players and scripts know.
+// Error numbers. Players see them, and scripts can read them.
 constexpr u32 kTimedOut = 12002, kHeaderNotFound = 12150, kInvalidAnswer = 12152, kNotAllowed = 12156,
               kNotDecoded = 12175;
-constexpr u32 kMaxPacked = 64 << 20; // packed answers are unpacked only when they are complete
+// In bytes. A packed answer is kept whole until it is complete, and only then unpacked.
+constexpr u32 kMaxPacked = 64 << 20;
 
 CNetHttpClient::CNetHttpClient()
 {

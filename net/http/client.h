@@ -7,7 +7,7 @@
 
 class CMwCmdFastCall;
 
-// The part of the game that sends a request. The server is told in the user agent.
+// The part of the game that sends a request. The server finds it in the user agent.
 enum class ENetHttpContext : u32 { None, Browser, Tablet, Menu, InGame };
 
 // Sends requests to one web server, any number at once. Only WaitForRequests waits: otherwise each frame takes in what
@@ -39,7 +39,7 @@ class CNetHttpClient : public CMwNod {
 
     CFastString Server;
     u32 Port = 80;
-    CFastString UserName, Password; // for a proxy
+    CFastString UserName, Password; // the login for a proxy
     CFastString LastError;
     SWebLimits Limits; // for the requests that begin from now on
 
@@ -81,4 +81,5 @@ struct SHttpUrl {
 SHttpUrl ParseHttpUrl(std::string_view url);
 
 bool NetHttpAttemptConnect();
-bool NetHttpCheckConnection(const CFastString& url, u32* error); // waits 5 s at most
+// Returns whether the server of `url` can be reached. Looks up its name, then waits up to 5 s for a connection.
+bool NetHttpCheckConnection(const CFastString& url, u32* error);

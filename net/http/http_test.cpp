@@ -27,7 +27,7 @@ std::string Zipped(std::string_view text)
     return { bytes.begin(), bytes.end() };
 }
 
-// By the path: what servers do.
+// Answers as servers do in different cases. The path of the request names the case.
 std::string AnswerByPath(const std::string& request)
 {
     const std::string path = request.substr(request.find(' ') + 1, request.find(" HTTP") - request.find(' ') - 1);
@@ -296,7 +296,7 @@ TEST_F(NetHttp, ScriptsMakeRequests)
     EXPECT_EQ(room.Ptr, missing);
 }
 
-// Many answers at once, each within its own limit.
+// Each of the many answers stays within its own limit, but together they exceed the memory of the script.
 TEST_F(NetHttp, AnswersForScriptsCountWhileTheyArrive)
 {
     CNetScriptHttpManager manager;

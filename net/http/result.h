@@ -31,9 +31,10 @@ class CNetHttpResult : public CMwNod {
     CFastString Server, Path;
     EKind Kind = EKind::Download;
     EStatus Status = EStatus::Error;
-    u32 HttpError = 0; // of the connection or of the server; 0: none
+    // The number of an error in the connection or in the answer; 0 if there is none.
+    u32 HttpError = 0;
     CFastString Body;
-    // The limit for RangeStart and Body together, also after unpacking. An answer might never end.
+    // The limit for RangeStart and Body together, also after unpacking, because an answer might never end.
     u32 MaxSize = 0x10000000;
     u32 RangeStart = 0; // where in the file `Body` begins
     u32 ExpectedSize = 0;

@@ -14,10 +14,10 @@ class CNetScriptHttpRequest : public CMwNod {
     void Update();
     ~CNetScriptHttpRequest() override;
     void Await(CNetHttpResult* result); // `result` is null if the request could not be sent
-    // Counts the bytes that are sent against the script's memory.
+    // Counts the body of a request as memory of the script.
     void Hold(u64 size) { m_Memory.Take(size); }
 
-    CMwId Id; // by which scripts find it
+    CMwId Id; // scripts find the request by this id
     CFastString Result;
     u32 StatusCode = 0; // 200 if the answer is complete
     bool IsCompleted = false;
@@ -29,7 +29,8 @@ private:
     u64 m_Held = 0; // bytes of the answer that are counted in m_Memory
 };
 
-// Makes web requests for scripts. Their author may be anybody, so they only get what anybody could get.
+// Makes web requests for scripts. The author of a script may be anybody, so its requests only reach what anybody could
+// reach, unless the members below allow more.
 class CNetScriptHttpManager : public CMwNod {
     MW_CLASS(CNetScriptHttpManager, CMwNod)
 

@@ -19,8 +19,8 @@ public:
 
     explicit CWorker(CFastString gatewayUrl) : m_GatewayUrl(std::move(gatewayUrl)) {}
 
-    // Looks for the router, also if one is known, because that may have a new address by now. If there is none, nobody
-    // looks again until the next call.
+    // Looks for the router, even if one is known, because that may have a new address by now. If none is found, the
+    // search is only repeated by the next call.
     void Search()
     {
         Add([this] {

@@ -14,7 +14,8 @@ inline SAccountFieldLimits AccountFieldLimits;
 // login that goes with a password: characters that such a login cannot have become '_'.
 CFastString NormalizeLogin(std::string_view login, bool isStrict);
 u32 GetLongestLogin(bool isStrict);
-void MakeLoginHarmless(CFastString& login); // of a player: characters with a meaning in pages and texts become '_'
+// Replaces control characters, and those that have a meaning in web pages or in styled texts, by '_'.
+void MakeLoginHarmless(CFastString& login);
 bool IsLoginLengthValid(std::string_view login);
 bool IsLoginCharsValid(const CFastString& login);
 

@@ -78,7 +78,7 @@ CNetHttpResult* CNetMasterServerDownload::Send(CNetHttpClient& client)
 void CNetMasterServerDownload::HandOver(CNetHttpResult& result)
 {
     const u32 size = u32(result.Body.size());
-    if (!TakePart(result)) return result.Stop(); // which calls TakeResult, where the same part fails again
+    if (!TakePart(result)) return result.Stop(); // Stop calls TakeResult, where the same part fails again
     result.Body.clear();
     result.RangeStart += size;
     result.ExpectedSize -= std::min(result.ExpectedSize, size);
@@ -124,7 +124,7 @@ bool CNetMasterServerDownload::TakeResult(CNetHttpResult& result)
 // server: parts of two versions must never be joined.
 bool CNetMasterServerDownload::TakePart(CNetHttpResult& result)
 {
-    const size_t known = RangeStart - result.RangeStart; // a server without ranges sends all again
+    const size_t known = RangeStart - result.RangeStart; // a server without ranges sends these bytes again
     const u32 whole = result.ExpectedSize != 0 ? result.RangeStart + result.ExpectedSize : 0;
     u64 modified = 0;
     PackedTimeToFileTime(result.LastModified, &modified);

@@ -6,12 +6,12 @@ struct SNetDownloadOptions {
     u32 Priority = 0; // smaller ones run first
     ENetHttpContext Context = {};
     u32 RangeStart = 0;         // where in the file the download begins
-    bool AllowRedirect = false; // to another address
+    bool AllowRedirect = false; // allows the server to redirect the download to another address
     bool RefuseText = false;    // fails if the server sends text, such as a page in place of the file
-    bool StopOnError = false;   // keeps what has come, as if it had been stopped
+    bool StopOnError = false;   // an error ends the download as if it had been stopped: what has come is kept
     bool Resumable = true;      // if false, the download ends when it is stopped
     bool InParts = false;       // the callback takes what has come, some MB at a time
-    u32 MaxSize = 64 << 20;     // of the whole file; larger ones fail
+    u32 MaxSize = 64 << 20;     // bytes of the whole file; the download of a larger one fails
     SWebLimits Limits = {};
 };
 
@@ -24,12 +24,12 @@ public:
 
     bool CanResume() const { return HttpResult && HttpResult->AcceptsRanges; }
     void GetProgress(u32* received, u32* total) const;
-    u32 GetElapsedTime() const; // while it ran, in ms
+    u32 GetElapsedTime() const; // how long the download has run, in ms
 
     SNetDownloadOptions Options;
     u32 RangeStart;               // everything before this place in the file has come
-    CFastString Data;             // what has come, from Options.RangeStart on
-    u32 ExpectedSize = 0;         // of the whole file; 0 while it is unknown
+    CFastString Data;             // what has come from Options.RangeStart on, unless the callback has taken it
+    u32 ExpectedSize = 0;         // the size of the whole file; 0 while it is unknown
     u64 LastModified = 0;         // a file time
     bool IsFromOtherHost = false; // because the server has redirected the request
     bool IsPost = false;
@@ -54,5 +54,5 @@ private:
 // Returns whether `content` is a web page. Servers may send one in place of a file: a hotel's login page answers for
 // every server, and a seller's page for addresses that were given up.
 bool IsWebPage(std::string_view content);
-// Returns when the answer last changed, or the present time if the server does not tell.
+// Returns when the file in the answer last changed, or the present time if the server does not tell.
 u64 GetAnswerTime(const CNetHttpResult& result);

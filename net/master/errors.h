@@ -4,7 +4,8 @@
 
 class CNetHttpResult;
 
-// Other error codes are HTTP status codes, the numbers of web connections, and what the master server answers.
+// The game's own error codes. All others are HTTP status codes, error numbers of web connections, or error numbers that
+// the master server answers.
 enum ENetMasterError : s32 {
     kNetBadReply = -1,
     kNetServerError = -2,
@@ -15,5 +16,5 @@ enum ENetMasterError : s32 {
 };
 
 s32 GetNetMasterError(const CNetHttpResult& result); // why the request is not done; 0 if it is
-CFastStringInt GetNetMasterErrorText(s32 code);      // for the player
+CFastStringInt GetNetMasterErrorText(s32 code);      // the player is shown this text
 bool IsLoginRefused(s32 code); // whether the login itself is refused, not only this visit or request

@@ -36,7 +36,7 @@ private:
     void SetNetHostName(const CFastString& name);
 };
 
-// A master server as players choose it.
+// Describes one master server in a list of several.
 class CNetMasterServerInfo : public CMwNod {
     MW_CLASS(CNetMasterServerInfo, CMwNod)
 

@@ -140,7 +140,7 @@ TEST_F(MasterServer, BytesGoBesideTheText)
     }
 }
 
-// Nobody overhears what stays on this machine. By its second name here it counts as another one.
+// Requests that stay on this machine need no encryption. 0.0.0.0 leads to this machine, too, but counts as another one.
 TEST_F(MasterServer, SecureRequestsLeaveEnciphered)
 {
     for (const char* server : { "127.0.0.1", "0.0.0.0" }) {
@@ -381,7 +381,7 @@ TEST_F(MasterServer, AStoppedDownloadGoesOn)
             early += running.IsRunning();
         };
         CMwNodRef<CNetMasterServerDownload> download;
-        // The first part begins where the caller says: he has one byte.
+        // The first part begins at RangeStart, because the caller has one byte already.
         ASSERT_TRUE(Master.StartGet(&download, Web.GetUrl() + "/file", { .RangeStart = 1, .InParts = inParts }, take));
         u32 received = 0, total = 0;
         for (int stops = 0; stops < 2; ++stops) {
@@ -505,7 +505,7 @@ TEST_F(MasterServer, TakesItsKeyFromTheSettings)
     EXPECT_NE(master.BuildEnvelope({}, "1", false, {}).find("<distro>KYREL</distro>"), std::string::npos);
 }
 
-// Owners may end everything when they are told of one download.
+// The callback of a download may delete the master server while other downloads are running.
 TEST_F(MasterServer, MayEndWithinACallback)
 {
     auto master = std::make_unique<CNetMasterServer>();

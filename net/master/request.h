@@ -28,7 +28,7 @@ class CNetMasterServerRequest : public CMwNod {
     std::vector<SNetMasterSubRequest> SubRequests;
     bool Check = false; // what ResendRequest passes as `check`
     FHandler Handler;
-    CMwNodRef<CNetHttpResult> HttpResult; // the answer to the last time it was sent
+    CMwNodRef<CNetHttpResult> HttpResult; // the answer to the latest attempt
 
     std::shared_ptr<const CXmlTree> Response;
     u64 ResponseTime = 0; // a file time

@@ -15,8 +15,8 @@ class CNetMasterHost;
 class CSystemConfig;
 class CSystemPackDesc;
 
-// Where requests with this name are sent, if not to the usual server. Members that are empty or 0 stand for the usual
-// values.
+// Where requests with the name `RequestName` are sent, if not to the usual server. Members that are empty or 0 stand
+// for the usual values.
 struct SNetMasterServerRoute {
     enum EAuth : u32 { None, Requests, RequestsAndAttachments }; // what is signed
 
@@ -34,8 +34,8 @@ struct SNetMasterServerEntry {
     u32 Mark = 0; // 1 once the game has tried this server
 };
 
-// The game's connection to its master server, which knows accounts, titles, servers and rankings, and to files on the
-// web. The game makes the requests and reads the answers.
+// Connects the game with its master server, which knows accounts, titles, servers and rankings. Also fetches files from
+// the web. The derived classes make the requests and read the answers.
 class CNetMasterServer : public CMwNod {
     MW_CLASS(CNetMasterServer, CMwNod)
 
@@ -58,7 +58,7 @@ class CNetMasterServer : public CMwNod {
     void SetCredentials(const CFastString& login, const CFastString& password, CFastString accountText,
                         std::string_view privateKey);
     void SetPassword(CFastString password);
-    void SetLogin(const CFastString& login) { Login = m_AccountLogin = login; } // as the server knows the player
+    void SetLogin(const CFastString& login) { Login = m_AccountLogin = login; } // the login as the server knows it
     const CFastString& GetLogin() const { return m_AccountLogin; }
 
     // A token is an encrypted number of 256 bits. Only the holder of a key can read it, and it is valid once.
@@ -79,7 +79,8 @@ class CNetMasterServer : public CMwNod {
     CFastString BuildEnvelope(std::span<const SNetMasterSubRequest> requests, const CFastString& session, bool check,
                               SNetMasterServerRoute::EAuth authMode);
 
-    // Files. They return false, and no object, for an invalid address. For a local file the callback is called at once.
+    // Files. These functions return false, and no object, if the address is invalid. For a local file the callback is
+    // called at once.
     using FDownload = CMwNodRef<CNetMasterServerDownload>;
     bool StartGet(FDownload* download, const CFastString& url, const SNetDownloadOptions& options,
                   CNetMasterServerDownload::FCallback callback = {});
@@ -107,7 +108,7 @@ class CNetMasterServer : public CMwNod {
                            CNetMasterServerUptoDateCheck::FCallback callback = {});
     void CancelCheck(CNetMasterServerUptoDateCheck& check) { m_Checks.Cancel(check); }
 
-    // For the game
+    // Functions that the game can override.
     virtual CMwNodRef<CNetMasterHost> CreateHost() const;
     virtual CMwNodRef<CNetMasterServerRequest> CreateRequest() const;
     virtual bool PreHandleResponse(CNetMasterServerRequest&, const CFastString& /*name*/, const TiXmlElement&)
@@ -131,7 +132,7 @@ class CNetMasterServer : public CMwNod {
     static inline CFastString s_DefaultAddress, s_DefaultPath;
     static inline u32 s_DefaultPort = 80;
     static inline u32 s_MaxDownloads = 10, s_MaxUpToDateChecks = 10;
-    static inline bool s_UsesSha256 = false; // for signatures; else MD5
+    static inline bool s_UsesSha256 = false; // signatures use SHA-256 instead of MD5
 
     static constexpr u32 kNoPort = 0xFFFFFFFF, kNeverExpires = 0xFFFFFFFF;
 
@@ -168,16 +169,16 @@ private:
     void OnResponse(CNetMasterServerRequest& request, const CFastString& name, const TiXmlElement& answer);
 
     u32 m_EnvelopeCounter = 0;
-    CFastString m_AccountLogin; // a copy, because anybody may change Login
+    CFastString m_AccountLogin; // a copy, because tools and scripts can change Login
     std::vector<SKey> m_Keys;
-    std::unordered_set<CFastString> m_UsedTokens; // as their bytes
+    std::unordered_set<CFastString> m_UsedTokens; // the bytes of each token that was used
     CNetMasterServerRequest::FHandler m_DefaultHandler;
     std::vector<SClient> m_HttpClients;
     CNetMasterTransferQueue m_Downloads{ *this, s_MaxDownloads }, m_Checks{ *this, s_MaxUpToDateChecks };
     std::shared_ptr<const void> m_Life = std::make_shared<char>();
-    bool DummyUseProxy = false; // shown in the settings
+    bool DummyUseProxy = false; // not used: the proxy's settings are in CSystemConfig
     CFastString DummyProxyLogin, DummyProxyPass;
 };
 
 CFastString StripUrlQuery(std::string_view url);
-CFastString GetUrlFolder(std::string_view url); // with its last '/'
+CFastString GetUrlFolder(std::string_view url); // includes the last '/'

@@ -57,7 +57,8 @@ void CNetMasterTransferQueue::Pump()
         if (next == m_Transfers.end()) return;
         const CMwNodRef<CNetMasterTransfer> transfer = *next;
         u32 running = 0;
-        CNetMasterTransfer* last = nullptr; // the least urgent running one; of several, the one started last
+        // The least urgent transfer that may be interrupted. Of several, it is the one that was started last.
+        CNetMasterTransfer* last = nullptr;
         for (const auto& each : m_Transfers) {
             if (!each->IsRunning()) continue;
             ++running;

@@ -13,7 +13,7 @@ public:
     bool IsRunning() const { return HttpResult && !HttpResult->IsFinished(); }
     bool IsWaiting() const { return !Stopped && !Finished && !IsRunning(); }
 
-    CFastString Server, Path; // of a local file the path is the whole address
+    CFastString Server, Path; // for a local file, Path is the whole address
     u32 Port = 80;
     bool IsSecure = false;
     u32 Priority = 0; // smaller ones run first
@@ -48,9 +48,10 @@ public:
     {
     }
 
-    // Returns false if the address is invalid. A local file is handled at once.
+    // Returns false if a web address is invalid. A local file is read at once; if that fails, the transfer has an
+    // ErrorCode.
     bool Start(CNetMasterTransfer& transfer, const CFastString& url, bool mayBeLocal = true);
-    void Stop(CNetMasterTransfer& transfer); // for good if it cannot be resumed
+    void Stop(CNetMasterTransfer& transfer); // ends it for good if it cannot be resumed
     bool Resume(CNetMasterTransfer& transfer);
     void Cancel(CNetMasterTransfer& transfer);
     void SetPriority(CNetMasterTransfer& transfer, u32 priority);

@@ -31,7 +31,8 @@ public:
 
     CNetTcpConnectedSocket Socket;
     SRpcUser Auth;
-    u32 AskedHandle = 0; // of the last call that the game has sent to the tool, which may answer no other
+    // The handle of the last call that the game has sent to the tool. The tool may answer no other call.
+    u32 AskedHandle = 0;
     CRemoteMessageReader Reader;
     struct SCall {
         u32 Handle;
@@ -41,6 +42,6 @@ public:
 
 private:
     std::deque<CFastString> m_Queue; // messages to the tool; the first one is being sent
-    size_t m_SentBytes = 0;          // of the first message
+    size_t m_SentBytes = 0;          // how much of the first message has been sent
     size_t m_QueuedBytes = 0;
 };

@@ -7,7 +7,8 @@
 #include <algorithm>
 #include <chrono>
 
-// Calls that a tool sends without waiting, against the same ones in memory.
+// Compares the time of calls that a tool sends by TCP, without waiting for answers, with that of the same calls in
+// memory.
 static void RemoteCallsAgainstLibrary(benchmark::State& state)
 {
     constexpr int kCalls = 20000;

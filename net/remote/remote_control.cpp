@@ -21,7 +21,7 @@ namespace {
 struct SRpcServer {
     std::array<xmlrpc_registry*, 3> Registries; // one for each version of the methods
     std::array<SRpcUser, 3> Users;
-    std::array<CFastString, 2> MadePasswords; // of administrators for whom nobody has chosen one
+    std::array<CFastString, 2> MadePasswords; // for administrators without a chosen one
     std::vector<std::unique_ptr<FRpcHandler>> Handlers;
 
     ~SRpcServer() { std::ranges::for_each(Registries, xmlrpc_registry_free); }
@@ -38,7 +38,7 @@ public:
 
     static void Count(xmlrpc_env* fault, const char* method, xmlrpc_value*, void*)
     {
-        constexpr size_t kList = 8192; // the library's own lists of methods are not measured
+        constexpr size_t kList = 8192; // assumed size of the library's own lists of methods, which are not measured
         CRpcRequest& request = *s_Current;
         const std::string_view name = method;
         if (name.starts_with("system.") && !RpcRequireLevel(request.m_Caller, fault, kRpcNoRights)) return;

@@ -21,7 +21,7 @@ struct SRpcUser {
     u32 Level = kRpcNoRights;
     bool CallbacksEnabled = false;
     u32 ApiIndex = 0;                   // the version of the methods that are called
-    CFastString Origin = "the program"; // for the log: an address
+    CFastString Origin = "the program"; // the caller's address, for the log and for limiting guesses of passwords
 };
 
 // The passwords from the owner's settings, to be set before RpcInit. Administrators without one get a password that

@@ -3,7 +3,7 @@
 
 #include <cstdlib>
 
-// What a tool sends arrives the same however it is cut, and whatever it says is answered.
+// Checks that messages of a tool are read the same however their bytes are cut, and that every message gets an answer.
 extern "C" int LLVMFuzzerTestOneInput(const u8* data, size_t size)
 {
     constexpr u32 kMaxSize = 0x10000;

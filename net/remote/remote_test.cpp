@@ -38,7 +38,7 @@ struct SMessage {
     CFastString Text;
 };
 
-// What connects from outside; the frames of the game run while it waits.
+// A tool that connects from outside. The frames of the game run while it waits.
 class CTool {
 public:
     CTool(CMwCmdBufferCore& core, const CNetIPC& ipc) : m_Core(core)
@@ -150,7 +150,7 @@ TEST_F(Remote, ToolsLogIn)
     EXPECT_TRUE(Has(tool.Ask(Call("ChangeAuthPassword", { "Admin", "newer" })), "Permission denied."));
 }
 
-// Older ones write as their system does.
+// Older tools write texts in the encoding of their system.
 TEST_F(Remote, ToolsMayWriteInLatin1)
 {
     CFastString call = Call("Authenticate", { "SuperAdmin", "K\xF6ln f\xFCr \xFF" });
@@ -266,7 +266,7 @@ TEST_F(Remote, MessagesArriveInAnyPieces)
     EXPECT_TRUE(Has(tool.Ask(call), kTrue));
 }
 
-// Each would exhaust the stack, the time or the memory of the game.
+// Each of these messages would exhaust the stack, the time or the memory of the game.
 TEST_F(Remote, HarmfulMessagesAreRefused)
 {
     const auto repeat = [](std::string_view text, int count) {
@@ -412,7 +412,7 @@ TEST_F(Remote, MethodsMayEndTheServer)
     EXPECT_FALSE(RpcIsInitialized());
 }
 
-// Anybody may send them, before he has signed in.
+// Tools may send such messages before they have logged in.
 TEST(RpcText, ManyNumbersOfLettersAreReadAtOnce)
 {
     CFastString message;
@@ -422,7 +422,7 @@ TEST(RpcText, ManyNumbersOfLettersAreReadAtOnce)
     EXPECT_LT(GetThreadProcessorNs() - start, 2'000'000'000u) << "it used to take 20 s";
 }
 
-// Its queue is full; the call of another tool makes it overflow.
+// The queue to the silent tool is full, and the call of another tool makes it overflow.
 TEST_F(Remote, ToolsThatStopReadingAreLeft)
 {
     AllowCallbacks();

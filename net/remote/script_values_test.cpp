@@ -12,7 +12,7 @@ namespace {
 
 CFastString FaultOf(const CRpcEnv& env) { return env.IsFault() ? Format("%d %s", env.Code(), env.Text()) : ""; }
 
-// The value as its XML says it, with shorter tags.
+// Returns the XML of the converted value, with shorter tags.
 template <class F> CFastString Shown(F&& convert)
 {
     CRpcEnv env;

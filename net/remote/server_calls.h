@@ -9,12 +9,12 @@
 #include <string_view>
 
 // Calls that the game itself makes: to methods of the tools, of its server, or its own. Only one call runs at a time.
-// The target on top of a stack says where it goes. At the bottom stands "kvz://server".
+// It goes to the target on top of a stack, or to "kvz://server" if the stack is empty.
 
 // Sends a call. Returns false if it cannot be delivered. Otherwise the answer comes back by RpcDeliverAnswer, at once
 // or later.
 using FRpcSend = std::function<bool(u32 handle, const std::string& target, const std::string& request)>;
-void RpcRegisterTransport(const std::string& name, FRpcSend send); // for targets that begin with that name
+void RpcRegisterTransport(const std::string& name, FRpcSend send); // takes the calls to targets that begin with `name`
 void RpcUnregisterTransport(std::string_view name);
 void RpcOpenOwnTransports();
 void RpcCloseOwnTransports();

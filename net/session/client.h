@@ -16,7 +16,8 @@ class CNetClient : public CNetEndpoint {
     // If `request` is null, the server is only told that a client is there.
     CNetConnection& Connect(CNetServerInfo& server, std::shared_ptr<CNetRequestData> request, bool testUdp,
                             bool isMain);
-    // No connection: the main one. Not forced, it waits for the end of what is being done.
+    // Ends `connection`, or the main one if that is null. While messages are sent or received, the connection is only
+    // marked, and ends later in the frame, unless `force` is set.
     virtual void Disconnect(CNetConnection* connection = nullptr, bool notify = true, const CFastString& message = {},
                             bool force = false);
     bool Send(CNetNod& form, CNetConnection* connection = nullptr);

@@ -73,7 +73,8 @@ void CNetClockSync::AddSample(const CNetFormTimed& answer, bool viaTcp, bool isO
         Record(float(epsilon), gameTime, realTime, answer.ClockRate);
         if (m_Epsilons.size() < 5 || Steer(answer.ClockRate, epsilon, viaTcp)) return;
     }
-    constexpr u32 kLatest = 0xFDDAAF00; // no machine's clock goes further: soon after that, time would begin again
+    // No server's game clock goes further, because the program ends before 32 bits of milliseconds are used up.
+    constexpr u32 kLatest = 0xFDDAAF00;
     if (answered >= kLatest) return;
     m_JumpTarget = answered + 100;
     m_JumpRate = answer.ClockRate;

@@ -71,7 +71,8 @@ TEST(NetClockSync, SmallDifferencesGoWithoutAJump)
         }
 }
 
-// Behind the latest time it would begin anew, and the steps of the game would wait for ever.
+// After the latest time that it can show, the clock would begin at 0 again, and the steps of the game would wait for
+// ever.
 TEST(NetClockSync, NoServerSendsTheClockBeyondItsEnd)
 {
     SSimulatedLine line(s32(0xFFFF0000 - 1000000));

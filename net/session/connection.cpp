@@ -139,7 +139,8 @@ u32 CNetConnection::GetMaxWaiting() const
 
 CMwNodRef<CNetNod> CNetConnection::TcpReceive(u32* budget)
 {
-    constexpr u32 kMaxUnreadable = 16; // within a minute: a newer program may send what is not known here
+    // So many messages may be unreadable within a minute, because a newer program may send some that are unknown here.
+    constexpr u32 kMaxUnreadable = 16;
     while (State & 0xFC && QueuedBytes < GetMaxWaiting() && *budget != 0) {
         FNetPacket frame;
         const CNetFrameReader::EResult result = m_Frames.Next(&frame);

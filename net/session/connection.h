@@ -6,14 +6,14 @@
 #include "net/session/frame_reader.h"
 
 // One end of the connection between a server and a client. It sends what must arrive by TCP, and the rest as datagrams
-// through the owner's socket.
+// through the owner's socket if these get through.
 class CNetConnection : public CMwNod {
     MW_CLASS(CNetConnection, CMwNod)
 
     enum EState : u32 {
         Created = 0,
         Closed = 1,
-        Connecting = 2, // by TCP
+        Connecting = 2, // the connection by TCP is being made
         Greeting = 4,   // the request is still to come
         Challenged = 8,
         Requested = 16, // at the client: the request is sent; at the server: it is accepted
@@ -38,7 +38,7 @@ class CNetConnection : public CMwNod {
     // sends.
     static constexpr u32 kReceiveBudget = 0x100000;
     u32 UnpackedByForms = 0;              // what messages have unpacked while they were handled, in this pass
-    static void CountUnpacked(u32 bytes); // by the message that is being handled, if any
+    static void CountUnpacked(u32 bytes); // counts for the message that is being handled, if there is one
     class CHandling {
     public:
         explicit CHandling(CNetConnection& connection) : m_Outer(std::exchange(s_Handled, &connection)) {}

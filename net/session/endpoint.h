@@ -26,7 +26,7 @@ struct SNetTraffic {
     SNetCount PacketsIn, PacketsOut, FormsIn, FormsOut;
 };
 
-// The rows of a class that has a member `Traffic`.
+// Rows for the tables of classes that have a member `Traffic`.
 // clang-format off
 #define NET_COUNT_ROWS(name, count) FIELD_AS(name##Total, Traffic.count.Total, .Access = kRead), \
     FIELD_AS(UDP##name##Total, Traffic.count.Udp, .Access = kRead), FIELD_AS(TCP##name##Total, Traffic.count.Tcp, .Access = kRead)
@@ -59,7 +59,7 @@ public:
     u32 GetReceivingRate() const { return m_Received.GetTotal(); }
     template <ENetChannel C> u32 GetSendingRateOf() const { return m_Sent.GetTotal(C); }
     template <ENetChannel C> u32 GetReceivingRateOf() const { return m_Received.GetTotal(C); }
-    u32 GetNewConnectionCount() const { return u32(m_NewConnections.size()); } // of the last second
+    u32 GetNewConnectionCount() const { return u32(m_NewConnections.size()); } // in the last second
     u32 GetNow() const;                                                        // real time, not that of the frame
     u32 GetPass() const { return m_Pass; }
 
@@ -71,7 +71,7 @@ public:
 
 protected:
     virtual std::vector<CMwNodRef<CNetConnection>> GetConnections() const = 0;
-    // Ends the connection with a message for the error.
+    // Ends the connection with a message for the error. A client tries again if only its port was in use.
     virtual void OnNetworkError(CNetConnection& connection, const CNetSystemError& error) = 0;
     std::vector<CMwNodRef<CNetConnection>> GetReadableConnections() const;
     void SendAll();
@@ -87,8 +87,8 @@ protected:
     bool IsStarted() const;
 
     CMwCmdBufferCore& m_Core;
-    bool m_IsTicking = false;         // while it is set, connections are only marked, and end later in the frame
-    std::deque<u32> m_NewConnections; // when each of the last second began
+    bool m_IsTicking = false; // while it is set, connections that shall end are only marked, and end later in the frame
+    std::deque<u32> m_NewConnections; // the times when the connections of the last second began
 
 private:
     void TrimWindows();

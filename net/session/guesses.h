@@ -4,8 +4,8 @@
 
 #include <map>
 
-// Protects passwords from being guessed. After a wrong one its address must wait, also for other passwords and with a
-// new connection. The log tells the owner of it.
+// Protects passwords from being guessed. After a wrong password, the address that it came from must wait, also for
+// other passwords and with a new connection. The log tells the server's owner about it.
 class CNetGuesses {
 public:
     enum EResult { Right, Wrong, TooEarly };
@@ -23,6 +23,6 @@ public:
 private:
     void NoteWrong(const CFastString& origin, const CFastString& mistake);
 
-    std::map<CFastString, u32, std::less<>> m_WrongOnes; // by address: when its last wrong password came, in ms
+    std::map<CFastString, u32, std::less<>> m_WrongOnes; // for each address, when its last wrong password came, in ms
 };
 inline CNetGuesses NetGuesses;

@@ -152,8 +152,8 @@ void CNetServer::Accept()
     }
 }
 
-// Returns whether a new client can be accepted. Their number is limited, because each takes a file handle, and the
-// process has few.
+// Returns whether a new client can be accepted. The number of clients that are not admitted yet is limited, because
+// each takes a file handle, and the process has few.
 bool CNetServer::HasRoomFor(const SSockAddr& peer) const
 {
     u32 pending = 0, ofAddress = 0;
@@ -198,7 +198,7 @@ void CNetServer::SetAddress(const SNetServerConnectionRef& client, const SSockAd
 void CNetServer::Poll()
 {
     const std::vector<CMwNodRef<CNetConnection>> readable = GetReadableConnections();
-    auto next = readable.begin(); // in the order of the clients
+    auto next = readable.begin(); // `readable` has the order of m_Clients
     for (const SNetServerConnectionRef& client : std::vector(m_Clients)) {
         CNetConnection& connection = *client->Connection;
         if (next != readable.end() && *next == client->Connection) {
@@ -319,7 +319,7 @@ void CNetServer::DisconnectAll()
     const std::vector clients(m_Clients);
     for (const SNetServerConnectionRef& client : clients)
         DisconnectClient(*client, "Disconnection of all clients from server");
-    if (m_IsTicking) return; // the frame does the rest
+    if (m_IsTicking) return; // the connections are only marked, and end later in the frame
     for (const SNetServerConnectionRef& client : clients) client->Connection->CloseSockets();
     m_Queue.clear();
     m_Clients.clear();

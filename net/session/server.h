@@ -18,7 +18,7 @@ struct SNetServerConnection {
     CMwNodRef<CNetConnection> Connection;
     SSockAddr Peer; // the client's address for TCP
     std::unique_ptr<SData> Data;
-    u32 OriginTime = 0, OriginValue = 0;      // of its latest timed message
+    u32 OriginTime = 0, OriginValue = 0;      // from the client's latest timed message
     u32 ReceiveNetTime = 0, ReceiveClock = 0; // game time and real time when that came
 };
 using SNetServerConnectionRef = std::shared_ptr<SNetServerConnection>;
@@ -39,7 +39,7 @@ class CNetServer : public CNetEndpoint {
     void SendAndMaintain();    // called by the game late in each frame
 
     bool SendForm(SNetServerConnection& client, CNetNod& form, FNetSent onSent = {});
-    void SendForm(std::span<const SNetServerConnectionRef> clients, CNetNod& form); // encoded only once
+    void SendForm(std::span<const SNetServerConnectionRef> clients, CNetNod& form); // encodes it only once
     void DisconnectClient(SNetServerConnection& client, const CFastString& reason = {});
     void DisconnectAll();
     const std::vector<SNetServerConnectionRef>& GetClients() const { return m_Clients; }
@@ -50,7 +50,7 @@ class CNetServer : public CNetEndpoint {
     // CNetFormRpcCall allows.
     std::function<bool(SNetServerConnection& client, const CFastString& request, CFastString* response)> OnRemoteCall;
 
-    // What the program's own remote calls to "kvz://server" do on a server.
+    // Runs one of the program's own remote calls on a server, with the rights of "SuperAdmin".
     static bool RunRemoteCallAsSuperAdmin(u32 handle, const CFastString& target, const CFastString& request);
 
     const CMwNodRef<CNetServerInfo> Info;
@@ -67,7 +67,7 @@ protected:
     virtual void HandleFormAtOnce(CNetNod& form, SNetServerConnection& client); // when the message arrives
     virtual std::unique_ptr<SNetServerConnection::SData> CreateConnectionData(CNetConnection&) { return nullptr; }
 
-    // Keeps what the client tells of itself.
+    // Keeps what the client tells about itself.
     static void KeepClientInfo(CNetConnection& connection, const CNetRequestData& request);
     static u32 NewConnectionId(); // hard to guess
     void SendAnswer(std::shared_ptr<CNetAnswerData> answer, SNetServerConnection& client);
@@ -110,8 +110,8 @@ private:
     u32 P2PPort = 0;
     bool AcceptConnections = false;
     std::vector<SNetServerConnectionRef> m_Clients;
-    std::map<SSockAddr, SNetServerConnectionRef> m_ByAddress; // by the address that their datagrams come from
-    std::vector<CNetTcpUnconnectedServerSocket> m_Listeners;  // for players, then for transfers between them
+    std::map<SSockAddr, SNetServerConnectionRef> m_ByAddress; // clients by the address of their datagrams
+    std::vector<CNetTcpUnconnectedServerSocket> m_Listeners;  // one for players, then one for transfers between them
     struct SQueued {
         CMwNodRef<CNetNod> Form;
         SNetServerConnectionRef Client;

@@ -176,12 +176,12 @@ TEST_F(NetSession, ClientsConnect)
     }
 }
 
-// The answer to his test has come while he stood still.
+// The answer to the client's UDP test comes while the client is busy for 5 s.
 TEST_F(NetSession, WhoWasSlowStillUsesDatagrams)
 {
     StartServer();
     const CTestClient& client = Join();
-    const auto hasBegunTest = [&] { // a long frame receives twice: he may have finished it, too
+    const auto hasBegunTest = [&] { // a long frame receives twice, and may end the test, too
         return StateOf(client) == CNetConnection::Connected ||
                (StateOf(client) == CNetConnection::TestingUdp && client.GetMainConnection()->DisconnectDeadline != 0);
     };
@@ -524,7 +524,7 @@ TEST_F(NetSession, ConnectionsMayOutliveTheirOwner)
         EXPECT_EQ(Member<u32>(*connection, "UDPPort"), 0u);
 }
 
-// The game hears of it only in its frames.
+// The game is told of ended connections only in its frames.
 TEST_F(NetSession, EverythingMayEndBetweenFrames)
 {
     StartServer();

@@ -14,7 +14,7 @@ CFastString SockAddrToString(const SSockAddr& address, bool withPort)
 
 bool ParseDottedAddress(std::string_view text, SSockAddr* address)
 {
-    constexpr std::string_view kBlanks = " \t\r\n"; // which come along when an address is pasted
+    constexpr std::string_view kBlanks = " \t\r\n"; // pasted addresses may have blanks around them
     text.remove_prefix(std::min(text.find_first_not_of(kBlanks), text.size()));
     text = text.substr(0, text.find_last_not_of(kBlanks) + 1);
     const char* at = text.data();

@@ -9,7 +9,7 @@ constexpr SSockAddr SockAddrFromOctets(u8 a, u8 b, u8 c, u8 d, u16 port = 0)
 }
 constexpr u32 kLoopbackAddress = 0x7F000001, kBroadcastAddress = 0xFFFFFFFF;
 
-// "10.0.0.1:2350", the port only where there is one.
+// Returns a text such as "10.0.0.1:2350". The port is left out if it is 0.
 CFastString SockAddrToString(const SSockAddr& address, bool withPort = true);
 bool ParseDottedAddress(std::string_view text, SSockAddr* address);
 inline bool IsDottedAddressText(std::string_view text)
@@ -17,11 +17,12 @@ inline bool IsDottedAddressText(std::string_view text)
     SSockAddr address;
     return ParseDottedAddress(text, &address);
 }
-// `text` may also be the name of a host, which can take a while. Returns only zeros if nobody knows it.
+// `text` may also be the name of a host, which can take a while. Returns only zeros if the name is unknown.
 SSockAddr SockAddrFromString(const CFastString& text);
 
 bool SockAddrIsPrivate(const SSockAddr& address);
-bool IsThisMachine(std::string_view server); // nobody can overhear what is sent there
+// Returns whether `server` names this machine. What is sent there cannot be overheard.
+bool IsThisMachine(std::string_view server);
 inline bool SockAddrIsLoopback(const SSockAddr& address) { return address.Ip == kLoopbackAddress; }
 
 // Returns the address that a server announces: a public one if there is one, else a private one, and the loopback

@@ -12,7 +12,7 @@ public:
     void Start(const CFastString& name);
     void Forget() { m_Answer = nullptr; }
     bool IsRunning() const { return bool(m_Answer); }
-    std::optional<SSockAddr> TakeResult(); // returns the address once; only zeros if nobody knows it
+    std::optional<SSockAddr> TakeResult(); // returns the address once; only zeros if the name is unknown
 
 private:
     struct SAnswer;

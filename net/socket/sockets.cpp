@@ -21,7 +21,8 @@ bool CNetSocket::Bind(u16* port, const SSockAddr& address)
     return true;
 }
 
-// Allows others to share the port only after it was taken, so that two servers never get each other's datagrams.
+// Lets other sockets share the port only after this one has taken it, so that two servers never get each other's
+// datagrams.
 bool CNetUDP::Open(u16* port, const SSockAddr& bindAddress)
 {
     if (m_Socket.Open(CHostSocket::Datagram) != 0 || !Bind(port, bindAddress) || m_Socket.AllowBroadcast() != 0)

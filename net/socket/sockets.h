@@ -3,7 +3,7 @@
 #include "core/text/text.h"
 #include "platform/sockets.h"
 
-// An error that ends a connection.
+// An error of a socket. It usually ends the connection.
 struct CNetSystemError {
     enum EKind : u32 { CallFailed, ClosedByPeer, AddressInUse } Kind;
     CFastString Where;
@@ -55,5 +55,5 @@ class CNetTcpUnconnectedServerSocket : public CNetSocket {
 public:
     bool Open(bool noDelay, u16* port, const SSockAddr& bindAddress);
     void Listen(int backlog) { m_Socket.Listen(backlog); }
-    bool Accept(bool noDelay, CNetTcpConnectedSocket* accepted, SSockAddr* peer); // false when nobody waits
+    bool Accept(bool noDelay, CNetTcpConnectedSocket* accepted, SSockAddr* peer); // false if no client waits
 };

@@ -97,7 +97,7 @@ void CNetFileTransferDownload::AddSourcesFromPeers(std::span<const CMwNodRef<CNe
         std::swap(Sources[size_t(GmRandInt(0, s32(left) - 1))], Sources[left - 1]);
 }
 
-// The pauses between searches grow, because most files that nobody has never come.
+// The pauses between searches grow, because a file that no player has will most likely never come.
 bool CNetFileTransferDownload::MustSearchAgain()
 {
     const bool isWanted = DownloadState <= EState::ProcessingSources && Checksum != SSha256();
@@ -150,7 +150,7 @@ void CNetFileTransferDownload::RemoveUrlSources()
 void CNetFileTransferDownload::ProcessSources()
 {
     constexpr u32 kRest = 1000; // ms between the steps of downloads that wait for their turn: there may be very many
-    constexpr u32 kPatience = 10'000; // then the server is asked, too: players behind routers may be silent for minutes
+    constexpr u32 kPatience = 10'000; // ms until the server is asked, too: other players may be silent for minutes
     if (!MayTransfer && !IsTimeReached(Now(), m_RestTime)) return;
     u32 untested = 0;
     bool hasSkipped = false, hasStepped = false;
@@ -279,8 +279,8 @@ void CNetFileTransferDownload::EndTransfer()
     m_UrlRestartTime = Now() + NetTransferParams.UrlRestartDelay;
 }
 
-// Takes the name that a peer tells, if there is none yet. The name of a light map is refused, because it would spare
-// the file the check.
+// Takes the name that a peer tells, if there is none yet. The name of a light map is refused, because files with such
+// names are not checked.
 void CNetFileTransferDownload::TakeName(const CFastStringInt& name)
 {
     if (Name.empty() && !IsLightMapName(name)) Name = PathSanitize(name, kPathSeparators | kPathQuestion);

@@ -26,7 +26,8 @@ class CNetFileTransferDownload : public CNetFileTransferNod {
 
     void AddSource(CNetIPSource& peer);
     void AddSourcesFromPeers(std::span<const CMwNodRef<CNetIPSource>> peers);
-    bool MustSearchAgain(); // whether to ask those again who did not have the file, but may have it by now
+    // Returns whether to ask players again who did not have the file, because they may have it by now.
+    bool MustSearchAgain();
     void AddUrlSource(const CFastString& url, bool isFromPeer = false);
     void RemoveSources();
     void RemoveUrlSources();
@@ -46,7 +47,7 @@ class CNetFileTransferDownload : public CNetFileTransferNod {
 
     bool IsNearlyFinished();
     void ApplyPriorityLevel(u8 level);
-    u32 GetUrlPriority() const { return PriorityLevel + 2000; } // behind all else that the game fetches
+    u32 GetUrlPriority() const { return PriorityLevel + 2000; } // behind most other downloads of the game
     SWebLimits GetUrlLimits(bool isOwn) const; // `isOwn`: for the content's own address, not one that peers tell
     void GetProgress(u32* done, u32* total) const;
 
@@ -56,7 +57,7 @@ class CNetFileTransferDownload : public CNetFileTransferNod {
     bool ShouldAcceptOffer(const CNetIPSource& giver, u32 channels) const;
     void BeginTransfer(CNetSource& source, const CNetFileTransferForm& offer);
     void EndTransfer();
-    void TakeName(const CFastStringInt& name); // that a peer tells, if the file has none
+    void TakeName(const CFastStringInt& name); // takes the name that a peer tells, if there is none yet
     void OnSourceLost(bool tellUploads);
     void QueueWrite(CFastString data);
     void DiscardTempFile();
@@ -66,7 +67,7 @@ class CNetFileTransferDownload : public CNetFileTransferNod {
 
     const u16 IdDownload;
     EState DownloadState = EState::WaitingSources;
-    CMwNodRef<CSystemPackDesc> PackDesc; // always there
+    CMwNodRef<CSystemPackDesc> PackDesc; // never null
     u8 PriorityLevel = 0;                // smaller ones go first
     enum EPriorityFlag : u8 { kWasUrgent = 2, kWasNormal = 4 };
     u8 PriorityFlags = 0;
@@ -80,7 +81,7 @@ class CNetFileTransferDownload : public CNetFileTransferNod {
     bool AcceptP2P = true, AcceptUrl = true;
     bool SkipServerSource;  // the server is not asked as long as others can be
     bool IsAwaited = false; // the game cannot go on without the file, so the server is asked at once
-    bool IsRefused = false; // by the server
+    bool IsRefused = false; // the server has refused to give the file
     bool IsNearFinished = false;
     bool PackDescUpToDateChecked = true;
     bool IsActive = false, MayTransfer = false;
@@ -111,7 +112,8 @@ private:
     std::deque<SWrite> m_Writes;
     std::unordered_set<const CNetIPSource*> m_Peers; // the peers behind `Sources`
     u32 m_UrlRestartTime = 0, m_RestTime = 0;
-    u32 m_SearchPause = 30'000, m_SearchTime; // m_SearchTime: when those without the file were last asked again
+    // Players who do not have the file are asked again after m_SearchPause. m_SearchTime tells when that was last done.
+    u32 m_SearchPause = 30'000, m_SearchTime;
 
     // If several players have given parts of a file that proves wrong, nobody knows whose part was bad. From then on,
     // one player must give the whole file.

@@ -641,8 +641,8 @@ void CNetFileTransfer::OnFormReceived(const CNetFileTransferForm& form, CNetConn
         source->OnTransferStart(form, connection);
 }
 
-// Returns the peer that has sent a request. A stranger is only known by the connection that brings the request. It is
-// never called, and so it is no source.
+// Returns the peer that has sent a request. A stranger is only known by the connection that brings the request. This
+// side never connects to a stranger, who therefore is no source.
 CNetIPSource* CNetFileTransfer::FindSender(const CNetFileTransferForm& request, CNetConnection& connection)
 {
     if (!CanBePeer(request.Address, &connection)) return nullptr;

@@ -8,8 +8,8 @@
 #include "system/config/config.h"
 #include "system/packs/pack_manager.h"
 
-// Fetches files that a map needs and this player lacks, from the other players or from the web. Also gives the others
-// what they lack. All this only uses what the game leaves of the player's rates.
+// Fetches files that this player lacks, such as those that a map needs, from the other players or from the web. Also
+// gives the others what they lack. All this only uses what the game leaves of the player's rates.
 //
 // Bandwidth is divided into channels of one byte per millisecond. In each frame the game tells how much it leaves,
 // hands over the messages for transfers, and calls Update.
@@ -33,21 +33,21 @@ class CNetFileTransfer : public CMwNod {
         u32 DownloadRate = 0, UploadRate = 0;
         bool IsUploadEnabled = true, IsServer = false;
         u8 PlayerId = CNetFileTransferForm::kNoPlayer;
-        CNetConnection* GameConnection = nullptr; // through which the session passes messages on
+        CNetConnection* GameConnection = nullptr; // the connection by which the session passes messages on
     };
     CNetIPSource* AddIPSource(const SPeer& peer); // null if this player cannot be a source
     bool SetIPSourcePlayer(const SPeer& peer);
     void OnConnectionEstablished(CNetConnection& connection);
     void OnConnectionClosed(CNetConnection& connection);
     void OnFormReceived(const CNetFileTransferForm& form, CNetConnection& connection);
-    u32 GetSendingSize() const { return m_Sent->GetTotal(); } // of the last second
+    u32 GetSendingSize() const { return m_Sent->GetTotal(); } // bytes in the last second
     u32 GetReceivingSize() const { return m_Received.GetTotal(); }
     void AccountReceived(u32 size, ENetChannel channel) { m_Received.Push(size, channel, GetNow()); }
     void SetReceiveBandwidthLimit(u32 limit);
     void SetSendBandwidthLimit(u32 limit);
     void Update();
     void StoreTerminatedDownloads(); // checks them, which takes its time
-    void ClearAll();                 // all but the peers
+    void ClearAll();                 // removes all transfers, but keeps the peers
 
     // Priorities: 0 needed now, 100 normal, 200 in the background.
     CNetFileTransferDownload* RequestDownload(CSystemPackDesc& desc, u32 priority);
@@ -118,7 +118,7 @@ class CNetFileTransfer : public CMwNod {
     SChannels Send, Receive;
     u32 SendBudget = 0; // bytes, for this update
     SNetTransferLimits Limits;
-    SSockAddr Address; // where this player takes connections
+    SSockAddr Address; // the address at which this player takes connections
     u32 P2PKey;
     u8 PlayerUId = CNetFileTransferForm::kNoPlayer;
     bool IsServer = false, WaitForDownload = false;
@@ -139,7 +139,7 @@ private:
     const CSystemConfig::STransfer& GetSwitches(const CSystemPackDesc& desc) const;
     CNetFileTransferDownload* CreateDownload(CSystemPackDesc& desc, u32 priority);
     void FindSources(CNetFileTransferDownload& download);
-    void FindSourcesAnew(); // for all downloads, when sources are switched on again
+    void FindSourcesAnew(); // adds the sources of all downloads again, after a switch was turned on
     void InsertDownload(CMwNodRef<CNetFileTransferDownload> download);
     void RemoveDownload(CNetFileTransferDownload& download);
     void ShareStoredFile(const CNetFileTransferDownload& stored);
@@ -172,7 +172,7 @@ private:
     u32 SendMsgThroughServerTimeoutForDownload = 0, SendMsgThroughServerTimeoutForUpload = 0;
     u32 LastUpdateTime = 0, UpdateDelta = 0;
     u32 m_DiskTime = 0;                           // when the disk is tried again, after too many errors
-    u32 m_SourceMessages = 0, m_QueueAnswers = 0; // in this update
+    u32 m_SourceMessages = 0, m_QueueAnswers = 0; // messages sent in this update
     CMwNodLink<CNetServer> Server;
     CMwNodLink<CNetClient> Client;
     std::shared_ptr<CNetTransferInfoQueue> m_Sent = std::make_shared<CNetTransferInfoQueue>(); // callbacks hold it, too

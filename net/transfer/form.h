@@ -16,7 +16,7 @@ class CNetFileTransferForm : public CNetNod {
         SourceAnswer,  // takes channels and says where to begin, or takes none
         Data,
         Completion,
-        Locator, // where on the web the file is
+        Locator, // tells the web address of the file
     };
     enum EReason : u8 {
         UnknownKey, // also stands for no reason
@@ -43,7 +43,7 @@ class CNetFileTransferForm : public CNetNod {
     u32 TimeStamp = 0;
     u16 IdUpload = 0, IdDownload = 0, IdSource = 0;
     u8 SenderPlayerId = kNoPlayer, DestPlayerId = kNoPlayer;
-    SSockAddr Address; // where the sender takes connections
+    SSockAddr Address; // the address at which the sender takes connections
     SSha256 Checksum = {};
     u32 DownloadRate = 0, UploadRate = 0;
     bool IsServer = false, UploadEnabled = false, AcceptP2P = false, AcceptUrl = false;
@@ -61,4 +61,4 @@ private:
     void DoName(SNetFormCursor& fields);
 };
 
-extern const SNetFormType kNetFileTransferType; // for the FormTypes of a session
+extern const SNetFormType kNetFileTransferType; // one of the FormTypes of a session

@@ -7,7 +7,7 @@ struct SNetFileTransferParams {
     // Switches for everybody. The relay is the session itself, which can pass messages on.
     bool DownloadSwitch = true, UploadSwitch = true, LocatorSwitch = true, RelayEnabled = true;
 
-    // ms
+    // The shortest time between two updates, in ms.
     u32 MinUpdateInterval = 30;
 
     // With UseFixedLimits these limits replace those that follow from the player's rates.
@@ -22,7 +22,8 @@ struct SNetFileTransferParams {
     u32 DownloadRateThreshold = 34768, DownloadRateReserve = 32768, UploadRateThreshold = 7120,
         UploadRateReserve = 5120;
 
-    // Bytes of a data message, and how many transfers go on at a time.
+    // The size of data messages and the number of transfers at a time follow from a player's rates, divided by the
+    // divisors and kept between the limits.
     u32 MinSizeTransferDivisor = 30, MaxSizeTransferDivisor = 10, MinSizeTransferLow = 200, MinSizeTransferHigh = 4000,
         MaxSizeTransferLow = 500, MaxSizeTransferHigh = 64000, MaxDownloadsLow = 5, MaxDownloadsHigh = 50,
         MaxDownloadsDivisor = 5, MaxUploadsLow = 3, MaxUploadsHigh = 20, MaxUploadsDivisor = 2;
@@ -37,7 +38,8 @@ struct SNetFileTransferParams {
     // Places in the sorted lists: before the first one a transfer may begin, before the second one it goes on.
     u32 DownloadActivationWindow = 50, DownloadActiveWindow = 60, UploadActivationWindow = 50, UploadActiveWindow = 60;
 
-    // Beyond that place, transfers of that priority and less urgent ones are given up.
+    // Transfers from the place DropIndex of the sorted lists on may be given up if their priority is DropPriority or
+    // less urgent.
     u32 DownloadDropIndex = 200, DownloadDropPriority = 200, UploadDropIndex = 200, UploadDropPriority = 200;
 
     // Added to the priority that is asked for, by the kind of the file.
@@ -56,13 +58,14 @@ struct SNetFileTransferParams {
     bool DefaultSkipServerSource = true;
     u32 SkipServerPriorityThreshold = 10;
 
-    // For one download.
+    // How many players who have not been asked yet are dealt with in one update, for one download.
     u32 MaxUntestedSourcesPerUpdate = 20;
 
     // The disk: tries, bytes at once, ms until an idle file is closed.
     u32 MaxWriteTries = 3, WriteChunkBudget = 5000000, WriteIdleTimeout = 90000;
 
-    // ms; another source only takes over if it saves as much.
+    // ms. A download that needs less time than this is nearly finished. Another player only takes over if that saves as
+    // much.
     u32 NearFinishedTime = 30000;
 
     // Files from the web, beside those from players.
@@ -98,7 +101,7 @@ struct SNetTransferLimits {
     u32 MaxDownloadRateLeft = 0, MaxDownloadChannelLeft = 0; // bytes a second, channels
     u32 MaxUploadRateLeft = 0, MaxUploadChannelLeft = 0;
     u32 MinSizeTransfer = 0, MaxSizeTransfer = 0; // bytes of one data message
-    u32 MaxDownloads = 0, MaxUploads = 0;         // that hold channels at a time
+    u32 MaxDownloads = 0, MaxUploads = 0;         // how many transfers may hold channels at a time
     u32 MaxChannelPerTransfer = 0;
     u32 MaxSourceMessagesPerUpdate = 0, MaxQueueAnswersPerUpdate = 0;
 };

@@ -13,13 +13,13 @@ class CNetSource;
 class CNetPeerUser {
 public:
     virtual void OnConnected() = 0;
-    virtual void OnFailure() = 0; // of the connection, or of an attempt
+    virtual void OnFailure() = 0; // the connection, or an attempt to connect, has failed
     virtual CMwNod& GetNod() = 0;
 
     enum EWay { NotConnected, Incoming, Outgoing };
     EWay GetWay() const { return m_Way; }
 
-    CMwNodRef<CNetIPSource> Peer; // always there
+    CMwNodRef<CNetIPSource> Peer; // never null
     CMwNodRef<CNetConnection> Connection;
     u32 TimeOut = 0; // when the present wait ends; 0: none
     u32 MsgAttempt = 0;
@@ -51,7 +51,8 @@ class CNetIPSource : public CMwNod {
     bool IsReachableDirectly() const { return !ConnectionTested || ConnectionPossible; }
     bool IsReachable() const { return IsReachableDirectly() || CanBeConnectedBy; }
     bool CanRelay() const;
-    bool CanBeCalled() const; // connects as soon as the session brings a message that asks for it
+    // Returns whether this player connects as soon as the session brings a message that asks for it.
+    bool CanBeCalled() const;
     bool IsExpired();
     // Returns whether a message comes from this player. The key alone proves nothing, because all players know it. So
     // the connection counts, or the player that the server names.
@@ -67,7 +68,7 @@ class CNetIPSource : public CMwNod {
     bool OnConnectionEstablished(const CNetConnection& connection); // false if it is not one to this player
     bool OnConnectionClosed(const CNetConnection& connection);
     void UpdateConnections();
-    void Close(); // for good
+    void Close(); // ends all connections and transfers for good
     u32 CountUsers(u32 classId) const;
 
     CNetFileTransfer& Manager;
@@ -78,13 +79,13 @@ class CNetIPSource : public CMwNod {
     bool IsStranger = false; // the session does not name this player
     u8 PlayerUId = 255;      // 255: none
     CMwNodRef<CNetConnection> GameConnection, ConnectionFrom, ConnectionTo;
-    u32 ConnectTimeOut = 0; // no attempt to connect before
+    u32 ConnectTimeOut = 0; // no attempt to connect is made before this time
     u32 LastConnectionTime = 0, LastContactTime = 0;
     u32 LastSourceMessage = 0, LastUploadMessage = 0; // when each was last sent directly
     u32 LastServedTime = 0;                           // when this player last had channels
     u32 LastDataTime = 0;                             // when this player was last sent data
-    u32 ComesLastUntil = 0;                           // the player had channels, and took nothing
-    u32 GivesNothingUntil = 0;                        // until then the player's offers are refused
+    u32 ComesLastUntil = 0;    // until then this player is served last, because it had channels, but took nothing
+    u32 GivesNothingUntil = 0; // until then the player's offers are refused
     bool IsConnecting = false;
     bool ConnectionTested = false, ConnectionPossible = true;
     bool ThroughServerTested = false, ThroughServerPossible = true;

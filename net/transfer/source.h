@@ -23,11 +23,11 @@ class CNetSource : public CMwNod, public CNetPeerUser {
     CNetSource(CNetFileTransferDownload& download, CNetIPSource& peer);
     ~CNetSource() override;
 
-    bool IsUseless(); // then it must be removed
+    bool IsUseless(); // returns true if it must be removed
     bool Step();      // false if there was nothing to do
     void StopTransfer(bool soon);
     void EndTransfer();
-    void AskAgain(); // about what has changed
+    void AskAgain(); // sends the request again, because something in it has changed
     void End();      // the file is complete
     void Restart();
 

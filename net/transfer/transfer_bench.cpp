@@ -4,7 +4,7 @@
 
 #include <benchmark/benchmark.h>
 
-// The processor time of an update while so many packs are wanted, of each of 250 players.
+// Returns the processor time of 100 updates while this player wants `downloads` packs, and knows 250 others.
 static double UpdateWith(u32 downloads)
 {
     constexpr u32 kPlayers = 250, kUpdates = 100;

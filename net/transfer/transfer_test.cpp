@@ -96,7 +96,7 @@ public:
     const CNetConnection* Session = nullptr;
 };
 
-// A player with files, at an address of his own.
+// A player with files. The address follows from `number`.
 struct SPlayer {
     explicit SPlayer(u8 number, CNetMasterServer* master = nullptr) : Transfer(master)
     {
@@ -165,7 +165,8 @@ struct SPlayer {
     bool HasTime = true; // to look at what has come
 };
 
-// As that of a player behind a router: whoever connects to it hears nothing, for there is no room for more.
+// An address like that of a player behind a router: attempts to connect to it get no answer. The queue of its socket is
+// full.
 struct SSilentAddress {
     explicit SSilentAddress(u32 ip) : Address{ ip }
     {
@@ -230,7 +231,7 @@ protected:
 
     static constexpr u8 kHostId = 5, kGuestId = 6;
 
-    // The player takes part in a game that the other one hosts. Each address is what the other side knows.
+    // Lets `player` join a game that `host` hosts. `hostAddress` is the address of the host that the player is told.
     CNetIPSource* Join(SPlayer& player, SPlayer& host, const SSockAddr& hostAddress, bool isServer = false)
     {
         const CMwNodRef<CNetServerInfo> address(new CNetServerInfo);
@@ -256,7 +257,7 @@ protected:
                                              .GameConnection = session.Get() });
     }
 
-    // What a player who had "old" has once he has looked for a newer file there.
+    // Returns the content of a player's file, which was "old", after the player has looked for a newer one on the web.
     std::string Renew(const CScriptedWebServer& web)
     {
         CNetMasterServer master;
@@ -297,7 +298,7 @@ TEST_F(FileTransfer, AMissingPackComesFromTheOthers)
     EXPECT_TRUE(third.Transfer.Downloads.empty());
     EXPECT_TRUE(RunUntil([&] { return first.Transfer.Uploads.empty() && second.Transfer.Uploads.empty(); }));
 
-    // It can be had from there.
+    // Others can get the file from the player who has fetched it.
     first.Files.Disk.Write("user/Skins/a.tga", "");
     SPlayer& fourth = AddPlayer();
     fourth.Know(third);
@@ -425,7 +426,8 @@ TEST_F(FileTransfer, WhatALiarSendsIsNotStored)
     }
 }
 
-// Another one would start anew each time that the first one has to serve somebody else.
+// One player must give the whole file. If another took over while the first one serves somebody else, the download
+// would start anew each time.
 TEST_F(FileTransfer, WhoeverHasToGiveTheWholeIsWaitedFor)
 {
     SPlayer &liar = AddPlayer(), &player = AddPlayer();
@@ -486,7 +488,7 @@ TEST_F(FileTransfer, APeersAddressServesOnce)
     EXPECT_EQ(player.CountCached(".loc"), 0u);
 }
 
-// Also among neighbours, who may have several addresses.
+// This also holds in a private network, where a player may have several addresses.
 TEST_F(FileTransfer, StrangersChangeNothing)
 {
     SPlayer &owner = AddPlayer(), &player = AddPlayer(),
@@ -538,7 +540,8 @@ TEST_F(FileTransfer, StrangersChangeNothing)
     EXPECT_TRUE(player.Files.Disk.Read("user/Cache/" + ToNarrow(desc.GetFid()->FileName)) == Content);
 }
 
-// Both give the address of their router; or, where nobody is on the Internet, one of a line to elsewhere.
+// Both players tell the address of their router. In a network without Internet, one tells an address that leads
+// elsewhere.
 TEST_F(FileTransfer, PlayersInOneNetworkShare)
 {
     SPlayer &owner = AddPlayer(), &player = *Players.emplace_back(std::make_unique<SPlayer>(u8(1)));
@@ -584,7 +587,7 @@ TEST_F(FileTransfer, WhatGoesWrongLeavesNoFile)
     CSystemPackDesc& desc = player.Want(Content);
     CNetFileTransferDownload& download = *player.Transfer.FindDownload(desc);
 
-    // More than was announced.
+    // The owner sends more than was announced.
     player.Client.Filter = [&](CNetFileTransferForm& form) {
         if (form.Kind == EKind::Data && form.DataOffset > 600000) form.Bytes.resize(60000);
         return true;
@@ -602,7 +605,7 @@ TEST_F(FileTransfer, WhatGoesWrongLeavesNoFile)
     EXPECT_EQ(player.CountCached("p2p"), 0u);
     EXPECT_EQ(download.CurrentOffset, 0u);
 
-    // There is no folder for it.
+    // The file cannot be written, because there is no folder for it.
     const CMwNodRef<CSystemFids> cache = player.Transfer.DiskCacheDir;
     player.Transfer.DiskCacheDir = nullptr;
     ASSERT_TRUE(RunUntil([&] { return !player.Transfer.IsDownloadEnabled(); })) << "after 11 errors";
@@ -614,7 +617,7 @@ TEST_F(FileTransfer, WhatGoesWrongLeavesNoFile)
     Run(200);
     EXPECT_FALSE(desc.GetFid()) << "newcomers do not switch them on again";
 
-    // There may be room again. Then nobody needs it any more.
+    // After a pause the player tries to write again. Then the file is no longer needed.
     EXPECT_TRUE(RunUntil([&] { return player.Transfer.IsDownloadEnabled(); }, 4000));
     ASSERT_TRUE(RunUntil([&] { return player.CountCached("p2p") > 0; }));
     player.Transfer.CancelDownloadOfPack(desc);
@@ -646,7 +649,7 @@ TEST_F(FileTransfer, PacksComeWhenDownloadsAreSwitchedOnAgain)
         CNetMasterServer master;
         Players.clear();
         SPlayer &owner = AddPlayer(), &player = AddPlayer(&master);
-        if (byAddress) { // a neighbour's, who is none
+        if (byAddress) { // outside a private network, its web addresses are not used
             player.Transfer.ArePrivate = false;
             CSystemPackDesc& desc = player.Want("other");
             desc.Url = web.GetUrl() + "/b.tga";
@@ -689,7 +692,7 @@ TEST_F(FileTransfer, AnAddressIsAskedAgainWhileItsPackIsNeeded)
     EXPECT_EQ(requests, 2);
 }
 
-// Nobody has the former file any more. It would come whole each time.
+// The address gives another file than the wanted one. Otherwise that file would be fetched whole each time.
 TEST_F(FileTransfer, AnAddressThatGivesAnotherFileIsLeftAlone)
 {
     CScriptedWebServer web([&](const std::string&) { return WebAnswer("200 OK", "another"); });
@@ -720,11 +723,11 @@ TEST_F(FileTransfer, WhoeverTellsADeadAddressIsAskedForTheFile)
         if (isKnown) desc.Url = owner.Packs->FindPackDescByChecksum(ComputeSha256(Content))->Url;
         player.Packs->RequestFid(&desc, ".", 0xFFFFFFFF);
         EXPECT_TRUE(RunUntil([&] { return desc.GetFid(); }, answer == CScriptedWebServer::kSilence ? 1000 : 400));
-        if (isKnown) answer = CScriptedWebServer::kSilence; // or hardly a byte
+        if (isKnown) answer = CScriptedWebServer::kSilence; // from now on the web server does not answer
     }
 }
 
-// Its address is to give all of it again, not only the rest.
+// After the error, the address must give the whole file again, not only the rest.
 TEST_F(FileTransfer, AFileFromAnAddressIsWholeAfterADiskError)
 {
     const std::string content = MakeContent(16000000);
@@ -807,7 +810,7 @@ TEST_F(FileTransfer, AnOfferThatNoCacheCouldHoldIsRefused)
     EXPECT_EQ(download.TotalSize, 0u);
 }
 
-// Anybody may claim a priority, and any number of names.
+// Strangers may claim any priority, and use any number of keys.
 TEST_F(FileTransfer, WhoPlaysHereIsServedFirst)
 {
     SPlayer &owner = AddPlayer(), &player = AddPlayer();
@@ -839,7 +842,7 @@ TEST_F(FileTransfer, WhoPlaysHereIsServedFirst)
     EXPECT_EQ(owner.Transfer.Uploads[0]->Peer->P2PKey, playerKey);
 }
 
-// Neither who wants a lot at once nor those whose programs hang.
+// Neither a player who wants many files at once nor players whose programs hang may keep the others from being served.
 TEST_F(FileTransfer, NobodyHoldsAllPlaces)
 {
     constexpr u32 kPlaces = 3;
@@ -875,7 +878,7 @@ TEST_F(FileTransfer, NobodyHoldsAllPlaces)
     }
 }
 
-// Nobody can connect to him, but he has connected.
+// No other player can connect to the second player, who has connected to the owner, though.
 TEST_F(FileTransfer, WhoIsBehindARouterIsServedAfterAWait)
 {
     SPlayer &owner = AddPlayer(), &first = AddPlayer(), &second = AddPlayer();
@@ -892,7 +895,7 @@ TEST_F(FileTransfer, WhoIsBehindARouterIsServedAfterAWait)
     EXPECT_TRUE(RunUntil([&] { return desc.GetFid(); }, 600)) << "a minute";
 }
 
-// Also when nobody can connect to him, and after hours.
+// A guest and the server exchange files even if nobody can connect to the guest, and after hours.
 TEST_F(FileTransfer, AGuestAlwaysHasHisServer)
 {
     SPlayer &server = AddPlayer(), &player = AddPlayer();
@@ -911,7 +914,7 @@ TEST_F(FileTransfer, AGuestAlwaysHasHisServer)
     }
 }
 
-// Who is behind a router does not answer for minutes, and there may be many of them.
+// Players behind routers do not answer for minutes, and there may be many of them.
 TEST_F(FileTransfer, NobodyWaitsLongForWhoIsSilent)
 {
     SPlayer &server = AddPlayer(), &player = AddPlayer();
@@ -956,7 +959,7 @@ TEST_F(FileTransfer, WhoHadNoRoomIsOfferedTheFileSoon)
     EXPECT_TRUE(RunUntil([&] { return std::ranges::all_of(files, &CSystemPackDesc::GetFid); }, 800));
 }
 
-// He offers all that others want, more of it than they can take, and gives nothing.
+// The liar offers all files that the player wants, more than the player can take, and sends nothing.
 TEST_F(FileTransfer, WhoGivesNothingHoldsUpNobody)
 {
     SPlayer &server = AddPlayer(), &liar = AddPlayer(), &player = AddPlayer();
@@ -976,7 +979,7 @@ TEST_F(FileTransfer, WhoGivesNothingHoldsUpNobody)
     EXPECT_TRUE(RunUntil([&] { return std::ranges::all_of(files, &CSystemPackDesc::GetFid); }, 900));
 }
 
-// He may name as many others as he likes.
+// A stranger who asks for a file is not asked for files, whatever keys and addresses the requests name.
 TEST_F(FileTransfer, WhoOnlyAsksIsNoSource)
 {
     SPlayer &player = AddPlayer(), &stranger = AddPlayer();
@@ -1032,7 +1035,8 @@ TEST_F(FileTransfer, WhoSharesARouterTakesNobodysPlace)
     EXPECT_TRUE(desc.GetFid());
 }
 
-// By then he has closed his connection. He hears through the session that it is his turn.
+// When the second player's turn comes, the connection is closed. The session tells that player, who then connects
+// again.
 TEST_F(FileTransfer, WhoIsBehindARouterIsServedAfterALongWait)
 {
     const std::string content = MakeContent(3000000), small = "small";
@@ -1058,7 +1062,7 @@ TEST_F(FileTransfer, WhoIsBehindARouterIsServedAfterALongWait)
     EXPECT_TRUE(peer->ConnectionFrom) << "the file itself does not go through the session";
 }
 
-// Also when all others want less urgent files: his program hangs, or never reads.
+// A player whose program hangs, or never reads, loses the place even if all others want less urgent files.
 TEST_F(FileTransfer, WhoTakesNothingLosesHisPlace)
 {
     const std::string content = MakeContent(30000000), small = "small";
@@ -1155,7 +1159,7 @@ TEST_F(FileTransfer, WhatTheGameWaitsForComesAtOnce)
         files.push_back(&player.Want(name, (u"Skins\\" + Widen(name)).c_str()));
         EXPECT_TRUE(player.Transfer.HurryDownload(*files.back()));
     }
-    player.Transfer.WaitForDownload = true; // he has left, and joins again
+    player.Transfer.WaitForDownload = true; // the player has left, and joins again
     for (const CSystemPackDesc* const file : files) EXPECT_TRUE(player.Transfer.HurryDownload(*file));
     player.Transfer.AddIPSource(
         { .Address = server.Transfer.Address, .Key = server.Transfer.P2PKey, .IsServer = true });
@@ -1210,7 +1214,7 @@ TEST_F(FileTransfer, NewerFilesReplaceTheirOldOnes)
     }
 }
 
-// Addresses move, or are sold: "This domain is for sale" is no sign.
+// An address may have moved, or been sold. Then a page such as "For sale" must not replace the file.
 TEST_F(FileTransfer, NewerFilesAreSoughtWhereTheirAddressesLead)
 {
     const std::string date = "Last-Modified: Fri, 01 Jan 2100 00:00:00 GMT\r\n";
@@ -1223,7 +1227,7 @@ TEST_F(FileTransfer, NewerFilesAreSoughtWhereTheirAddressesLead)
     }
 }
 
-// Two players wear it, and one of them leaves.
+// Two players use the same skin, and one of them leaves.
 TEST_F(FileTransfer, WhatSomebodyStillNeedsGoesOnComing)
 {
     SPlayer &owner = AddPlayer(), &player = AddPlayer();
@@ -1239,7 +1243,8 @@ TEST_F(FileTransfer, WhatSomebodyStillNeedsGoesOnComing)
     EXPECT_TRUE(player.Transfer.Downloads.empty());
 }
 
-// The one who has it cannot be reached, but hears through the session that he is wanted, and connects himself.
+// The owner of the file cannot be reached, but is told through the session that the player wants it, and connects to
+// the player.
 TEST_F(FileTransfer, TheSessionBringsPeersTogether)
 {
     SPlayer &owner = AddPlayer(), &player = AddPlayer();
@@ -1251,7 +1256,7 @@ TEST_F(FileTransfer, TheSessionBringsPeersTogether)
     EXPECT_TRUE(peer->ConnectionFrom);
 }
 
-// Else nobody would ever try the way through the session.
+// Otherwise the way through the session would never be tried.
 TEST_F(FileTransfer, AnAttemptThatNobodyWaitsForCountsToo)
 {
     SPlayer& player = AddPlayer();

@@ -82,11 +82,11 @@ bool CNetFileTransfer::StepDownload(CNetFileTransferDownload& download, u32 inde
 
 static constexpr u32 kTurn = 30'000; // ms
 
-// Returns by what uploads are sorted. Players of this session go before strangers, and what a map needs before skins,
-// because without it nobody can play. Among equals an upload keeps its channels for half a minute, and then until a
-// player waits who has none. So neither slow lines, nor large files, nor players who want a lot at once hold up the
-// others. The priority that a request claims counts last, because anybody may claim anything. But a player who takes
-// nothing, perhaps because the program hangs, comes after all others for a while.
+// Returns the key by which uploads are sorted. Players of this session go before strangers, and what a map needs before
+// skins, because without it nobody can play. Among equals an upload keeps its channels for half a minute, and then
+// until a player waits who has none. So neither slow lines, nor large files, nor players who want a lot at once hold up
+// the others. The priority that a request claims counts last, because anybody may claim anything. But a player who
+// takes nothing, perhaps because the program hangs, comes after all others for a while.
 static auto GetTurn(const CMwNodRef<CNetFileTransferUpload>& upload)
 {
     const u32 now = CNetFileTransfer::GetNow();
@@ -143,7 +143,7 @@ void CNetFileTransfer::UpdateUploads()
         upload.ReadStep();
         upload.Step();
     }
-    for (const auto& upload : Uploads) // takes the channels that nobody else waits for
+    for (const auto& upload : Uploads) // gives running uploads the channels that nobody waits for
         if (Send.Left > 0 && upload->UploadState == CNetFileTransferUpload::EState::Transfer) GrowSendChannels(*upload);
     std::erase_if(Uploads,
                   [](const auto& upload) { return upload->UploadState == CNetFileTransferUpload::EState::Done; });

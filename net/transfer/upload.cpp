@@ -350,8 +350,8 @@ void CNetFileTransferUpload::CountReadError(SBlock& block)
     if (++block.Try > NetTransferParams.MaxReadTries) ForceCancel = true;
 }
 
-// Reads a block of a file in an archive, which is unpacked as a whole. On the disk another file may lie at the same
-// place.
+// Reads a block of a file that is in an archive. Such a file is unpacked as a whole. It cannot be opened by its name,
+// because another file may lie at that place on the disk.
 void CNetFileTransferUpload::ReadPacked(SBlock& block)
 {
     if (!m_Unpacked) m_Unpacked = File->OpenForReading();

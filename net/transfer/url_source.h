@@ -14,7 +14,7 @@ class CNetURLSource : public CMwNod {
     ~CNetURLSource() override;
 
     void Step();
-    void GiveWay(); // another source has the turn
+    void GiveWay(); // cancels the transfer, which may start again later
     void End(bool tellUploads = true);
     void UpdatePriority();
     u32 GetTransferTime() const;

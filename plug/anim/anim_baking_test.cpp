@@ -6,7 +6,7 @@
 
 namespace {
 
-// Turns are the same with either sign.
+// Compares turns without regard to their sign, because a quaternion and its negative are the same turn.
 float GetLargestDifference(std::span<const GmTransQuat> a, std::span<const GmTransQuat> b)
 {
     float largest = a.size() == b.size() ? 0 : INFINITY;
@@ -81,7 +81,7 @@ TEST_F(AnimBaking, EditingLosesNoFrameAndNoTurn)
     File.JointGroups[File.AddJointGroup({}, 0)].SetFullSkeleton(*Skel);
     for (const u32 count : { 1, 3, 250 }) roundTrip(count);
 
-    // All lengths, with the hips alone and without a set-up.
+    // Clips of all lengths, with the hips alone and without a set-up.
     File.RemoveAllClips();
     File.Skels[File.AddSkel({})]->AddJoint(CMwId("Hips"), kNoJoint, {});
     File.Skels[0]->UpdateDerived();
@@ -147,7 +147,7 @@ TEST_F(AnimBaking, ObjectsFindTheirPhasedClips)
     EXPECT_EQ(refs[1].ClipIndex, kNoAnimIndex);
     ASSERT_EQ(File.BakedClips.size(), 6u);
 
-    // Once more only what has changed is baked.
+    // The second time, only clips that have changed are baked.
     for (SPlugAnimBakedClip& baked : File.BakedClips) baked.RootRecords.clear();
     File.EditionClips[1].AddRootMotionKey(0, {});
     ResolvePhasedClipRefs(refs, &File);

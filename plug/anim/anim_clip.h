@@ -24,7 +24,7 @@ u32 AnimTimeToMs(float seconds);
 // The two frames that a time lies between.
 struct SPlugAnimFramePos {
     u32 FirstFrame = 0, NextFrame = 0;
-    float Blend = 0; // from 0 up to 1
+    float Blend = 0; // how far the time is on the way to NextFrame, from 0 up to 1
 
     bool operator==(const SPlugAnimFramePos&) const = default;
 };
@@ -33,7 +33,7 @@ struct SPlugAnimTiming {
     static constexpr u32 kMaxKeyCount = 1'000'000; // the most frames that baking a clip or one FBX import makes
 
     u32 KeyCount = 0;
-    u32 PeriodMs = 100;   // from frame to frame
+    u32 PeriodMs = 100;   // the time from one frame to the next
     bool Looping = false; // after the last frame comes the first; otherwise the last one is held
 
     SPlugAnimFramePos GetFramePosMs(u32 ms) const;
@@ -43,7 +43,8 @@ struct SPlugAnimTiming {
     void Archive(CClassicArchive& archive, u32 version);
 };
 
-// The joints that a clip moves. `skel` in the functions below is the skeleton that `Skel` refers to.
+// A list of joints. Clips, pose groups and pose grids have poses for the joints of one such group. `skel` in the
+// functions below is the skeleton that `Skel` refers to.
 struct SPlugAnimJointGroup {
     CMwId Name;
     u32 Skel = kNoAnimIndex;

@@ -17,7 +17,8 @@ static void AddClips(CPlugAnimFile& file, u32 count, u32 frameCount)
     }
 }
 
-// A crowd in one frame of the game. "ToBlend" is how many times as long as the bare blend of the same frames it takes.
+// Samples a crowd of clips, as one frame of the game does. "ToBlend" is the time that this takes, divided by that of
+// the bare blending of as many frames.
 static void SampleClips(benchmark::State& state)
 {
     using Clock = std::chrono::steady_clock;
@@ -28,7 +29,7 @@ static void SampleClips(benchmark::State& state)
     Clock::duration sampling{}, blending{};
     u32 frame = 0;
     for (auto _ : state) {
-        frame = (frame + 7) % (kFrames - 1); // so that neither finds its frames in the cache
+        frame = (frame + 7) % (kFrames - 1); // so that neither loop finds its frames in the cache
         const Clock::time_point start = Clock::now();
         for (const SPlugAnimBakedClip& clip : file.BakedClips) clip.Sample(float(frame) * 0.04f + 0.01f, poses);
         frame = (frame + 6) % (kFrames - 1);
@@ -44,7 +45,7 @@ static void SampleClips(benchmark::State& state)
 }
 BENCHMARK(SampleClips)->Unit(benchmark::kMillisecond);
 
-// The frames a second stay the same, however long the clip is.
+// Converts a short and a long clip. Both should reach the same number of frames per second.
 static void ConvertClipToEdition(benchmark::State& state)
 {
     CPlugAnimFile file;

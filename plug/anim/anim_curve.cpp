@@ -36,7 +36,7 @@ template <class V, class Key> void CPlugAnimCurve<V, Key>::Archive(CClassicArchi
 template <class Keys> static auto FindKey(Keys& keys, float time, bool* isThere)
 {
     const auto isBefore = [&](const auto& key) { return time - key.Time >= kSameAnimKey; };
-    const bool isAfterAll = keys.empty() || isBefore(keys.back()); // the usual case while a clip is recorded
+    const bool isAfterAll = keys.empty() || isBefore(keys.back()); // the usual case, as most keys are added in order
     const auto found = isAfterAll ? keys.end() : std::ranges::partition_point(keys, isBefore);
     *isThere = found != keys.end() && found->Time - time < kSameAnimKey;
     return found;
@@ -53,7 +53,7 @@ template <class V, class Key> void CPlugAnimCurve<V, Key>::AddKey(float time, co
 static float Blend(float a, float b, float t) { return a + (b - a) * t; }
 static GmQuat Blend(const GmQuat& a, const GmQuat& b, float t)
 {
-    const bool isNear = a.w * b.w + a.x * b.x + a.y * b.y + a.z * b.z > 0; // the shorter way round
+    const bool isNear = a.w * b.w + a.x * b.x + a.y * b.y + a.z * b.z > 0; // otherwise -b, the same rotation, is nearer
     return GmQuat().SetLerp(a, isNear ? b : GmQuat{ -b.w, -b.x, -b.y, -b.z }, t).Normalize();
 }
 

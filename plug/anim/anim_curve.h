@@ -18,7 +18,7 @@ template <class V> struct SPlugAnimKeyTCB : SFastKey<V> {
 using SPlugAnimKeyRealTCB = SPlugAnimKeyTCB<float>;
 using SPlugAnimKeyQuatTCB = SPlugAnimKeyTCB<GmQuat>;
 
-// A value that changes while a clip plays. If `period` is greater than 0, the curve goes on from its last key to the
+// A value that changes while a clip plays. If Eval gets a `period` above 0, the curve goes on from its last key to the
 // first one.
 template <class V, class Key> class CPlugAnimCurve {
 public:
@@ -54,7 +54,7 @@ struct SPlugAnimJointTrack {
     void Archive(CClassicArchive& archive);
 };
 
-// Curves that tell when a joint reaches for its target, and when it also turns with it.
+// Curves that tell when a joint reaches for its target, and when it also takes the target's rotation.
 struct SPlugAnimBoolTrack {
     std::optional<CPlugAnimCurveBool> IkOn, IkRotate;
 
@@ -66,7 +66,7 @@ struct SPlugAnimBoolTrack {
 
 // What an edited clip does with one joint.
 struct SPlugAnimJointChannel {
-    CMwId Name; // of the joint
+    CMwId Name; // the joint's name
     SPlugAnimJointTrack Local, Target;
     SPlugAnimBoolTrack Ik;
 

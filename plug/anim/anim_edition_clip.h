@@ -26,8 +26,8 @@ struct SPlugAnimEditionClip {
     void AddCameraKey(float time, const GmTransQuat& pose, GmVec2 reals);
     void AddAuxKey(float time, const GmTransQuat& pose) { Change(Auxiliary).AddKey(time, pose); }
 
-    // Only for the two layers that have channels. `mask` has an entry for each joint; an empty mask lets all joints
-    // through.
+    // These functions are only for JointLayer and EffectorLayer, which have channels. `mask` has an entry for each
+    // joint; an empty mask lets all joints through.
     u32 FindChannel(const CPlugSkel& skel, ELayer layer, u32 joint) const;
     void AddChannelKey(ELayer layer, u32 channel, float time, const GmTransQuat& pose);
     void AddChannelKeyRelative(ELayer layer, u32 channel, float time, const GmTransQuat& offset);
@@ -37,7 +37,7 @@ struct SPlugAnimEditionClip {
     // The curves of a layer, and their keys.
     std::vector<CFastBufferKeyBase*> GetCurves(ELayer layer);
     std::vector<CFastBufferKeyBase*> GetChannelCurves(ELayer layer, u32 channel);
-    std::vector<float> GetKeyTimes(ELayer layer, u32 channel = 0) const; // of the first curve
+    std::vector<float> GetKeyTimes(ELayer layer, u32 channel = 0) const; // the times of the first curve's keys
     void RemoveKeysAt(ELayer layer, float time);
     void RemoveKeysIn(ELayer layer, float from, float to); // including keys at `from` and at `to`
     void ClearKeys(ELayer layer);

@@ -27,7 +27,8 @@ struct SPlugAnimSkelPose {
     u32 Skel = kNoAnimIndex;
 };
 
-// All animations of a character. The Add and Find functions return a place in a list, or kNoAnimIndex.
+// The animations of a character or of a map object. The Add and Find functions return a place in a list, or
+// kNoAnimIndex.
 class CPlugAnimFile : public CMwNod {
     MW_CLASS(CPlugAnimFile, CMwNod)
 
@@ -55,8 +56,9 @@ class CPlugAnimFile : public CMwNod {
     u32 FindPhasedClip(const CMwId& name) const { return FindAnimRecord(PhasedClips, name); }
     u32 FindPhasedClipPhase(u32 clip, u32 phase) const { return FindClip(PhasedClips[clip].ClipNames[phase]); }
 
-    // Adds what an XML file describes. Returns false after a fault, but keeps what was read before it. `source` is the
-    // skeleton that elements with the attribute UseGivenSource copy.
+    // Adds what an XML file describes, except that its graphs replace those that were there. Returns false after a
+    // fault, but keeps what was read before it. `source` is the skeleton that elements with the attribute
+    // UseGivenSource copy.
     bool ReadXml(const CSystemFid& fid, const CPlugSkel* source, CFastStringInt* log);
     // For scripts: `name` is a file of the data folder. ImportFbx never succeeds, because only an XML text can say what
     // to take from an FBX file.
@@ -82,7 +84,7 @@ class CPlugAnimFile : public CMwNod {
     void RemoveAllClips();
     void RemoveUnused();
     void DropBakedClipsOfEditionClips();
-    void BakeChangedClips(); // clips whose curves have changed or were read from a file
+    void BakeChangedClips(); // bakes clips whose curves have changed or were never baked
 
     // Looks up by name what the records refer to. Call it before playing, and after changing a record directly.
     void CreateCache(CFastStringInt* log = nullptr);

@@ -3,7 +3,7 @@
 
 #include <gtest/gtest.h>
 
-// One of everything.
+// Makes a file that has at least one record of each kind.
 static CMwNodRef<CPlugAnimFile> MakeFile()
 {
     const CMwNodRef<CPlugAnimFile> file(new CPlugAnimFile);
@@ -124,7 +124,7 @@ TEST(AnimFile, RefusesRecordsThatAreNotThere)
     }
 }
 
-// What older files kept in other ways, read one by one.
+// Reads, one by one, the records that older files store in another form.
 TEST(AnimFile, ReadsOlderRecords)
 {
     const auto load = [](const char* hex, const auto& archiveIt) {

@@ -5,7 +5,7 @@
 // The states that a character goes through, and what it plays in each.
 
 struct SPlugAnimStateNode {
-    static constexpr u32 kMaxListCount = 5; // of Conditions, and of FromStates
+    static constexpr u32 kMaxListCount = 5; // the longest list of Conditions, and of FromStates
 
     CMwId Name;
     std::optional<CPlugAnimNode> Node, AimNode;

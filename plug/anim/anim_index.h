@@ -2,7 +2,8 @@
 
 #include "core/id.h"
 
-// The records of an animation file name each other by their places in its lists, or by their names.
+// Stands for no record. The records of an animation file refer to each other by their places in its lists, or by their
+// names.
 inline constexpr u32 kNoAnimIndex = 0xFFFFFFFF;
 
 template <class List> u32 FindAnimRecord(const List& records, const CMwId& name)

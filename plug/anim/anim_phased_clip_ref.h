@@ -6,10 +6,12 @@
 
 class CClassicArchive;
 
-// Something animated that stands on a map object, and which of the animation file's phased clips it plays.
+// A spot at a map object, where a character stops and plays a phased clip of the object's animation file. It has the
+// shape of a capsule.
 struct SPlugAnimPhasedClipRef {
     float Angle = 0;
     GmVec3 Position; // in the object's space
+    // The radius of the capsule, and the length between its ends.
     float Value1 = 1, Value2 = 1;
     CMwId ClipName;
     u32 ClipIndex = kNoAnimIndex; // not saved

@@ -17,7 +17,7 @@ struct SPlugAnimIkState {
 
 // All joints of a skeleton at one instant. Without a set-up a skeleton has neither chains nor limits.
 struct SPlugAnimPose {
-    void InitFromSkel(const CPlugSkel& skel); // at rest
+    void InitFromSkel(const CPlugSkel& skel); // takes the rest pose of `skel`
     void CopyFrom(const SPlugAnimPose& other, bool withIks);
     bool Equals(const SPlugAnimPose& other) const; // ignores the IK switches
 
@@ -42,7 +42,7 @@ struct SPlugAnimPose {
     float Tag = -1; // free for the code that keeps the pose; not saved
 };
 
-float WrapAngle(float angle); // from -pi up to pi
+float WrapAngle(float angle); // the same angle, from -pi up to pi
 inline GmVec3 RotateByInverseQuat(GmVec3 vector, const GmQuat& turn) { return vector.RotateByQuat(turn.Conjugate()); }
 // Copies nothing unless both lists have the same length.
 inline void CopyTransQuats(std::span<GmTransQuat> to, std::span<const GmTransQuat> from)

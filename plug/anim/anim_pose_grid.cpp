@@ -1,6 +1,7 @@
 #include "plug/anim/anim_pose_grid.h"
 
-// Returns the difference between where its parent carries a joint and where the joint is, in the space of the skeleton.
+// Returns the difference between the pose `actual` of a joint and the pose `carried`, to which its parent alone carries
+// it. Both are in the space of the skeleton.
 static GmTransQuat GetDifference(const GmTransQuat& carried, const GmTransQuat& actual)
 {
     constexpr float kNothing = 1e-10f;

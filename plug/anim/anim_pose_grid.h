@@ -28,7 +28,7 @@ struct SPlugAnimPoseGrid {
     CMwId Name;
     u32 JointGroup = kNoAnimIndex;
     std::vector<float> Xs, Ys;
-    std::vector<GmTransQuat> RefPoseJoints; // global, one per joint of the skeleton
+    std::vector<GmTransQuat> RefPoseJoints; // global poses, one per joint of the skeleton
     std::vector<GmQuat> RefPoseRots;        // the rotations in RefPoseJoints, one per joint of the group
     std::vector<GmTransQuat> Poses;         // empty before an import has found them
 

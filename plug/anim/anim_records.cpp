@@ -1,4 +1,4 @@
-// The records of an animation file that are stored in more than one place or in more than one form.
+// Reads and writes clips, poses and graphs, which are records of an animation file.
 #include "plug/anim/anim_file.h"
 
 void DoAnimNames(CClassicArchive& archive, std::vector<CMwId>* names)
@@ -103,7 +103,7 @@ void SPlugAnimPoseGrid::Archive(CClassicArchive& archive, u32 version, u32 graph
 {
     if (version != 0)
         archive.DoArray(&Poses);
-    else { // all grids had three columns and three rows
+    else { // in old files every grid has three columns and three rows
         u32 jointCount = 0;
         archive.DoNat32(&jointCount);
         archive.CheckRoomFor(u64(jointCount) * 9 * sizeof(GmTransQuat));
@@ -118,7 +118,7 @@ void SPlugAnimPoseGrid::Archive(CClassicArchive& archive, u32 version, u32 graph
     if (version != 0) {
         archive.DoArray(&Xs);
         archive.DoArray(&Ys);
-        archive.DoArray(&Poses); // a second time
+        archive.DoArray(&Poses); // files contain the poses twice
         return;
     }
     for (std::vector<float>* side : { &Xs, &Ys }) {

@@ -34,8 +34,8 @@ class CPlugSkel : public CMwNod {
     MW_CLASS(CPlugSkel, CMwNod)
 
     static constexpr u32 kVersion = 12;
-    void ArchiveBody(CClassicArchive& archive, u32 version);       // for its own chunk, and for animation files
-    void DoJointIndex(CClassicArchive& archive, u16* joint) const; // throws if the skeleton lacks the joint
+    void ArchiveBody(CClassicArchive& archive, u32 version);       // called by the chunk and by animation files
+    void DoJointIndex(CClassicArchive& archive, u16* joint) const; // throws if a file names a joint that is not there
 
     CMwId* GetIdPtr() override { return &Name; }
     u32 GetJointCount() const { return u32(JointNames.size()); }
@@ -60,7 +60,7 @@ class CPlugSkel : public CMwNod {
     // of animation files, because their records refer to joints by their places.
     EMwParamResult JointsSort();
     void CreateSetup3dsMaxBiped();
-    void SetSubtreeLod(const CMwId& joint, u8 lod); // for all joints below `joint`
+    void SetSubtreeLod(const CMwId& joint, u8 lod); // sets the level of detail of all joints below `joint`
     // `source` is the rig that drives this skeleton. `targetToSource` has a joint of the rig for each joint here.
     void SetRetarget(const CPlugSkel& source, std::vector<u32> sourceToTarget, std::vector<u32> targetToSource);
 

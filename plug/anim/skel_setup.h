@@ -14,8 +14,8 @@ enum class EPlugSkelJointRole : u32 { None, Root, Head, HeadChain, LimbEnd, Limb
 
 struct SPlugSkelJointInfo {
     EPlugSkelJointRole Role = EPlugSkelJointRole::None;
-    s32 ChainIndex = -1;  // into IkChains
-    s32 TargetIndex = -1; // into IkTargets
+    s32 ChainIndex = -1;  // place in IkChains
+    s32 TargetIndex = -1; // place in IkTargets
     bool IsUpperBody : 1 = false;
     bool HasBoneLength : 1 = false;
     u32 Others : 30 = 0;

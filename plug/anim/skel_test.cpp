@@ -77,7 +77,7 @@ TEST(Skel, PlacesTheJointsOfOldFiles)
 
 TEST(Skel, RefusesJointsThatHangOnNothing)
 {
-    for (const char* parent : { "00 00", "02 00", "01 00" }) { // on itself, on none, on each other
+    for (const char* parent : { "00 00", "02 00", "01 00" }) { // itself, a joint that is not there, each other
         std::string file = kOldSkel;
         file.replace(file.find("01 00  0000"), 5, parent);
         if (parent[1] == '1') file.replace(file.find("FF FF  0000"), 5, "00 00");
@@ -129,7 +129,7 @@ TEST(Skel, FollowsItsReferencePose)
     ASSERT_EQ(skel.ParamSetByPath(path, &raised), kParamDone);
     EXPECT_EQ(skel.LocalJoints[0].Trans, raised.Transl);
 
-    // A joint is an entry in each of its lists, so none grows or shrinks alone.
+    // Each joint has an entry in every list, so no list may grow or shrink alone.
     const u32 first = 0;
     for (const char* list : { "JointNames", "JointParentIndexs", "RefGlobalJoints" }) {
         path.SetFromText(skel, list);
@@ -178,7 +178,7 @@ TEST(SkelSetup, TablesNameTheJointsThatAreThere)
     EXPECT_EQ(setup.BoneRulesA[5].Joints, std::vector<u32>{ kNoJoint });
 }
 
-// Finds a wrong number in the rules, which are written out for both sides.
+// The rules are written out for both sides of the body. This finds a wrong number on one of them.
 TEST(SkelSetup, BoneRulesMoveTheSameJointsOnBothSides)
 {
     const CMwNodRef<CPlugSkel> skel = MakeHumanoid();

@@ -18,7 +18,7 @@ struct SPlugStdJoint {
 };
 extern const std::array<SPlugStdJoint, kStdJointCount> kStdJoints;
 
-// Places in that table. A hand is followed by the joints of its fingers, the thumb first.
+// Places in `kStdJoints`. A hand is followed by the joints of its fingers, the thumb first.
 inline constexpr u32 kStdHips = 0, kStdSpine = 9, kStdSpine1 = 10, kStdNeck = 49, kStdHead = 50, kStdLowerJaw = 51;
 inline constexpr u32 kStdLeftThigh = 1, kStdLeftCalf = 2, kStdLeftFoot = 3;
 inline constexpr u32 kStdRightThigh = 5, kStdRightCalf = 6, kStdRightFoot = 7;

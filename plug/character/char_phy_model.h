@@ -236,7 +236,7 @@ class CPlugCharPhyModel : public CMwNod {
     float GlidingEnduranceCoef = 0.1f;
     CCurveRef GlidingPenaltyFromBlowLastTime = MakeCurve({ { 0, 0 }, { 0.5f, 1 } }); // not in files
 
-    CMwNodRef<CMwRefBuffer> Materials; // of CPlugCharPhyMaterial
+    CMwNodRef<CMwRefBuffer> Materials; // objects of the class CPlugCharPhyMaterial
     bool Dbg1 = false;                 // not in files
 
     // For surfaces without a material and weapons without a recoil model of their own. Not in files.

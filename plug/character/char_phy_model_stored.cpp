@@ -7,7 +7,8 @@
 
 namespace {
 
-// Older forms of a curve, which can be listed among the fields. They are only read, never written.
+// These structs stand in a list of fields for values that old files store in another form. They are only read, never
+// written.
 
 struct SInputsInMps { // the input is in metres per second
     void Archive(CClassicArchive& archive) { Curve = ScaledCurve(ReadField<CCurveRef>(archive), float(kKmhPerMps), 1); }
@@ -334,7 +335,7 @@ void CPlugCharPhyModel::ArchiveSlideSurf(CClassicArchive& archive, u32 version)
     if (version >= 6) DoFields(archive, SlideSurfBrakeForceFromSpeed, SlideSurfLegAbsorb);
 }
 
-// The chunks from here on are no longer written.
+// The functions below read chunks that are no longer written.
 
 void CPlugCharPhyModel::ReadFirstBasics(CClassicArchive& archive)
 {

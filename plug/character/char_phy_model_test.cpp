@@ -43,7 +43,7 @@ TEST(CharPhyModel, MembersSurviveAFile)
     ExpectMembersSurviveFile(CPlugCharPhySpecialProperty::ClassInfo);
 }
 
-// The defaults of many are alike, so the known bytes cannot tell these apart.
+// Many of these tunings have the same default, so a file of defaults would not show that two of them are swapped.
 TEST(CharPhyModel, TuningsThatToolsDoNotShowSurviveAFile)
 {
     using M = CPlugCharPhyModel;

@@ -304,8 +304,8 @@ void CPlugCharVisModel::SetDummySkinnable(CMwNod* nod)
     DummySkinnableFid = nod && nod->Fid ? &nod->Fid->GetMaster() : nullptr;
 }
 
-// Returns the folders to search for the files of a body, the top one first. What is worn below `body` is left out,
-// because it belongs to another body.
+// Returns the folders to search for the files of a body, the top one first. Folders that `worn` lists before that of
+// the body are left out, because they belong to another body.
 static std::vector<CSystemFids*> CollectFoldersOfBody(std::span<CSystemFids* const> worn, CSystemFids& body)
 {
     std::vector<CSystemFids*> folders;
@@ -317,7 +317,7 @@ static std::vector<CSystemFids*> CollectFoldersOfBody(std::span<CSystemFids* con
 CMwNodRef<CPlugCharVisModel> CPlugCharVisModel::Instantiate(std::span<CSystemFids* const> worn) const
 {
     const auto ofBody = Fid ? LoadNodRefFromFid<CPlugCharVisModel>(Fid->GetMaster()) : nullptr;
-    // Makes a copy, because others paint the same body in another way.
+    // Makes a copy, because other players may wear the same body with other textures.
     const auto copy = ofBody ? CloneNodViaArchive(*ofBody) : nullptr;
     if (!copy) return {};
     CSystemFids* const folder = copy->DummySkinnableFid ? copy->DummySkinnableFid->Folder : nullptr;

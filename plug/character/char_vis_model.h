@@ -12,9 +12,9 @@ class CPlugCharVisModel : public CMwNod {
     void CollectDependencies(const CSystemFidParameters&, CSystemFidParameters&,
                              std::vector<SFidDependency>& files) override;
 
-    // Returns a copy of this model, loaded from its file under the skin that is applied, with a body. `worn` are the
-    // folders of what is worn over the body: their textures are shown, those of the last folder on top. Returns null
-    // without a usable body; messages from loading it are in the log.
+    // Returns a copy of this model with a body. The copy is loaded from the model's file under the skin that is applied
+    // now. `worn` are the folders of what is worn over the body: their files take the place of the body's, those of the
+    // last folder first. Returns null without a usable body; messages from loading it are in the log.
     CMwNodRef<CPlugCharVisModel> Instantiate(std::span<CSystemFids* const> worn = {}) const;
 
     CMwId ModelId;
@@ -52,7 +52,7 @@ class CPlugCharVisModel : public CMwNod {
     CCurveRef WalkStepBodyVolumeFromVel = FlatCurve(1), WalkStepBodyPitchFromVel = FlatCurve(1);
     CCurveRef WalkStepImpactVolumeFromVel = FlatCurve(1), WalkStepImpactPitchFromVel = FlatCurve(1);
     u32 WalkImpactBodyDelay = 150;
-    GmVec3 WalkStepSoundOffset{ 0.01f, 0, 0.05f }; // left, up, front
+    GmVec3 WalkStepSoundOffset{ 0.01f, 0, 0.05f }; // to the side, up and forwards
 
     float RunViewBobOffsetPos = 0, RunViewBobOffsetRoll = 0, RunViewBobOffsetPitch = 0;
     CCurveRef RunViewBobAmountFromVel = MakeCurve({ { 10, 0 }, { 15, 1 } });

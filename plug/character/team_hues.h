@@ -5,8 +5,8 @@
 // The hues that a skin's artist chose, from which the game shifts to those of a team. From 0 to 1, or kUnknown.
 struct SPlugTeamHues {
     static constexpr float kUnknown = -1;
-    float Energy = kUnknown; // of all that glows
-    float Team = kUnknown;   // of the diffuse texture, where the mask is bright
+    float Energy = kUnknown; // hue of the parts that glow
+    float Team = kUnknown;   // hue of the diffuse texture, where the mask is bright
 };
 
 // Computes the hues from block-compressed images. `diffuse` and `energy` must have the same size, and `teamMask` that

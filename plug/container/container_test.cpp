@@ -31,7 +31,7 @@ public:
         const std::vector<u8> bytes = file->ReadRest();
         return { bytes.begin(), bytes.end() };
     }
-    // The start and header of a pack, to put any archive behind.
+    // Returns the start and the header of a pack, to which any archive can be appended.
     std::string EmptyPack()
     {
         CPlugFilePack pack;
@@ -52,7 +52,7 @@ std::string ToFile(CMwNod& nod, CSystemFids* folder = nullptr)
 
 } // namespace
 
-// Takes as much memory as it says.
+// An object that, while it is loaded, claims as much memory as its file says.
 class CTestGlutton : public CMwNod {
     MW_CLASS(CTestGlutton, CMwNod)
     u32 Size = 0;
@@ -156,7 +156,8 @@ TEST_F(Container, DamagedEntriesAreNotRead)
     EXPECT_TRUE(LoadNodRefFromFid<CPlugFileZip>(Write("empty.zip", ZipOf({}))));
 }
 
-// Else a skin that crashes the program does so at every start. One that asks for too much harms nobody.
+// A zip with a damaged entry is put aside as a whole, else a skin that crashes the program would do so at every start.
+// A zip whose entry only asks for too much memory stays, because it harms nobody.
 TEST_F(Container, OfADamagedEntryTheWholeIsPutAside)
 {
     const CMwNodRef<CTestGlutton> glutton = new CTestGlutton;
@@ -177,7 +178,7 @@ TEST_F(Container, OfADamagedEntryTheWholeIsPutAside)
     EXPECT_EQ(Files.Disk.Read("user/CorruptedFiles.txt"), (Files.Disk.Host / "user/Red.zip").string());
 }
 
-// The title's own car stays, and players put on one skin after the other.
+// The title's own car stays loaded while players put on one skin after the other.
 TEST_F(Container, HasRoomForAllTheLooksOfAnEvening)
 {
     constexpr u32 kLooks = 3000, kParts = 40;

@@ -123,7 +123,8 @@ public:
     void TranslateVertices(CCrystalVertices vertices, GmVec3 offset);
     void RotateVertices(CCrystalVertices vertices, float degrees, GmVec3 pivot, const GmVec3& axis);
     void ScaleVertices(CCrystalVertices vertices, const GmVec3& factors, GmVec3 centre);
-    void BendVertices(CCrystalVertices vertices, float degrees, GmVec3 pivot, const GmVec3& axis); // about y alone
+    // Bends about the y axis only. Nothing happens if `axis` is 0 along y.
+    void BendVertices(CCrystalVertices vertices, float degrees, GmVec3 pivot, const GmVec3& axis);
     static u32 NearestToPoint(CCrystalVertices vertices, const GmVec3& point);
     static u32 FarthestFromPlane(CCrystalVertices vertices, const GmVec3& normal, const GmVec3& point);
     CNewFaces MirrorFaces(const GmVec3& axis, GmVec3 pivot, CCrystalFaces faces); // replaces `faces`
@@ -149,7 +150,7 @@ public:
     std::vector<std::unique_ptr<CCrystalLink>> Links;
     std::vector<std::unique_ptr<SCrystalGroup>> Groups;
 
-    std::vector<float> SmoothFactors = { 0 }; // of each smoothing group, from flat shading at 0 to smooth at 1
+    std::vector<float> SmoothFactors = { 0 }; // one for each smoothing group: 0 is flat shading, 1 is smooth
     u32 BaseVisualLevel = 4;
     std::vector<SCrystalVisualLevel> VisualLevels = { { 4, 64 }, { 2, 128 }, { 1, 192 } };
     u32 PlaneGroupCounter = 0;
@@ -159,7 +160,7 @@ public:
 
 private:
     friend class CCrystalState;
-    using CVertexCopies = std::vector<CCrystalVertex*>; // by the id of the original; null if it has no copy
+    using CVertexCopies = std::vector<CCrystalVertex*>; // the copy of each vertex, by its id; or null
 
     template <class Do> void ForAllElements(Do call);
     static void SetCorner(SCrystalFace& face, CCrystalVertex* vertex, u32 slot);

@@ -5,7 +5,7 @@
 
 #include <ctime>
 
-// The counters are the processor's microseconds for each quad: they stay level while the work grows with the mesh.
+// The counters are the processor's microseconds for each quad. They should be the same for small and large meshes.
 static void EditGrid(benchmark::State& state)
 {
     const u32 side = u32(state.range(0));
@@ -20,7 +20,7 @@ static void EditGrid(benchmark::State& state)
         CClassicBufferMemory file;
         measure("build", [&] { BuildGrid(crystal, side, side); });
         const CElementCounts counts = CountElements(crystal);
-        // Every other row: the border is as long as the mesh is large.
+        // Selects every other row, so that the border of the selection grows with the mesh.
         const auto half = crystal.Faces.Select([&](const SCrystalFace& face) { return face.Id / side % 2; });
         measure("separate", [&] { crystal.SeparateFaces(half); });
         measure("weld", [&] { crystal.WeldFaces(half, 0.001f); });
@@ -39,7 +39,8 @@ static void EditGrid(benchmark::State& state)
 }
 BENCHMARK(EditGrid)->ArgName("side")->Arg(250)->Arg(500)->Arg(1000)->Unit(benchmark::kMillisecond);
 
-// Edges that guide each other in one chain, and curves that all begin at one vertex. The time for each stays level.
+// Loads edges that guide each other in one chain, or curves that all begin at one vertex. The number of edges per
+// second should not fall for larger files.
 static void LoadEdges(benchmark::State& state)
 {
     const bool isChain = state.range(0);

@@ -4,7 +4,7 @@
 
 namespace {
 
-// Copies vertices. Those that lie in one place get one copy together.
+// Copies vertices. Those that lie in one place share one copy.
 class CVertexCopier {
 public:
     explicit CVertexCopier(CCrystal& crystal) : m_Crystal(crystal) {}

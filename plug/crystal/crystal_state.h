@@ -22,7 +22,7 @@ private:
     };
     struct SFace {
         ECrystalFaceKind Kind;
-        std::array<u32, 4> Corners; // by slot
+        std::array<u32, 4> Corners; // for each slot, the place of its vertex
         s32 PlaneGroupId;
         u32 SmoothGroup, UvLayerCount;
         CMwNodRef<CPlugMaterial> Material;
@@ -40,10 +40,10 @@ private:
     static SEdge Describe(const CCrystalEdge& edge, const SPlaces& vertices);
     static SFace Describe(const SCrystalFace& face, const SPlaces& vertices);
 
-    std::vector<GmVec3> m_Positions; // of the vertices
+    std::vector<GmVec3> m_Positions; // one per vertex
     std::vector<SEdge> m_Edges;
     std::vector<SFace> m_Faces;
-    std::vector<GmVec2> m_Uvs;   // of all corners of a face's first layer, then of its second
+    std::vector<GmVec2> m_Uvs;   // face by face: the corners' coordinates in the first layer, then in the second
     std::vector<SPair> m_Guides; // each edge that has a guide, and that guide
 
     std::vector<u32> m_VertexGroups, m_EdgeGroups, m_FaceGroups; // the GroupBits of each element

@@ -62,13 +62,13 @@ const CWords kVersion13 = Join({ { 13, 2,  1, 3, 50.f }, kAfterVersion12 });
 const CWords kVersion19 = Join({
     { 19, 2,  1, 3, 50.f,  3 },
     { 0, 1, 0, 5, 6, 0, -1, 1 }, kReals,
-    { 1, 3, 0, -1, 0, 0, 1, 0.f, 1.f, 0 }, kReals, // its own guide
+    { 1, 3, 0, -1, 0, 0, 1, 0.f, 1.f, 0 }, kReals, // an edge that is its own guide
     { 2, 3, 0, -1, 9, 2, -1, 0 }, kReals, kMesh,
     { 3, 0, 0, 7, 1, 1, 1 }, { -1, 0, 0, 7, 0, 1, 7.f }, kReals, kReals,
     { 0.5f }, kReals, { 0.5f }, kReals, { 0.5f }, kReals, { 0.5f }, kReals,
     { 4,  1, 2, 3, 1, 8,  0, 0,  2, 0.f, 0.5f },
     { 1 }, kText, { 7, 7.f, 2, 7, 7, 0, 1, 7 }, { 1 }, kReals });
-// The one before as it is saved today, with other group bits and counter.
+// The crystal of version 19 as it is saved today, with other group bits and another counter.
 const CWords kVersion20 = Join({
     { 20, 2,  1, 3, 50.f,  3 },
     { 0, 1, 0, 5, 6, 0, -1, 1 }, kReals,
@@ -82,7 +82,7 @@ const CWords kVersion20 = Join({
 
 std::vector<u8> CrystalChunk(const CWords& words) { return ChunkOf(0x09003000, words); }
 
-// All that files keep, with places in the lists for pointers.
+// Describes all that files keep of a crystal. Pointers are written as places in the lists.
 std::string Describe(const CCrystal& crystal)
 {
     const auto place = [](const auto& list, const auto* element) {
@@ -218,7 +218,7 @@ TEST(CrystalStored, OlderFormsLoad)
     }
 }
 
-// False when the load fails, which must leave the mesh that was there and claim little memory.
+// Returns false if the file cannot be loaded. The old mesh must then still be there. Loading may not claim much memory.
 static bool LoadsOverOldMesh(const std::vector<u8>& file)
 {
     CPlugCrystal resource;

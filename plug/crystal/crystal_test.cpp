@@ -7,7 +7,7 @@
 TEST(Crystal, FacesShareTheirEdgesAndGoRoundThroughTheirSlots)
 {
     CCrystal crystal;
-    BuildGrid(crystal, 2, 1); // 3 4 5 above 0 1 2
+    BuildGrid(crystal, 2, 1); // vertices 3, 4 and 5 lie above 0, 1 and 2
     EXPECT_EQ(CountElements(crystal), (CElementCounts{ 6, 7, 2 }));
     const SCrystalFace& left = *crystal.Faces.GetById(0);
     EXPECT_EQ(left.Normal, GmVec3(0, 0, 1));
@@ -180,7 +180,7 @@ private:
 
 } // namespace
 
-// In short sessions: in a long one, nearly everything would be gone or too short to weld.
+// Runs many short sessions, because after a long one nearly everything would be gone or too short to weld.
 TEST(Crystal, NoSequenceOfOperationsBreaksIt)
 {
     void (*const builders[])(CCrystal&) = { BuildCube, BuildTorus, [](CCrystal& grid) { BuildGrid(grid, 4, 3); } };

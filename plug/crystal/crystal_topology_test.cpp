@@ -109,7 +109,7 @@ TEST(CrystalTopology, ExtrusionCarriesCurvesOnWhenAsked)
 {
     for (const bool copies : { false, true }) {
         CCrystal crystal;
-        BuildGrid(crystal, 2, 1); // 3 4 5 above 0 1 2
+        BuildGrid(crystal, 2, 1); // vertices 3, 4 and 5 lie above 0, 1 and 2
         const auto left = FacesById(crystal, { 0 });
         Paint(*left[0]);
         crystal.MakeFacesCurved(left);
@@ -149,7 +149,7 @@ TEST(CrystalTopology, SplittingAnEdgeSplitsItsFaces)
     EXPECT_EQ(crystal.SplitEdge(EdgeBetween(crystal, 0, 1), { 0.5f, 0, 0 }, &made), nullptr);
     ExpectMesh(crystal, { 9, 15, 8 });
 
-    // Now between a triangle and a quad.
+    // Splits an edge between a triangle and a quad.
     crystal.SplitEdge(EdgeBetween(crystal, 8, 5), { 0.75f, 0, 0.5f }, &made);
     ExpectMesh(crystal, { 10, 18, 10 });
     EXPECT_EQ(std::ranges::count(made, Triangle, &SCrystalFace::Kind), 3);
@@ -169,7 +169,7 @@ TEST(CrystalTopology, QuadsBecomeTrianglesAndQuadsAgainWithTheirLook)
     ExpectPainted(*triangles.at(11));
     EXPECT_EQ(triangles.at(11)->Kind, CurvedTriangle);
 
-    crystal.InvertFaces(triangles); // other corners come first then
+    crystal.InvertFaces(triangles); // so that other corners come first
     const auto quads = crystal.TrianglesToQuads(triangles);
     crystal.InvertFaces(quads);
     ExpectMesh(crystal, { 8, 12, 6 });

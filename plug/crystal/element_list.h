@@ -131,6 +131,6 @@ private:
         while (GetNextId() > id && !m_Elements.back()->IsAlive) m_Elements.pop_back();
     }
 
-    std::vector<std::unique_ptr<T>> m_Elements; // by id
+    std::vector<std::unique_ptr<T>> m_Elements; // the place of each element is its id
     u32 m_Count = 0;                            // living elements
 };

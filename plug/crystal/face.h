@@ -31,20 +31,20 @@ struct SCrystalFace : SCrystalElement {
 
     bool IsCurved() const { return Kind == ECrystalFaceKind::CurvedQuad || Kind == ECrystalFaceKind::CurvedTriangle; }
 
-    CCrystalVertices GetCorners() const { return { Corners.data(), CornerCount }; } // by slot
+    CCrystalVertices GetCorners() const { return { Corners.data(), CornerCount }; } // in the order of the slots
     // A place counts the corners on the way around the face. After the last corner it goes on with the first.
     u32 GetSlotAt(u32 place) const { return CornerCount == 4 ? kQuadCycleTable[place % 4] : place % 3; }
     CCrystalVertex* GetCornerAt(u32 place) const { return Corners[GetSlotAt(place)]; }
     u32 FindSlot(const CCrystalVertex* vertex) const; // CornerCount if `vertex` is no corner
     bool HasCorner(const CCrystalVertex* vertex) const { return FindSlot(vertex) < CornerCount; }
     bool HasDuplicateCorner() const;
-    bool HasSide(const CCrystalVertex* from, const CCrystalVertex* to) const; // in that direction
+    bool HasSide(const CCrystalVertex* from, const CCrystalVertex* to) const; // false for the opposite direction
     bool HasEdge(const CCrystalEdge& edge) const;
 
     // Returns the index of the new layer, or -1 if the face has kMaxUvLayers already.
     s32 AddUvLayer(const SCrystalUvLayer& layer);
     s32 AddDefaultUvLayer() { return AddUvLayer({}); }
-    void SetLayerUvs(u32 layer, std::span<const GmVec2> uvs); // from slot 0 on
+    void SetLayerUvs(u32 layer, std::span<const GmVec2> uvs); // fills the slots from 0 on
     void CopyUvs(const SCrystalFace& source);                 // slot by slot, in place of its own layers
     void CopyLookFrom(const SCrystalFace& source);            // UV layers, smoothing group and material
 

@@ -19,7 +19,7 @@ struct CrystalLink : testing::Test {
         Link.IsEnabled = true;
     }
 
-    // Where the two sides are along x, each in its own crystal.
+    // Syncs the link, and returns the x of the first linked vertex on each side.
     GmVec2 Sync()
     {
         Link.Sync();

@@ -66,7 +66,8 @@ public:
     // faces which are added to it later have hard edges as well.
     void AddSmoothGroups(u32 firstGroup)
     {
-        std::vector<u32> reached(m_Faces.size()); // by the places of faces: one that is in the same group, or itself
+        // For the place of each face: the place of another face in the same group, or its own.
+        std::vector<u32> reached(m_Faces.size());
         std::iota(reached.begin(), reached.end(), 0);
         const auto findFirst = [&](u32 place) {
             while (reached[place] != place) place = reached[place] = reached[reached[place]];
@@ -97,7 +98,7 @@ public:
 private:
     struct SImported {
         SCrystalFace* Face;
-        std::array<GmVec3, 3> Normals; // as the visual has them at its corners
+        std::array<GmVec3, 3> Normals; // the visual's normals at the corners
     };
     static constexpr float kSame = 0.01f; // packed normals are no more exact than this
 

@@ -18,7 +18,7 @@ class CPlugCrystal : public CPlugTreeGenerator {
 
     // Also adds the UV layers that the material needs. Layers that it does not need stay, for the next material.
     static void SetFaceMaterial(SCrystalFace& face, CPlugMaterial* material);
-    std::vector<SCrystalFace*> GetFacesWithMaterial(const CPlugMaterial* material) const; // none for null
+    std::vector<SCrystalFace*> GetFacesWithMaterial(const CPlugMaterial* material) const; // empty for null
 
     // The solid is made of the enabled faces that are in no plane group.
     std::vector<CPlugMaterial*> GetMaterials() const; // contains null if some face has no material

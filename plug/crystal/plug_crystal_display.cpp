@@ -14,8 +14,8 @@ CPlugVisualIndexedTriangles* GetDisplayVisual(const CPlugTree& child)
     return isOurs ? static_cast<CPlugVisualIndexedTriangles*>(child.Visual.Get()) : nullptr;
 }
 
-// Tells whether the visual has room for any face. With so few vertices, 16-bit indices can name even those of the
-// finest one.
+// Tells whether any face still fits into the visual. Below this number of vertices, 16-bit indices also reach those of
+// the most finely divided face.
 bool HasRoom(const CPlugVisual* visual) { return visual && visual->GetVertexCount() < 6000; }
 
 } // namespace

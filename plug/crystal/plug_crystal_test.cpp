@@ -13,7 +13,7 @@
 
 namespace {
 
-// Its shader reads that many texture layers.
+// Makes a material whose shader reads `layerCount` texture layers.
 CMwNodRef<CPlugMaterial> MakeMaterial(u32 layerCount, ESurfaceId surface = {})
 {
     CPlugShaderApply* const shader = new CPlugShaderApply;
@@ -142,7 +142,7 @@ TEST_F(PlugCrystal, ASolidIsAsRoundAsItsMesh)
     }
 }
 
-// One for the picture, one for the light.
+// One layer is for the picture, the other for the light.
 TEST_F(PlugCrystal, BothTextureLayersComeBack)
 {
     BuildGrid(Mesh(), 1, 1);
@@ -260,7 +260,7 @@ TEST_F(PlugCrystal, TheDisplayShowsBothSidesInChildrenOfOneMaterial)
     EXPECT_EQ(rebuild(), (CChildren{ { back.Get(), 6000 }, { nullptr, 6000 } }));
 }
 
-// Maps and replays know what it collides like.
+// A copy must collide like the original, else replays of older maps would no longer fit.
 TEST_F(PlugCrystal, WhatAFileHasMadeOfItsMeshIsNoOtherInACopy)
 {
     BuildCube(Mesh());

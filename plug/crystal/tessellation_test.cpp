@@ -88,7 +88,7 @@ TEST(CrystalTessellation, ADomeHasNoGaps)
                 EXPECT_NEARLY(at(patch, i, 0), at(patch - kQuads, i, kSide - 1));
             }
         }
-    // Flat, the middle of this one would lie 0.066 too low.
+    // If this patch were flat, its middle would lie 0.066 too low.
     const auto [middle, normal, uv] = patches[5].Vertices[kSide * kSide / 2];
     EXPECT_NEAR(middle.z, heightAt(middle.x, middle.y), 0.01);
     EXPECT_GT(Dot(normal, (middle - GmVec3(2, 2, 0)) / 4), 0.99f);

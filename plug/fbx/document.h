@@ -23,7 +23,7 @@ public:
 
     // All numbers, whether they stand one by one or as an array. For float, double and s32.
     template <class T> std::vector<T> ReadNumbers() const;
-    template <class T> std::vector<T> ReadList(std::string_view name) const // those of the entry `name`, if it exists
+    template <class T> std::vector<T> ReadList(std::string_view name) const // reads the entry `name`, if it exists
     {
         const CFbxRecord* const list = Find(name);
         return list ? list->ReadNumbers<T>() : std::vector<T>();
@@ -45,7 +45,7 @@ class CFbxDocument {
 public:
     // The file has to outlive the document. Throws CClassicBufferException with the reason when it is damaged.
     explicit CFbxDocument(std::string_view file);
-    static bool HasMark(std::string_view file); // text files need not have one
+    static bool HasMark(std::string_view file); // whether it begins like an FBX file; text files need not
     CFbxDocument(const CFbxDocument&) = delete;
 
     s64 GetVersion() const; // 7400 for 7.4; 0 for the oldest files

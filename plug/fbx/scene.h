@@ -15,7 +15,7 @@ struct SFbxObject {
     const CFbxRecord* Record = nullptr;
     struct SChild {
         const SFbxObject* Object;
-        std::string_view Property; // the property that it drives; empty for a plain member
+        std::string_view Property; // the parent's property that the object drives; empty if it drives none
     };
     std::vector<SChild> Children;
 };
@@ -27,7 +27,7 @@ struct SFbxNode {
     const SFbxObject* Model;
     u32 Parent;
 };
-u32 FindFbxNode(std::span<const SFbxNode> nodes, std::string_view name); // the first one below the root
+u32 FindFbxNode(std::span<const SFbxNode> nodes, std::string_view name); // the first of that name, except the root
 
 // Returns the first entry of `owner` that is called `recordName` and has `text` as its first value, or null. `owner`
 // may be null.
@@ -46,7 +46,7 @@ public:
     std::vector<SFbxNode> GetNodes() const;
 
     double GetNumber(const SFbxObject& object, std::string_view property, double missing) const;
-    double GetSetting(std::string_view property, double missing) const; // of the whole scene
+    double GetSetting(std::string_view property, double missing) const; // a property of the whole scene
 
     // The transform without animation.
     SFbxTransform GetTransform(const SFbxObject& model) const;
@@ -64,7 +64,7 @@ private:
     const CFbxDocument& m_Document;
     std::deque<SFbxObject> m_Objects; // the root first
     std::map<std::string_view, SFbxObject*> m_Keys;
-    std::map<std::string_view, const CFbxRecord*> m_Templates; // properties of a class, for objects that lack them
+    std::map<std::string_view, const CFbxRecord*> m_Templates; // the default properties of each class
     bool m_IsOld;                                              // version 5: no properties and no connections
 };
 

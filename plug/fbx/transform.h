@@ -22,7 +22,9 @@ struct SFbxTransform {
     CFbxVector RotationOffset{}, RotationPivot{}, PreRotation{}, PostRotation{};
     CFbxVector ScalingOffset{}, ScalingPivot{};
     u32 RotationOrder = 0;
-    u32 InheritType = 0; // 0: turned before the parent's scale, 1: after, 2: without the parent's own scale
+    // Tells when the parent's scale acts on a point: before this node's rotation (0) or after it (1). With 2, the
+    // parent's own scale is left out.
+    u32 InheritType = 0;
 
     SFbxMatrix ToGeometric() const; // uses only Translation, Rotation and Scaling
     // Turns Rotation towards `other`, by the part `weight` of the way. If `isAdded`, turns it further by that part of

@@ -20,7 +20,7 @@ template <class T> T LoadFbx(const char* bytes, bool isBigEndian)
     return std::bit_cast<T>(room);
 }
 
-// The bytes of a binary file, one thing after the other.
+// The bytes of a binary file that are still to be read.
 struct SFbxBytes {
     std::string_view Left;
     bool IsBigEndian;

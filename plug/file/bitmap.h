@@ -34,7 +34,7 @@ class CPlugBitmap : public CPlug {
         bool ForceBorderAlpha : 1 = false;
         bool OriginOption : 1 = false, RenderOption : 1 = false; // for the renderer
         u32 Unused : 5 = 0;
-        bool IsImageFromFile : 1 = false; // may be loaded again
+        bool IsImageFromFile : 1 = false; // the image can be loaded again
         u32 BorderAlpha : 8 = 0;
         u32 UnusedToo : 1 = 0;
     };
@@ -45,10 +45,10 @@ class CPlugBitmap : public CPlug {
 
     void SetImage(CMwNodRef<CPlugFileImg> image);
     u32 GetImageNbComp() const { return Image ? Image->Layout().NbComp : 0; }
-    bool HoldsColors() const; // by its usage
+    bool HoldsColors() const; // decided by Usage
     bool HoldsReals() const { return Usage == kFloat || Usage == kRenderFloat; }
     void SetUsage(u32 usage); // ignores numbers that no bitmap can have
-    bool IsLdrColor() const;  // colours of at most eight bits
+    bool IsLdrColor() const;  // whether it holds colours of at most eight bits
     // Saves the image as the kind of file that the name tells. Returns false if it cannot be saved, for example because
     // that kind cannot hold it.
     bool SaveImageToFile(std::u16string_view path) const;
@@ -61,8 +61,8 @@ class CPlugBitmap : public CPlug {
                                   EPixelUpdate update = kNoUpdate); // all zeros, for the caller to fill
     void SetGeneratedImage(const GmVec4& color, u32 width, u32 height, u32 nbComp = 4);
 
-    // Sets who makes the pixels. kRendered uses `render`. The other kinds, except kNoUpdate, start with an empty
-    // request.
+    // Sets how the pixels are made. kRendered uses `render`. The other kinds, except kNoUpdate, start with an empty
+    // pixel request.
     void SetPixelUpdate(EPixelUpdate update, CPlugBitmapRender* render = nullptr);
     EPixelUpdate GetPixelUpdate() const { return Render ? kRendered : m_PixelUpdate; }
     SPlugPixelRequest* GetPixelRequest() const { return m_PixelRequest.get(); }
@@ -80,7 +80,7 @@ class CPlugBitmap : public CPlug {
     void SetTexCoordScale(GmVec2 scale);
     void SetClampedPicture(); // for a picture that is shown once and at full size, like an icon
 
-    // To be called after writing into the fields or the image. A renderer clears the mark.
+    // To be called after writing into the fields or the image. A renderer clears IsChanged.
     void SetChanged();
     bool IsChanged = true;
 

@@ -103,7 +103,7 @@ namespace {
 
 using SBlockPixels = std::array<std::array<u8, 4>, 16>;
 
-// The library reads such a channel only as the alpha of BC3.
+// Decodes a channel of BC4 or BC5. The library reads such a channel only as the alpha of BC3.
 void DecodeChannel(const u8* channel, u32 component, SBlockPixels& pixels)
 {
     u8 block[16] = {}, rgba[16][4];

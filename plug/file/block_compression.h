@@ -6,7 +6,7 @@
 
 // Makes `target` a copy of a Bgra picture in blocks of 4 x 4 pixels: BC1, BC2, BC3, or BC5 of green and red, which is
 // how normal maps are kept. Returns false for other formats, and for pictures that lack the colours the format needs.
-// With `effort` 0 it takes thirty times as long, for about one decibel more.
+// With `effort` 0 it takes thirty times as long, and the quality rises by about one decibel.
 bool CompressToBlocks(const CPlugFileImg& source, EPlugImgFormat format, CPlugFileImg& target, u32 effort = 1);
 
 // Makes `target` a Bgra copy of a picture, with all its levels. Returns false if the picture is neither in Bgra nor in

@@ -7,8 +7,8 @@
 
 #include <squish.h>
 
-// A picture of 4096 x 4096 with its mip chain, as the importer makes it. "ToLibrary" is the time for the same pixels
-// in the library's own loop over all cores, as a part of ours.
+// Compresses a picture of 4096 x 4096 with its mip chain, as the importer does. "ToLibrary" is the time that the
+// library's own loop over all cores takes for as many pixels, divided by our time.
 static void CompressPicture(benchmark::State& state)
 {
     using Clock = std::chrono::steady_clock;

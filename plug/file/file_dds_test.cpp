@@ -10,7 +10,7 @@
 
 using enum EPlugImgFormat;
 
-// An interpolated channel of one pixel: BC4, half of BC5, the alpha of BC3.
+// Decodes an interpolated channel of one pixel: BC4, half of BC5, or the alpha of BC3.
 static u32 DecodeChannel(const u8* block, u32 pixel)
 {
     u64 bits;
@@ -37,7 +37,7 @@ static u32 DecodeColor(const u8* block, u32 pixel, bool canHaveHoles)
     return color;
 }
 
-// As 0xAARRGGBB; the two channels of BC5 as green and red.
+// Returns a pixel as 0xAARRGGBB. The two channels of BC5 become green and red.
 static u32 Decode(const CPlugFileImg& image, u32 x, u32 y, u32 level = 0)
 {
     const SPlugImgMip& mip = image.Mips()[level];
@@ -58,7 +58,7 @@ static u32 Decode(const CPlugFileImg& image, u32 x, u32 y, u32 level = 0)
     }
 }
 
-// Every component changes slowly and in its own way.
+// Makes a picture in which every component changes slowly and in its own way.
 static CMwNodRef<CPlugFileImg> MakePicture(u32 width, u32 height, u32 nbComp)
 {
     std::vector<u8> pixels;
@@ -93,7 +93,7 @@ TEST(BlockCompression, KeepsPicturesInEveryFormat)
 {
     const struct {
         EPlugImgFormat Format;
-        u32 Kept; // of 0xAARRGGBB
+        u32 Kept; // the bits of 0xAARRGGBB that the format keeps
         u32 MipCount;
     } cases[] = {
         { Bc1Dxt1, 0x00FFFFFF, 7 },
@@ -136,7 +136,7 @@ TEST(BlockCompression, NormalMapsNeedNoAlpha)
     EXPECT_FALSE(CompressToBlocks(*MakePicture(16, 16, 1), Bc5Ati2n, grey));
 }
 
-// Edges repeat, so a side below four costs nothing of the picture.
+// A picture smaller than a block fills it by repeating its edges, which takes nothing from its quality.
 TEST(BlockCompression, SmallPictures)
 {
     const CMwNodRef<CPlugFileImg> picture = MakePicture(2, 1, 3);

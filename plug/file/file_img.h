@@ -18,12 +18,12 @@ enum class EPlugImgFormat : u32 {
     Bc5Ati2n,
     None,
 };
-u32 BytesPerBlock(EPlugImgFormat format); // 0 without blocks
+u32 BytesPerBlock(EPlugImgFormat format); // 0 for a format without blocks
 
 struct SPlugImgMip {
     u32 Width, Height, Depth;
     u32 Pitch, Rows; // Pitch is the size of a row in bytes; a row is one of pixels or of blocks
-    size_t Offset;   // within each face
+    size_t Offset;   // in bytes, from the beginning of each face
 
     size_t Size() const { return size_t(Pitch) * Rows * Depth; }
 };
@@ -46,7 +46,7 @@ struct SPlugImgLayout {
     size_t ByteCount() const;
 };
 
-// A picture, a volume or the six faces of a cube, each with smaller versions of itself.
+// A picture, a volume or the six faces of a cube. It may contain smaller versions of itself.
 class CPlugFileImg : public CPlugFile {
     MW_CLASS(CPlugFileImg, CPlugFile)
 
@@ -58,18 +58,20 @@ class CPlugFileImg : public CPlugFile {
     const SPlugImgLayout& Layout() const { return m_Layout; }
     const std::vector<SPlugImgMip>& Mips() const { return m_Mips; }
     const std::vector<u8>& Pixels() const { return m_Pixels; } // face after face, each with all its levels
-    u32 GetPixel(u32 x, u32 y, u32 level = 0) const;           // 0xAARRGGBB of a Bgra image
+    u32 GetPixel(u32 x, u32 y, u32 level = 0) const;           // returns 0xAARRGGBB; only for Bgra images
 
     // For pictures in Bgra:
-    void BuildMips();                       // every smaller version, down to one pixel
-    void DropMips(u32 count);               // the largest ones
+    void BuildMips();                       // makes every smaller version, down to one pixel
+    void DropMips(u32 count);               // removes the `count` largest versions
     void Swizzle(std::string_view pattern); // the new red, green, blue and alpha: "RG0B" moves blue to alpha
     void SetPixel(u32 x, u32 y, u32 argb);
-    bool CopyAt(const CPlugFileImg& source, u32 x, u32 y); // into the largest level; false when it does not fit
+    // Copies `source` into the largest level. Returns false if it does not fit, or is no Bgra image with pixels in
+    // memory.
+    bool CopyAt(const CPlugFileImg& source, u32 x, u32 y);
 
     void FlipRows();
-    bool IsTopFirst = false;       // images from files have the bottom row first
-    CPlugBitmap* Bitmap = nullptr; // the one that shows the image
+    bool IsTopFirst = false;       // images from TGA and DDS files have the bottom row first
+    CPlugBitmap* Bitmap = nullptr; // the bitmap that shows this image, or null
 
 private:
     SPlugImgLayout m_Layout;

@@ -2,7 +2,7 @@
 #include "plug/file/file_dds.h"
 #include "plug/file/file_tga.h"
 
-// Reads arbitrary bytes as an image. What was read must save and turn.
+// Reads arbitrary bytes as an image. An image that could be read must also survive being flipped and saved.
 extern "C" int LLVMFuzzerTestOneInput(const u8* data, size_t size)
 {
     const CLogCapture quiet;

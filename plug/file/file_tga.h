@@ -6,5 +6,5 @@ class CPlugFileTga : public CPlugFileImg {
     MW_CLASS(CPlugFileTga, CPlugFileImg)
 
     bool ReadFromBuffer(CClassicBuffer& buffer) override;
-    bool WriteToBuffer(CClassicBuffer& buffer) override; // bottom row first
+    bool WriteToBuffer(CClassicBuffer& buffer) override; // writes the bottom row first
 };

@@ -4,7 +4,7 @@
 
 enum class EImageCodec : u32 { Jpeg, WebP, JpegXr, Png };
 
-// The program contains no such codecs. Code that has one sets it here. The pictures are in Bgra both ways.
+// The program contains no codecs for these formats. Code that has one sets it here. Both functions use Bgra pictures.
 struct SImageCodecHooks {
     std::vector<u8> (*Encode)(const CPlugFileImg& image, u32 quality) = nullptr; // `quality` is in percent
     CMwNodRef<CPlugFileImg> (*Decode)(std::span<const u8> bytes) = nullptr;

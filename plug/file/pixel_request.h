@@ -3,7 +3,7 @@
 #include "core/nod_link.h"
 #include "plug/file/bitmap.h"
 
-// The pixels that a bitmap asks to get next. Its kind of update tells which fields count.
+// The pixels that a bitmap asks to get next. The bitmap's EPixelUpdate tells which fields count.
 struct SPlugPixelRequest {
     struct SRect {
         u32 X0 = 0, Y0 = 0, X1 = 0, Y1 = 0; // in texels
@@ -11,10 +11,10 @@ struct SPlugPixelRequest {
 
     bool IsWanted = false; // cleared by the code that serves the request
 
-    CMwNodRef<CPlugBitmap> Source; // to copy or blend from
-    std::vector<SRect> Rects;      // to be copied, or written by the owner
+    CMwNodRef<CPlugBitmap> Source; // the bitmap to copy or blend from
+    std::vector<SRect> Rects;      // the parts to copy, or those that the owner writes
 
-    SRect A, B; // to be blended
+    SRect A, B; // the two parts of Source to blend
     float WeightOfA = 1;
 
     CMwNodLink<CMwNod> Owner;

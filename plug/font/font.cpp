@@ -13,7 +13,7 @@ MW_CLASS_TABLE(CPlugFont) = {
 namespace {
 
 constexpr std::string_view kGlyphsName = "FontGlyphs";
-constexpr float kEmbossOffset = 1.f / 16; // of the height
+constexpr float kEmbossOffset = 1.f / 16; // as a share of the font's height
 constexpr GmRect kNoArea = { FLT_MAX, FLT_MAX, -FLT_MAX, -FLT_MAX };
 
 // A character as it is drawn, with x in the direction of writing.

@@ -12,19 +12,19 @@ struct SPlugFontSize {
 };
 
 // Turns a line of text into quads. The screen's left is +x: a line begins at x = 0 and ends at minus its width. Its
-// base is y = 0.
+// base line is y = 0.
 class CPlugFont : public CPlug {
     MW_CLASS(CPlugFont, CPlug)
 
     // The place of a character in a line and in the texture. Lengths are in heights of the font.
     struct SGlyph {
         float Advance = 0;
-        GmRect Quad;    // from the pen, with x in the direction of writing; a blank has no area
+        GmRect Quad;    // measured from the pen, with x in the direction of writing; a blank has no area
         GmRect Texture; // texture coordinates at the quad's edges
     };
     struct SLine {
         SPlugFontSize Size = {};
-        float MaxWidth = 0; // above 0: what lies beyond is cut off
+        float MaxWidth = 0; // if above 0, the part of the line beyond it is cut off
         CUrlLinks* Links = nullptr;
         bool IsDynamic = false; // the geometry will change often
     };
@@ -41,7 +41,7 @@ class CPlugFont : public CPlug {
     virtual float GetAscentRatio() const { return 0.5f; }
 
 protected:
-    virtual std::optional<SGlyph> FindGlyph(char16_t character) const = 0; // none: the character takes no room
+    virtual std::optional<SGlyph> FindGlyph(char16_t character) const = 0; // empty if the character takes no room
     virtual float GetKerning(char16_t /*first*/, char16_t /*second*/) const { return 0; }
     virtual CPlugShader* GetShader() const { return nullptr; }
 };

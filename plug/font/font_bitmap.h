@@ -10,9 +10,10 @@ class CPlugFontBitmap : public CPlugFont {
 
     float GetAscentRatio() const override { return FontHeight ? float(FontAscent) / float(FontHeight) : 0.5f; }
 
-    u32 FontHeight = 0, FontAscent = 0;                      // in texels
-    GmVec2 BBoxCapitalMin{ 1, 1 }, BBoxCapitalMax{ -1, -1 }; // around the capitals, in heights; empty: not known
-    CMwNodRef<CPlugShader> Shader;                           // samples the texture
+    u32 FontHeight = 0, FontAscent = 0; // in texels
+    // The box around the capital letters, in heights of the font. It is empty if it is not known.
+    GmVec2 BBoxCapitalMin{ 1, 1 }, BBoxCapitalMax{ -1, -1 };
+    CMwNodRef<CPlugShader> Shader; // samples the texture
     std::map<char16_t, SGlyph> Glyphs;
     std::map<std::pair<char16_t, char16_t>, float> Kernings;
 

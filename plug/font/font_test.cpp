@@ -10,7 +10,7 @@ namespace {
 
 constexpr GmVec4 kWhite = { 1, 1, 1, 1 };
 
-// Letters half as wide as high; "b" moves closer to an "a". It has been through a file.
+// A font whose letters are half as wide as high. A "b" moves closer to an "a" before it. The font was saved and loaded.
 class Font : public testing::Test {
 protected:
     Font()
@@ -73,7 +73,7 @@ TEST_F(Font, CodesChangeTheLook)
     for (u32 i = 0; i < std::size(colors); ++i) EXPECT_EQ(Quads().GetVertexArray()[4 * i].Color, colors[i]) << i;
 }
 
-// Those of a name end with it, those around it go on.
+// Links that begin between "$<" and "$>" end there. Links from before go on afterwards.
 TEST_F(Font, LinksEndWithTheKeptLook)
 {
     const struct {

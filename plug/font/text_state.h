@@ -12,7 +12,7 @@
 //   $z          the look that the text began with
 //   $l $h $p    begin a link, or end it; "[target]" may follow
 //   $$          a "$"
-// Other letters are codes too, but change nothing.
+// Any other character after a "$" is a code too, but changes nothing.
 struct SPlugFontTextState {
     struct SLook {
         GmVec4 Color{ 1, 1, 1, 1 };
@@ -20,7 +20,7 @@ struct SPlugFontTextState {
     };
     struct SLink {
         u32 Kind = 0;          // 0, 1, 2 for "$l", "$h", "$p"
-        CFastStringInt Target; // empty: the link's own text
+        CFastStringInt Target; // if empty, the link's own text is the target
         bool HasArea = false;
     };
 

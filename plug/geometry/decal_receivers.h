@@ -11,7 +11,7 @@ struct SDecalReceiver {
     };
 
     const CPlugBitmap* Bitmap = nullptr;
-    GmIso4 Location; // of the vertices
+    GmIso4 Location; // from the space of the vertices to that of the scene
     bool HasLightMap = false;
     std::vector<SVertex> Vertices;
     std::vector<u32> Indices;

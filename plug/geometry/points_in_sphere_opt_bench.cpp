@@ -6,7 +6,7 @@
 
 #include <random>
 
-// The processor time that it takes to deal out that many directions.
+// Returns the processor time that it takes to deal `count` directions into columns.
 static double Deal(u32 count)
 {
     std::mt19937 random(count);
@@ -17,7 +17,7 @@ static double Deal(u32 count)
     return ProcessorTime([&] { columns.Build(points, 9); });
 }
 
-// "growth" is how many times as long 2,048 take as 1,024.
+// "growth" tells how many times as long 2,048 directions take as 1,024.
 static void DealDirectionsIntoColumns(benchmark::State& state)
 {
     for (auto _ : state) {

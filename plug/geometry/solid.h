@@ -17,13 +17,13 @@ class CPlugSolid : public CPlug {
     void AddChildTree(CPlugTree* tree);
     CPlugTree* FindTreeById(CMwId name) const;
 
-    // Gives the visuals what their materials say about vertices. Packed normals save space in files. They also mark
-    // solids that were imported since packed normals exist.
+    // Gives the visuals what their materials say about vertices. Packed normals save space in files. They also tell the
+    // solid from older ones, which were imported before normals could be packed.
     void SetVisualFlags(bool packsNormals);
 
     // Returns a new solid with a copy of the model's tree, or null if `model` is no solid.
     static CMwNodRef<CPlugSolid> CreateFromModel(CMwNod* model);
-    void DropModel(); // its tree stays
+    void DropModel(); // forgets the model, but keeps the copy of its tree
 
     // Sounds or particles that are placed in the solid. Each place has an index into Models, and a location.
     struct SPlacements {
@@ -43,7 +43,7 @@ class CPlugSolid : public CPlug {
     std::optional<SPlugPreLight> PreLight;
     u64 WriteTime = 0;
     CHmsItem* Item = nullptr;                    // the item that shows the solid in a scene
-    std::unique_ptr<CPlugSolid_HmsData> HmsData; // made by the scene when it first needs it
+    std::unique_ptr<CPlugSolid_HmsData> HmsData; // made when the light map first needs it
 
 private:
     void SoundAdd() {}
@@ -53,4 +53,4 @@ private:
     CMwNodRef<CPlugTree> m_Tree;
 };
 
-CMwNodRef<CPlugSolid> CreateSolidFromVisual(CPlugVisual& visual, CPlug& shading); // a material or a shader
+CMwNodRef<CPlugSolid> CreateSolidFromVisual(CPlugVisual& visual, CPlug& shading); // `shading` is a material or a shader

@@ -114,7 +114,7 @@ void CPlugSolid2Model::CopyFrom(const CPlugSolid2Model& source)
     Materials = source.Materials;
     MaterialIds = source.MaterialIds;
     ShadedGeoms = source.ShadedGeoms;
-    std::map<const CPlugVisual*, CMwNodRef<CPlugVisual>> copies; // geometries may share one, in other materials
+    std::map<const CPlugVisual*, CMwNodRef<CPlugVisual>> copies; // several geometries may share a visual
     for (SShadedGeom& geom : ShadedGeoms) {
         CMwNodRef<CPlugVisual>& copy = copies[geom.Visual.Get()];
         if (!copy) copy = geom.Visual->NewInstance();
@@ -146,7 +146,7 @@ void CPlugSolid2Model::SkelJointsSort()
         if (SPlugVisualSkin* skin = geom.Visual->GetSkin())
             for (auto& joint : skin->Joints) {
                 u16 place = Skel->GetJointIndex(joint.Name);
-                if (place == kNoJoint && u32(joint.Index) < names.size()) // the joint has another name there
+                if (place == kNoJoint && u32(joint.Index) < names.size()) // the skeleton has another name for the joint
                     place = Skel->GetJointIndex(names[u32(joint.Index)]);
                 if (place != kNoJoint) joint.Index = place;
             }

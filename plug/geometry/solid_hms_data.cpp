@@ -34,7 +34,7 @@ void CPlugSolid_HmsData::CollectTree(const CPlugTree& tree, GmIso4 place)
     for (const CMwNodRef<CPlugTree>& child : tree.GetChilds()) CollectTree(*child, place);
     if (tree.IsKindOf(ClassIdOf<CPlugTreeVisualMip>)) {
         const auto& levels = static_cast<const CPlugTreeVisualMip&>(tree).GetLevels();
-        if (!levels.empty()) CollectTree(*levels[0], place); // the finest
+        if (!levels.empty()) CollectTree(*levels[0], place); // the finest level
     }
     if (tree.Visual && tree.GetShader()) AddVisual(*tree.Visual, place, *tree.GetShader());
 }

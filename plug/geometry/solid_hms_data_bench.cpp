@@ -7,7 +7,8 @@
 
 #include <benchmark/benchmark.h>
 
-// A million triangles. "ToBoxTree" is how many times as long all takes as the tree of boxes alone.
+// Collects a million triangles. "ToBoxTree" tells how many times as long that takes as building the tree of boxes
+// alone.
 static void BuildLightMapTriangles(benchmark::State& state)
 {
     CPlugSolid solid;

@@ -113,7 +113,7 @@ TEST(Tree, CannotStandInTwoPlaces)
     EXPECT_FALSE(child->AddChild(root.Get()));
     EXPECT_FALSE(root->AddChild(child.Get()));
 
-    // The file ends with the child's own children: the root by its number in place of none.
+    // The file ends with the list of the child's children. Puts the root into that list.
     std::vector<u8> file = Save(*root);
     const std::vector<u8> end = Hex("01 00 00 00  00 00 00 00  01 DE CA FA  01 DE CA FA");
     file.resize(file.size() - 12);
@@ -165,7 +165,7 @@ TEST(TreeVisualMip, ShowsTheLevelForADistance)
 
 namespace {
 
-// Makes one child.
+// A generator that makes one child.
 class CTestGenerator : public CPlugTreeGenerator {
     MW_CLASS(CTestGenerator, CPlugTreeGenerator)
 

@@ -33,8 +33,8 @@ std::span<const float> CPlugSphericalHarmonics::GetChannel(u32 channel) const
     return std::span(Coefs).subspan(channel * count, count);
 }
 
-// By Legendre's recurrence over the bands: all functions of one m share a polynomial in x and y, those of -m have its
-// twin.
+// Uses Legendre's recurrence over the bands. The functions of m and -m have the same polynomial in z. They differ in
+// the factor for x and y, which is `cosine` for m and `sine` for -m.
 SShBasis ShEvalBasis(u32 bandCount, const GmVec3& direction)
 {
     constexpr double kFourPi = 12.566370614359173;

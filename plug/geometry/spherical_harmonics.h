@@ -26,6 +26,6 @@ SShBasis ShEvalBasis(u32 bandCount, const GmVec3& direction);
 u32 ShBandOfIndex(u32 index);
 float ShCosineLobeFactor(u32 index); // turns incoming light into the light that a matt surface reflects
 
-// Lowers the higher bands, which would ring around strong lights.
+// Ways to lower the higher bands, which would otherwise make rings around strong lights.
 enum EShWindow : u32 { kShNoWindow, kShLanczos, kShHann };
 float ShWindow(u32 kind, u32 band, u32 bandCount, float sharpness = 1);

@@ -35,7 +35,7 @@ TEST(SphericalHarmonics, SignsAndOrderOfTheBasis)
     const SShBasis basis = ShEvalBasis(3, { 0.6f, 0, 0.8f });
     for (u32 i = 0; i < 36; ++i) EXPECT_NEAR(basis[i], i < 9 ? expected[i] : 0, 1e-6f) << i;
 
-    // One function of each further kind, written out.
+    // Compares one function of each of the bands 3 to 5 with its formula.
     const float x = 0.48f, y = 0.6f, z = 0.64f, root = std::sqrt(kPi);
     const SShBasis all = ShEvalBasis(6, { x, y, z });
     EXPECT_NEAR(all[9], -std::sqrt(70.f) * y * (3 * x * x - y * y) / (8 * root), 1e-6f);

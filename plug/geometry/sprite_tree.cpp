@@ -47,7 +47,8 @@ GmRect GetTextureRect(const SPlugSprite& sprite)
     return { u - margin.x, v - margin.y, u + width + margin.x, v + height + margin.y };
 }
 
-// Returns the tree's visual, with `slot` as its last one. If the tree has none of the kind V, it gets a new one.
+// Returns the tree's visual, resized so that `slot` is its last slot. If the tree has no visual of the kind V, it gets
+// a new one.
 template <class V> V& PrepareVisual(CPlugTree& tree, u32 slot, u32 vertexCount)
 {
     if (!dynamic_cast<V*>(tree.Visual.Get())) tree.Visual = new V;
@@ -75,7 +76,8 @@ void BuildQuad(CPlugTree& tree, const SPlugSprite& sprite)
         SetTexCoords(visual, sprite.Slot * kQuadVertexCount + i, GetTextureRect(sprite), kShares[i]);
 }
 
-// Where the four lines of a frame cross one axis: from its middle, and as shares of the picture.
+// Where the four lines of a frame lie along one axis: Places from the middle of the frame, Shares as shares of the
+// picture.
 struct SFrameLines {
     SFrameLines(float size, float borderSize, u32 borderPercent)
     {
@@ -128,7 +130,7 @@ bool BuildSpriteTree(CMwNodRef<CPlugTree>* tree, CMwNod* source, const SPlugSpri
     }
     if (!*tree) *tree = new CPlugTree;
     CPlugTree& shown = **tree;
-    if (!shown.Visual) shown.Flags.IsVisible = true; // it may be hidden for want of a picture
+    if (!shown.Visual) shown.Flags.IsVisible = true; // it may be hidden because it had no picture
     if (sprite.Visual) {
         shown.SetVisualAndShading(*sprite.Visual, *shading);
         return true;

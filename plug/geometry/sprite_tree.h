@@ -19,7 +19,7 @@ struct SPlugSprite {
     GmVec2 CellMargin = {}; // around the cell; minus half a texel keeps its neighbours out
 
     // With a border the picture is a frame of nine parts, whose corners keep their size while the rest stretches.
-    u32 BorderPercentX = 0, BorderPercentY = 0; // of the picture, both sides together
+    u32 BorderPercentX = 0, BorderPercentY = 0; // how much of the picture both sides take together
     GmVec2 BorderSize = {};                     // of one side
 
     u32 Slot = 0; // the sprite's place in a visual, which can hold many; those after it are dropped

@@ -14,7 +14,7 @@ TEST(SpriteTree, ShowsOneCellOfAnImage)
 {
     const CMwNodRef<CPlugFileImg> image = new CPlugFileImg;
     CMwNodRef<CPlugTree> tree;
-    // Of 64 by 32 texels.
+    // The margins leave out half a texel on each side, for an image of 64 by 32 texels.
     ASSERT_TRUE(BuildSpriteTree(
         &tree, image.Get(),
         { .Position = { 1, 2, 0 }, .Cell = 5, .Columns = 4, .Rows = 2, .CellMargin = { -0.5f / 64, -0.5f / 32 } }));
@@ -37,7 +37,7 @@ TEST(SpriteTree, FramesKeepTheirCorners)
     const CMwNodRef<CPlugShader> shader = new CPlugShaderApply;
     CMwNodRef<CPlugTree> tree;
     BuildSpriteTree(&tree, shader.Get(), {});
-    // Only half of the borders fit its height.
+    // The frame is half as high as its two borders together.
     SPlugSprite frame = {
         .Size = { 10, 1 }, .Position = { 0, 0, 3 }, .BorderPercentX = 40, .BorderPercentY = 40, .BorderSize = { 1, 1 }
     };

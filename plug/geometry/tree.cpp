@@ -304,8 +304,8 @@ CMwNodRef<CPlugTree> CPlugTree::DeepCopy() const
     return copy;
 }
 
-// Content that a generator makes again after loading is not saved. Files that are only for reading contain it as plain
-// content, without the generator, unless the generator is to stay.
+// Content that a generator makes again after loading is not saved. Archives of the letter R, which most files are,
+// contain it as plain content without the generator, unless IsToKeepInSaveAsRelease is set.
 void CPlugTree::ArchiveContent(CClassicArchive& archive)
 {
     Name.Archive(archive);

@@ -85,10 +85,10 @@ class CPlugTree : public CPlug {
     // `ancestor` is null. Without `withOwn`, the tree's own location is left out.
     GmIso4 GetLocationToAncestor(const CPlugTree* ancestor = nullptr, bool withOwn = true) const;
 
-    void UpdateBBox();    // from the leaves up
-    void UpdateOwnBBox(); // from the boxes that the children have
+    void UpdateBBox();    // of this tree and all below it, from the leaves up
+    void UpdateOwnBBox(); // from its visual and the boxes that the children have
 
-    // Trees that show nothing are no longer visible and cast no shadow.
+    // Hides trees that show nothing, and turns off their shadows.
     void PruneVisibilityFlags();
 
     // For trees whose content depends on the view. RenderBefore is called last, and only for trees with
@@ -118,7 +118,7 @@ class CPlugTree : public CPlug {
     CMwNodRef<CPlugVisual> Visual;
     SSubVisual SubVisual;
     u32 SplitVisualIndex = 0, SplitVisualCount = 0;
-    CMwNodRef<CPlugShader> Shader; // the tree's own
+    CMwNodRef<CPlugShader> Shader; // the tree's own, which is used in place of the material's
     CMwNodRef<CPlugMaterial> Material;
     CMwNodRef<CPlugSurface> Surface;
     CMwNodRef<CFuncTree> FuncTree;

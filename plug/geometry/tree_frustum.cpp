@@ -20,7 +20,7 @@ MW_CLASS_TABLE(CPlugTreeFrustum) = {
         FIELD(NbPointZ, SET(SetNbPointZ)),
     },
     .Chunks = {
-        // Grids of older files are made anew, always with the same points.
+        // Grids of older files are made anew, always with 20 x 20 points.
         {0x000, kReadOnly, [](Self& tree, CClassicArchive& archive) {
             CMwNodRef<CMwNod> former;
             archive.DoReal(&tree.FarZ);
@@ -114,10 +114,10 @@ void CPlugTreeFrustum::UpdateForView(SPlugTreeView& view)
     GmFrustum wider = view.Frustum;
     wider.ScaleWindow(1.02f, 1.2f);
     const std::array inView = wider.GetCornersAtDepth(wider.ZNear);
-    constexpr u32 kRound[] = { 0, 2, 3, 1 }; // the corners one after the other
+    constexpr u32 kRound[] = { 0, 2, 3, 1 }; // the order of the corners around the window
     struct SCorner {
         GmVec3 Dir, Point;
-        float Dist = 0; // to the ground along the ray; negative behind the camera, 0 for none
+        float Dist = 0; // to the ground along the ray; negative behind the camera, 0 if the ray is level
 
         bool IsAhead() const { return Dist > 0; }
     };

@@ -10,7 +10,7 @@ class CPlugTreeFrustum : public CPlugTree {
     MW_CLASS(CPlugTreeFrustum, CPlugTree)
 
     CPlugTreeFrustum();
-    CMwNodRef<CPlugTree> Copy(bool withGenerated) const override; // with grids of its own, for other views
+    CMwNodRef<CPlugTree> Copy(bool withGenerated) const override; // gives the copy its own grids, for other views
 
     // Sets how many visuals share how many points along each side. There is at least one visual, with at least two
     // points along each side. The number of points becomes a multiple of the number of visuals.

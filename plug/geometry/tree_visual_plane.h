@@ -12,7 +12,7 @@ public:
         EPlane Plane = XY;
         bool IsFlipped = true;
         GmVec2 Size{ 5, 5 }, Step{ 1, 1 }, Margin; // the first line comes a margin and a step from the edge
-        float Lift = 0;                            // of the lines, along the normal
+        float Lift = 0;                            // of the grid lines, along the normal
         float QuadOffset = -0.01f;                 // of the rectangle: behind the lines, so that they stay visible
     };
 

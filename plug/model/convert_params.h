@@ -1,18 +1,19 @@
 #pragma once
 
-// How much polygons, vertices and corners may differ and still count as one.
+// How much vertices and corners may differ and still count as one, and how small a triangle counts as nothing.
 struct SPlugModelMeshTolerances {
     float PositionTolerance = 1e-5f;
     float UvTolerance = 1.f / 4096;
     float AreaTolerance = 1e-10f;   // for twice the area of a triangle
     float NormalAngleTolerance = 5; // percent of half a turn
-    float ColorTolerance = 5;       // percent
+    float ColorTolerance = 5;       // percent of the greatest squared difference
 };
 
 // How an imported model is converted.
 struct SPlugModelConvertParams {
     bool IsPrepareTree = false; // first flattens the model's tree, so that it has fewer nodes and meshes
-    // If this is '_', a prepared tree has "_Door" as the damaged form of "Door". 0: there are no such pairs.
+    // The prefix of damaged parts in a prepared tree: with '_', "_Door" is the damaged form of "Door". 0 if there are
+    // none.
     char DamagePartPrefix = 0;
     bool IsMergeLodMeshes = true; // needs IsPrepareTree
     bool IsRooted = true;         // whether the trees made for nodes and meshes are rooted

@@ -14,7 +14,7 @@ struct SPlugModelLodLevel {
 };
 std::vector<SPlugModelLodLevel> ReadOldLodLevels(CClassicArchive& archive);
 
-// Can be copied as a value. The copy refers to the same meshes.
+// The data of a CPlugModelLodMesh, which can be copied as a value. The copy refers to the same meshes.
 struct SPlugModelLodMeshData {
     struct SIdValue {
         CMwId Id;

@@ -28,7 +28,8 @@ struct SQuantizer {
     float Low = FLT_MAX, High = -FLT_MAX;
 };
 
-// While it writes, it removes from `Mode` each packed form that would damage a value: see DoBlock.
+// Reads or writes the lists of a model. While it writes, it removes from `Mode` each packed form that would damage a
+// value: see DoBlock.
 class COpModelArchiver {
 public:
     COpModelArchiver(CClassicArchive& archive, u32 mode) : Mode(mode), m_Archive(archive) {}

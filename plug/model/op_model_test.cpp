@@ -112,7 +112,7 @@ TEST(OpModel, IsNotSavedWhenNoReaderWouldTakeIt)
     const CLogCapture quiet;
     CPlugOpModel model;
     model.Data.ItemIds.resize(2);
-    EXPECT_TRUE(SaveFile(model).empty()); // without their words
+    EXPECT_TRUE(SaveFile(model).empty()); // the items lack their words
     model.Data.ItemIds.resize(10000);
     model.Data.ItemWords.resize(10000);
     EXPECT_TRUE(SaveFile(model).empty());

@@ -1,4 +1,4 @@
-// Any text is a model, and that becomes a solid that can be saved and loaded.
+// Tests that any text can be read as a model, and that a solid made of it can be loaded again after it was saved.
 #include "core/log.h"
 #include "plug/model/conversion/model_to_solid.h"
 #include "plug/model/reader_obj.h"

@@ -71,7 +71,7 @@ TEST(ObjReader, CountsWithinGroupsOrThroughTheFile)
             std::string vertices;
             for (const GmVec3& at : cube->Positions)
                 vertices += Format("v %g %g %g\n", at.x / 2 + float(group), at.y / 2, at.z / 2);
-            // More than the faces before them have numbers for.
+            // Adds 20 vertices that no face uses.
             for (u32 unused = 0; !isNameFirst && group == 2 && unused < 20; ++unused) vertices += "v 0 0 0\n";
             text += isNameFirst ? "g cube\n" + vertices : vertices + "g cube\n";
             for (u32 i = 0; i < 24; ++i)

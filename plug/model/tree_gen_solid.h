@@ -10,10 +10,10 @@ class CPlugTreeGenSolid : public CPlugTreeGenerator {
     CPlugTreeGenSolid();
     ~CPlugTreeGenSolid() override;
 
-    void Generate(CPlugTree& tree) override; // without merging, one earlier copy stays
+    void Generate(CPlugTree& tree) override; // without merging, one earlier copy stays beside the new one
     void ClearGenerated(CPlugTree& tree) override;
     bool Copies(const CPlugTree& tree) const override;
-    bool CorrectsOlderFiles() const override; // it finds its copies by their name
+    bool CorrectsOlderFiles() const override; // if the solid's tree has a name, by which its copies are found
 
     CPlugSolid* GetSolid() const;
     void SetSolid(CPlugSolid* solid); // does nothing if `solid` shows this generator itself

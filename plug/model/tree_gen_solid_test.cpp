@@ -29,7 +29,7 @@ CPlugTree* AddChild(CPlugTree& parent, const char* name, bool isRooted = true)
     return child;
 }
 
-// Generated ones with a star.
+// Returns the names of the children, with a star behind those that were generated.
 std::string ChildsOf(const CPlugTree& tree)
 {
     std::string names;
@@ -42,7 +42,7 @@ CMwNodRef<CPlugVisual> MakeSquareVisual(u32 cuts = 1)
     return MakeSurface(cuts, cuts, [](float u, float v) { return GmVec3{ u, v, 0 }; }).Get();
 }
 
-// Shows a post: a square that stands away from its origin.
+// The generator shows a post: a square that stands away from its origin.
 class TreeGenSolid : public testing::Test {
 protected:
     TreeGenSolid()
@@ -148,7 +148,7 @@ TEST_F(TreeGenSolid, KeepsOneOfTheCopiesThatANodeHas)
     EXPECT_EQ(ChildsOf(mixed), "Post_1* Post* ");
 }
 
-// Each load looks whether there is something to correct.
+// A node that is saved and loaded again and again does not get more and more copies.
 TEST_F(TreeGenSolid, NodesDoNotGrowInFiles)
 {
     for (const char* name : { "Post", "" }) {
@@ -213,7 +213,7 @@ TEST_F(TreeGenSolid, WhatCannotBeMergedIsCopied)
 TEST_F(TreeGenSolid, CopiesForAllAreLeftOutWhenTheyAreTooMany)
 {
     const CLogCapture quiet;
-    m_Post->Visual = MakeSquareVisual(150); // 300 of them are no mesh
+    m_Post->Visual = MakeSquareVisual(150); // 300 of these are too large for one visual
     for (u32 i = 0; i < 1000; ++i) AddChild(*m_Post, "Part");
     const auto scene = MakeScene(true);
     for (u32 i = 0; i < 300; ++i) AddChild(*scene, "Node")->SetGenerator(m_Generator.Get(), false);

@@ -30,7 +30,7 @@ class CPlugTreeGenText : public CPlugTreeGenerator {
     EAlignHorizontal AlignHorizontal = EAlignHorizontal::None;
     EAlignVertical AlignVertical = EAlignVertical::None;
     float ClipLength = -1;                      // the greatest width of lines, if above 0
-    u32 MaxLine = kSingleLine;                  // lines that are kept: the first, or with Bottom the last; 0: all
+    u32 MaxLine = kSingleLine;                  // how many lines are kept: the first, or with Bottom the last; 0: all
     u32 ClipLineMin = 0, ClipLineMax = kNoLine; // lines outside this range are hidden
 
     // Not saved.

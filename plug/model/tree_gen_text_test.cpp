@@ -22,15 +22,15 @@ protected:
                 m_Font->Glyphs[char16_t(c)] = { 1, { 0, 0, 1, 1 }, { float(c), 0, float(c), 0 } };
         };
         addGlyphs(u' ', u'z');
-        addGlyphs(u'\u3000', u'\u9FFF'); // of China and Japan
-        addGlyphs(u'\uAC00', u'\uD7A3'); // of Korea
+        addGlyphs(u'\u3000', u'\u9FFF'); // Chinese and Japanese
+        addGlyphs(u'\uAC00', u'\uD7A3'); // Korean
         addGlyphs(u'\uFF01', u'\uFF5E');
         m_Text->Font = m_Font.Get();
         m_Text->Height = m_Text->RatioXY = 1;
         m_Node->SetGenerator(m_Text.Get(), false);
     }
 
-    // Each ended by a bar.
+    // Returns the lines that are shown, each with a bar at its end.
     std::string Lines()
     {
         m_Node->Generate(true);
@@ -108,7 +108,7 @@ TEST_F(TreeGenText, WrapsAndLimitsLines)
     EXPECT_EQ(m_Text->GetLineCount(), 0u);
 }
 
-// Their sentences have no blanks. Punctuation stays with its letter.
+// Chinese and Japanese sentences have no blanks. Punctuation stays with its character.
 TEST_F(TreeGenText, WrapsChineseAndJapanese)
 {
     m_Text->ClipLength = 6;
@@ -144,7 +144,7 @@ TEST_F(TreeGenText, AlignsWhereverTheNodeStands)
         { 0, 4, EAcross::HCenter, VCenter2, { -1.5f, -1, 1.5f, 1 } },
         { 0, 4, EAcross::Right, Bottom, { 0, 0, 3, 2 } },
         { CPlugTreeGenText::kSingleLine, 9, EAcross::Left, Top, { -5, -1, 0, 0 } },
-        { CPlugTreeGenText::kSingleLine, 1, EAcross::Left, Top, { -1, -1, 0, 0 } }, // of which two are shown
+        { CPlugTreeGenText::kSingleLine, 1, EAcross::Left, Top, { -1, -1, 0, 0 } }, // shows two characters, squeezed
         { CPlugTreeGenText::kSingleLine, 2.5f, EAcross::HCenter, VCenter, { -1.25f, -0.25f, 1.25f, 0.75f } },
         { CPlugTreeGenText::kSingleLine, 2.5f, EAcross::Right, VCenter2, { 0, -0.375f, 2.5f, 0.625f } },
     };
@@ -155,11 +155,11 @@ TEST_F(TreeGenText, AlignsWhereverTheNodeStands)
         m_Text->AlignVertical = each.Align;
         EXPECT_EQ(Bounds(), each.Bounds) << &each - cases;
     }
-    m_Text->Text = u"  ab"; // whose blanks have no glyphs
+    m_Text->Text = u"  ab"; // the blanks show nothing, so they do not count
     EXPECT_EQ(Bounds().XMin, 0);
 }
 
-// Whoever writes a long line does not write the next one, whatever the rest of his begins with.
+// Rows that continue a line are indented. Otherwise the rest of a player's line could look like somebody else's line.
 TEST_F(TreeGenText, MayIndentWhatWraps)
 {
     m_Text->ClipLength = 5;
@@ -187,7 +187,7 @@ TEST_F(TreeGenText, LinksFollowTheirGlyphs)
     ASSERT_EQ(links.GetLinks().size(), 2u);
     EXPECT_EQ(links.GetLinks()[1].Tree, m_Node->GetChilds()[1].Get());
 
-    // On the second page the link goes on, however often that is drawn.
+    // If only the later lines are shown, the link goes on there, however often they are built.
     m_Text->ClipLineMin = 1;
     m_Text->ClipLineMax = 2;
     for (u32 i = 0; i < 3; ++i) {

@@ -62,7 +62,8 @@ bool SGmSweptOverlap::Update(const SGmSweptAxis& axis)
 {
     constexpr float kStill = 0.00001f;
     const float speed = axis.Speed;
-    const float along = axis.MaxB - axis.MinA, against = axis.MaxA - axis.MinB; // the ways out of b, below 0 outside
+    // How far a has to move along or against the axis to leave b. Below 0 if it lies outside on that side.
+    const float along = axis.MaxB - axis.MinA, against = axis.MaxA - axis.MinB;
     const auto begin = [&](float time, const GmVec3& normal, const GmVec3& point) {
         if (time <= Begin) return true;
         Begin = time;

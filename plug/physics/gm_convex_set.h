@@ -46,11 +46,11 @@ bool GmConvexSeparatingAxisTest(const SGmConvexSet& a, const SGmConvexSet& b, fl
 struct SGmSweptAxis {
     GmVec3 Dir;
     float MinA, MaxA, MinB, MaxB;
-    float Speed;            // of a along the axis
-    GmVec3 Lowest, Highest; // points of a
+    float Speed;            // of body a along the axis
+    GmVec3 Lowest, Highest; // points of body a
 };
 
-// The part of a step in which two bodies overlap along each axis that was looked at.
+// The part of a step in which two bodies overlap along all axes that were looked at.
 struct SGmSweptOverlap {
     bool Update(const SGmSweptAxis& axis); // false when they can't meet in this step
 
@@ -60,7 +60,7 @@ struct SGmSweptOverlap {
 
     float Begin = -std::numeric_limits<float>::max(), End = std::numeric_limits<float>::max();
     GmVec3 Normal; // where they meet; points towards a
-    GmVec3 Point;  // of a, at the start of the step
+    GmVec3 Point;  // the point of a that meets b, at the start of the step
 };
 
 // Returns false if a cannot meet b during `motion`.

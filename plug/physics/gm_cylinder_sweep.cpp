@@ -35,7 +35,7 @@ SGmSweptAxis SCylinderSweep::Project(const GmVec3& dir, const GmVec3& lowest, co
 SGmSweptAxis SCylinderSweep::Project(const GmVec3& dir) const
 {
     const float along = Dot(dir, Up);
-    GmVec3 aside = Cross(Cross(Up, dir), Up); // perpendicular to Up, however short it is
+    GmVec3 aside = Cross(Cross(Up, dir), Up); // exactly perpendicular to Up, even if `dir` is almost parallel to it
     aside.Normalize();
     const GmVec3 low = along > 0 ? Base : GetTop(), high = along > 0 ? GetTop() : Base;
     return Project(dir, low - aside * Radius, high + aside * Radius, 0);
@@ -69,8 +69,8 @@ bool SCylinderSweep::PassesCornerAxes() const
     return true;
 }
 
-// Tests an axis that only counts if the two are apart along it at the start. It does not influence how they are pushed
-// out of each other.
+// Tests an axis that only counts if the cylinder and the triangle are apart along it at the start. It does not
+// influence how they are pushed out of each other.
 bool SCylinderSweep::PassesGap(GmVec3 dir) const
 {
     if (!dir.Normalize()) return true;
@@ -78,34 +78,35 @@ bool SCylinderSweep::PassesGap(GmVec3 dir) const
     return (axis.MinA <= axis.MaxB && axis.MinB <= axis.MaxA) || Overlap.Update(axis);
 }
 
-// At most two points of a rim run into the line of an edge. There, the axis to test is perpendicular to both the edge
-// and the rim.
+// Tests the points where the rim of a flat end meets the line of an edge, as seen along the motion. There are two at
+// most. At each, the axis to test is perpendicular to both the edge and the rim.
 bool SCylinderSweep::PassesRim(float level, const GmVec3& corner, const GmVec3& edge, const GmVec3& way) const
 {
     GmVec3 across = Cross(edge, way), points[2];
     if (!across.Normalize()) return true;
-    const GmPlane swept = { across, Dot(across, Base + Up * level - corner) }; // seen from the middle of the rim
+    const GmPlane swept = { across, Dot(across, Base + Up * level - corner) }; // relative to the middle of the rim
     const u32 count = GmCirclePlaneIntersect({ {}, Up, Radius }, swept, points);
     return std::all_of(points, points + count, [&](const GmVec3& at) { return PassesGap(Cross(edge, Cross(at, Up))); });
 }
 
-// The axes above treat the cylinder as a prism, which also meets what only passes by. These axes follow its round side:
-// with them, the axis along which the two first touch is among those tested, and so is one that separates them if they
-// never touch.
+// The other functions treat the cylinder as a prism, which also meets triangles that only pass by. The axes here follow
+// its round side: with them, the axis along which the two first touch is among those tested, and so is one that
+// separates them if they never touch.
 bool SCylinderSweep::PassesRoundAxes() const
 {
     GmVec3 way = Motion;
-    if (!way.Normalize()) way = Up; // at rest, any way tells whether they overlap
+    if (!way.Normalize()) way = Up; // without motion, any direction tells whether they overlap
     if (!PassesGap(Cross(Up, way))) return false;
     for (u32 i = 0; i < 3; ++i) {
         GmVec3 edge = GetEdge(i);
         edge.Normalize();
-        // The first axis is for an edge that passes by. The second test is for the corner, which meets the side as an
-        // upright edge through it would.
+        // The first axis is for an edge that passes by. The second test is for the corner, which meets the round side
+        // in the same way as an upright edge through it.
         if (!PassesGap(Cross(edge, way)) || !PassesRim(0, Corners[i], Up, way)) return false;
         for (const float level : { 0.0f, Height }) {
             if (!PassesRim(level, Corners[i], edge, way)) return false;
-            // The corner passes by the rim, along whose tangent it crosses that level.
+            // A corner may also pass by the rim. `tangent` is the direction of the rim at the point nearest to where
+            // the corner crosses its level.
             const GmVec3 to = Corners[i] - Base - Up * level;
             const GmVec3 tangent = Cross(to * Dot(Up, way) - way * Dot(Up, to), Up);
             if (!PassesGap(Cross(tangent, way))) return false;

@@ -34,6 +34,7 @@ struct SGmSphereTouch {
     GmVec3 Depth, Normal, Point; // Point is on the triangle
     bool IsOnFace = false;
 };
-// Returns how a sphere in front of a triangle touches it: at its face, an edge or a corner.
+// Returns how a sphere in front of a triangle touches it: at its face, an edge or a corner. Returns nothing if it does
+// not.
 std::optional<SGmSphereTouch> GmTouchTriangle(const GmVec3& center, float radius, const std::array<GmVec3, 3>& corners,
                                               const GmVec3& normal);

@@ -6,7 +6,7 @@
 #include <span>
 #include <vector>
 
-// Files and class members name the shapes by these values. Some of them have no class.
+// Files and class members name the shapes by these values. Some of the shapes have no class.
 enum class EGmSurfType : u32 {
     Sphere,
     Ellipsoid,
@@ -45,7 +45,8 @@ public:
     GmSurf& operator=(const GmSurf&) = delete;
 
     static GmSurfRef CreateByType(EGmSurfType type); // with a default size; null for a type without a class
-    // Archives the type, then the shape. Compounds may hold compounds, to a depth that no real one reaches.
+    // Archives the type, then the shape. A compound may hold compounds: `depth` counts them, up to a limit that no real
+    // file reaches.
     static void ArchiveByType(CClassicArchive& archive, GmSurfRef* surf, u32 depth = 0);
 
     virtual void Archive(CClassicArchive& archive, u32 depth = 0) = 0;
@@ -76,7 +77,7 @@ public:
     void SetSurfaceIdsFromMaterials(std::span<const u8> ids) override { SurfaceId = SurfaceIdOf(ids, MaterialIndex); }
     void SetSurfaceId(u8 id) override { SurfaceId = id; }
 
-    u16 MaterialIndex = 0; // into the materials of the owning CPlugSurface
+    u16 MaterialIndex = 0; // index among the materials of the owning CPlugSurface
     u8 SurfaceId = 0;      // not stored: it follows from the material
 
 protected:

@@ -5,7 +5,8 @@
 
 #include <benchmark/benchmark.h>
 
-// Hills of squares of a metre: a larger mesh covers more ground, so that a query finds as much in any of them.
+// Makes hills of squares of one metre. A larger mesh covers more ground, so that a query finds as much in it as in a
+// small one.
 static void MakeHills(u32 size, GmSurfMesh* mesh)
 {
     for (u32 x = 0; x <= size; ++x)
@@ -21,9 +22,9 @@ static void MakeHills(u32 size, GmSurfMesh* mesh)
 
 enum EQuery { SphereContacts, SphereSweep, BoxSweep, RayCast };
 
-// Queries from random places within a square: one as large as the mesh shows what waiting for memory adds.
-// "Found" counts the records of one, and "Faster" is how many times as long it takes to look at the box of every
-// triangle, the least that a query without the tree must do.
+// Makes queries at random places within a square of the mesh. A square as large as a big mesh shows how much time the
+// waits for memory add. "Found" is the average number of results of a query. "Faster" tells how many times as long it
+// takes to look at the box of every triangle, which is the least that a query without the tree must do.
 static void QueryMesh(benchmark::State& state, EQuery query)
 {
     const u32 size = u32(state.range(0));
@@ -72,7 +73,7 @@ static void QueryMesh(benchmark::State& state, EQuery query)
     state.counters["Faster"] = inLoops / kLoopCount / (inTree / count);
 }
 
-// 10,000, 100,000 and a million triangles.
+// Meshes of 10,000, 100,000 and a million triangles.
 static void Sizes(benchmark::internal::Benchmark* benchmark)
 {
     benchmark->ArgNames({ "size", "within" })->Iterations(200000);
@@ -84,7 +85,7 @@ BENCHMARK_CAPTURE(QueryMesh, SphereSweep, SphereSweep)->Apply(Sizes);
 BENCHMARK_CAPTURE(QueryMesh, BoxSweep, BoxSweep)->Apply(Sizes);
 BENCHMARK_CAPTURE(QueryMesh, RayCast, RayCast)->Apply(Sizes);
 
-// A wall across x, four vertices to each face, as an editable mesh gives it.
+// Makes a wall at x = 0. Each face has four vertices of its own, as in the mesh that an editor gives.
 static void WeldWall(benchmark::State& state)
 {
     GmSurfMesh wall;

@@ -23,8 +23,8 @@ public:
     std::vector<SPart> Parts; // each has a surface
 };
 
-// Shares the surfaces of a compound with others, but has its own locations for them, for instance for the moving parts
-// of a vehicle. Files hold nothing of it.
+// Places the surfaces of a shared compound at locations of its own, for instance for the moving parts of a vehicle.
+// Files hold nothing of it.
 class GmSurfCompoundInstance : public GmSurf {
 public:
     GmSurfCompoundInstance() : GmSurf(EGmSurfType::CompoundInstance) {}

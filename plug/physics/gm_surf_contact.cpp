@@ -27,7 +27,7 @@ static bool Add(Contacts* contacts, const SGmSurfPlaced& a, const SGmSurfPlaced&
     return true;
 }
 
-// The first sphere that overlaps gives the only contact.
+// Adds one contact at most: for the first sphere of `b` that overlaps.
 static bool SphereSpheres(const SGmSurfPlaced& a, const SGmSurfPlaced& b, Contacts* contacts)
 {
     const GmVec3& center = a.Location.Transl;
@@ -60,7 +60,7 @@ static bool EllipsoidEllipsoid(const SGmSurfPlaced& a, const SGmSurfPlaced& b, C
     return Add(contacts, a, b, {}, normal, centerA - toA * reachA, centerB + toA * reachB);
 }
 
-// A sphere with its centre in the box does not touch it.
+// Adds no contact if the centre of the sphere is inside the box.
 static bool SphereBox(const SGmSurfPlaced& a, const SGmSurfPlaced& b, Contacts* contacts)
 {
     const float radius = a.As<GmSurfSphere>().Radius;
@@ -154,7 +154,7 @@ std::optional<SGmSphereTouch> GmTouchTriangle(const GmVec3& center, float radius
 {
     const float height = Dot(normal, center - corners[0]);
     if (!(height >= 0 && height <= radius)) return {};
-    const float cut = std::sqrt(radius * radius - height * height); // radius of the circle in the plane
+    const float cut = std::sqrt(radius * radius - height * height); // radius of the circle that the plane cuts out
     const GmVec3 foot = center - normal * height, front = RunsBackwards(corners, normal) ? -normal : normal;
     for (u32 i = 0; i < 3; ++i) {
         const GmVec3 &from = corners[i], &to = corners[(i + 1) % 3];
@@ -180,7 +180,8 @@ std::optional<SGmSphereTouch> GmTouchTriangle(const GmVec3& center, float radius
     return SGmSphereTouch{ normal * (radius - height), normal, foot, true };
 }
 
-// Calls `use` for each triangle that the box meets, in the space of the mesh. Returns whether this added contacts.
+// Calls `use` for each triangle whose box meets `box`, which is in the space of the mesh. Returns whether this added
+// contacts.
 template <class T>
 static bool AddPerTriangle(const GmSurfMesh& mesh, const GmBoxAligned& box, Contacts* contacts, T use)
 {

@@ -124,8 +124,8 @@ void GmSurfMesh::Transform(const GmIso4& location)
     Rebuild();
 }
 
-// Each vertex joins the first kept one near it among those that lie further along x, or else the next one after it if
-// that is near.
+// Joins each vertex to one that was kept before, or keeps it. First looks near it among those whose x is at least as
+// great, and takes the one with the greatest x. If there is none, only tries the kept vertex with the next smaller x.
 void GmSurfMesh::WeldVertices(float maxSquaredDistance)
 {
     constexpr u32 kNone = 0xFFFFFFFF;

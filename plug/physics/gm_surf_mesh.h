@@ -40,7 +40,7 @@ public:
         const auto& [a, b, c] = triangle.Vertices;
         return { Vertices[a], Vertices[b], Vertices[c] };
     }
-    const GmBoxTree& GetTree() const { return m_Tree; } // over the triangles
+    const GmBoxTree& GetTree() const { return m_Tree; } // finds triangles by their boxes
 
     CFastBuffer<GmVec3> Vertices;
     CFastBuffer<STriangle> Triangles;

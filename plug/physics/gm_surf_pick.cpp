@@ -20,10 +20,11 @@ static SGmSurfPickResult PickSphere(const GmLine& ray, float time, const GmVec3&
     return { time, GetPointTowards(center, aside, radius) };
 }
 
-// Returns the axis of a capsule as if `Start` were its middle, though editors, drawing and sweeps take it as one end.
 static GmSegment GetAxis(const GmSurfCapsule& capsule, const GmIso4& place)
 {
-    return { GmVec3(capsule.Start).MultIso4(place), GmVec3(capsule.Direction).MultMat3(place), capsule.Length / 2 };
+    const float half = capsule.Length / 2;
+    return { (capsule.Start + capsule.Direction * half).MultIso4(place), GmVec3(capsule.Direction).MultMat3(place),
+             half };
 }
 
 static SGmSurfPickResult PickCapsule(const GmLine& ray, const GmSurfCapsule& capsule, const GmIso4& place)
@@ -94,7 +95,8 @@ u32 GmSurfPickItems(const GmLine& ray, std::span<const SGmSurfPickItem> items, c
     u32 id = kNothingPicked;
     for (const SGmSurfPickItem& item : items) {
         SGmSurfPickResult pick;
-        if (!GmSurfPick(ray, item, &pick) || !(pick.Time > 0 && pick.Time < best)) continue; // behind it: unseen
+        // Items behind the origin of the ray cannot be seen.
+        if (!GmSurfPick(ray, item, &pick) || !(pick.Time > 0 && pick.Time < best)) continue;
         const GmVec3 onRay = ray.Point + ray.Dir * pick.Time;
         if (!(GmScreenDistanceSquared(projection, onRay, pick.Point) < tolerance * tolerance)) continue;
         best = pick.Time;

@@ -11,7 +11,7 @@ inline constexpr u32 kNothingPicked = 0xFFFFFFFF;
 struct SGmSurfPickResult {
     float Time = std::numeric_limits<float>::max(); // along the ray; negative behind its origin
     GmVec3 Point;                                   // where the ray enters, or the nearest point if it passes by
-    s32 VertexIndex = -1;                           // of a mesh: the nearest corner of the triangle
+    s32 VertexIndex = -1;                           // for a mesh: the corner of the triangle nearest to Point
 };
 
 struct SGmSurfPickItem : SGmSurfPlaced {
@@ -23,10 +23,12 @@ struct SGmSurfPickItem : SGmSurfPlaced {
 // Returns true for a mesh if the ray meets it, and false for other shapes.
 bool GmSurfPick(const GmLine& ray, const SGmSurfPlaced& target, SGmSurfPickResult* result);
 
-// Returns the id of the nearest item among those that lie within `tolerance` of the ray on the screen.
+// Returns the id of the nearest item within `tolerance` of the ray on the screen, or the id of its vertex if it has
+// VertexIds. Returns kNothingPicked if there is none.
 u32 GmSurfPickItems(const GmLine& ray, std::span<const SGmSurfPickItem> items, const GmMat4& projection,
                     float tolerance);
 
-// Returns the ids of the items and mesh vertices that reach into `volume`, each once, in the order of the items.
+// Returns, each once, the ids of the items that reach into `volume` and of the mesh vertices in it. A box only counts
+// if its centre is in `volume`.
 CFastBuffer<u32> GmSurfSelectInVolume(const GmFrustum& volume, const GmIso4& frame,
                                       std::span<const SGmSurfPickItem> items);

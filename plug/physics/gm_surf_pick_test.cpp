@@ -23,7 +23,7 @@ static void AddTriangle(GmSurfMesh& mesh, const GmVec3& a, const GmVec3& b, cons
 
 TEST(GmSurfPick, FindsWhatIsNearestToTheRay)
 {
-    const GmSurfSphere sphere; // all of radius 1
+    const GmSurfSphere sphere; // all shapes here have a radius of 1
     const GmSurfCapsule capsule;
     GmSurfCircle edgeOn, facing;
     facing.Normal = { 0, 0, 1 };
@@ -33,9 +33,9 @@ TEST(GmSurfPick, FindsWhatIsNearestToTheRay)
         float Time;
         GmVec3 Point;
     } cases[] = {
-        { sphere, { 0, 0, 5 }, 4, { 0, 0, 4 } },     { sphere, { 3, 0, -5 }, -5, { 2, 0, -5 } },
-        { capsule, { 0, 1.4f, 5 }, 4, { 0, 0, 4 } }, { capsule, { 0, 3, 5 }, 5, { 0, 1.5f, 5 } },
-        { facing, { 0.5f, 0, 5 }, 5, { 0, 0, 5 } },  { facing, { 3, 0, 5 }, 5, { 2, 0, 5 } },
+        { sphere, { 0, 0, 5 }, 4, { 0, 0, 4 } },      { sphere, { 3, 0, -5 }, -5, { 2, 0, -5 } },
+        { capsule, { 0, -0.9f, 5 }, 4, { 0, 0, 4 } }, { capsule, { 0, 3, 5 }, 5, { 0, 2, 5 } },
+        { facing, { 0.5f, 0, 5 }, 5, { 0, 0, 5 } },   { facing, { 3, 0, 5 }, 5, { 2, 0, 5 } },
         { edgeOn, { 3, 0, 5 }, 4, { 3, 0, 5 } },
     };
     for (const auto& [surf, at, time, point] : cases) {
@@ -55,14 +55,14 @@ TEST(GmSurfPick, TakesTheNearestItemWithinTheTolerance)
     GmSurfMesh mesh;
     AddTriangle(mesh, { -5, -1, 0 }, { 1, -1, 0 }, { 1, 5, 0 });
     mesh.Rebuild();
-    // The first sphere is missed by a quarter of its distance, the next two by a twentieth.
+    // The ray misses the first sphere by a quarter of its distance, and the next two by a twentieth.
     std::vector<SGmSurfPickItem> items = { MakeItem(box, { 0, 0, 1 }, 1), MakeItem(sphere, { 2, 0, 4 }, 2),
                                            MakeItem(sphere, { 1.4f, 0, 8 }, 3), MakeItem(sphere, { -1.4f, 0, 8 }, 4) };
     EXPECT_EQ(GmSurfPickItems(kAlongZ, items, projection, 0.3f), 2u);
     EXPECT_EQ(GmSurfPickItems(kAlongZ, items, projection, 0.1f), 3u);
     EXPECT_EQ(GmSurfPickItems(kAlongZ, items, projection, 0.01f), kNothingPicked);
 
-    items.push_back(MakeItem(sphere, { 0, 0, -4 }, 6)); // behind who looks
+    items.push_back(MakeItem(sphere, { 0, 0, -4 }, 6)); // behind the viewer
     EXPECT_EQ(GmSurfPickItems(kAlongZ, items, projection, 0.1f), 3u);
 
     const u32 vertexIds[] = { 10, 11, 12 };
@@ -122,7 +122,7 @@ TEST(GmSurfPick, AgreesWithPlainSearches)
 
 TEST(GmSurfSelectInVolume, GoesByPlacedShapes)
 {
-    // From 1 to 2 along x and y, seen from z = 100.
+    // The volume reaches from 1 to 2 along x and y. It is seen from z = 100.
     const GmFrustum volume = GmFrustum().SetOrtho({ { 1.5f, 1.5f, 5 }, { 0.5f, 0.5f, 5 } });
     const GmIso4 frame = { {}, { 0, 0, 100 } };
     const GmSurfSphere sphere;
@@ -139,8 +139,8 @@ TEST(GmSurfSelectInVolume, GoesByPlacedShapes)
         { sphere, { 0.1f, 1.5f, 105 }, true },  { sphere, { 1.5f, 1.5f, 112 }, false },
         { box, { 1.1f, 1.1f, 105 }, true },     { box, { 0.9f, 1.1f, 105 }, false },
         { circle, { 0.1f, 1.5f, 105 }, true },  { circle, { 1.5f, 0.9f, 105 }, false },
-        { pole, { 1.5f, -8, 105 }, true },      { pole, { 1.5f, -18.9f, 105 }, true },
-        { pole, { 1.5f, -19.2f, 105 }, false },
+        { pole, { 1.5f, -28, 105 }, true },     { pole, { 1.5f, -38.9f, 105 }, true },
+        { pole, { 1.5f, -39.2f, 105 }, false },
     };
     for (const auto& [surf, at, isSelected] : cases) {
         SCOPED_TRACE(testing::Message() << u32(surf.Type) << " at " << at.x << ", " << at.y);

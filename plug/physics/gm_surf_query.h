@@ -3,7 +3,7 @@
 #include "core/buffer.h"
 #include "plug/physics/gm_surf.h"
 
-// What moving things ask about the surfaces around them. Pairs of shapes that never meet have no results.
+// Finds where surfaces overlap. Only some pairs of shapes can meet: for the others, nothing is ever found.
 
 struct SGmSurfPlaced {
     template <class S> const S& As() const { return static_cast<const S&>(*Surf); } // the caller must know the type
@@ -16,12 +16,12 @@ struct SGmSurfPlaced {
 struct SGmSurfContact {
     void Reverse(); // swaps the two surfaces
 
-    GmVec3 Depth;  // the first surface leaves the second by this motion
+    GmVec3 Depth;  // the motion by which the first surface leaves the second
     GmVec3 Normal; // points towards the first surface
     GmVec3 PointOnFirst, PointOnSecond;
     u8 FirstSurfaceId = 0, SecondSurfaceId = 0;
-    bool IsOnFace = false; // on the face of a triangle, not at its edges; or between boxes
-    GmVec3 SecondNormal;   // the normal of the triangle, if it is one
+    bool IsOnFace = false; // a sphere touches the face of a triangle, not its edges; or two boxes overlap
+    GmVec3 SecondNormal;   // the normal of the triangle if one of the surfaces is a mesh, otherwise the same as Normal
     const SGmSurfPlaced *First = nullptr, *Second = nullptr;
 };
 

@@ -12,7 +12,7 @@ static SGmSurfPlaced Place(const GmSurf& surf, const GmVec3& at)
     return placed;
 }
 
-// A triangle of that size in the plane y = 0, seen from above.
+// Makes a triangle of the given size in the plane y = 0, seen from above.
 static std::shared_ptr<GmSurfMesh> MakeTriangle(float size)
 {
     const auto mesh = std::make_shared<GmSurfMesh>();
@@ -80,7 +80,7 @@ TEST(GmSurfContact, MovesTheFirstOutOfTheSecond)
         EXPECT_LT(Length(contact.PointOnFirst - point), 1e-3f);
         EXPECT_GT(Dot(contact.Normal, contact.Depth), 0);
         EXPECT_EQ(contact.SecondSurfaceId, &second == mesh.get() ? 7 : 0);
-        if (from == GmVec3()) continue; // two in one place have no order
+        if (from == GmVec3()) continue; // in the same place, the contact does not depend on which shape comes first
         reversed[0].Reverse();
         EXPECT_LT(Length(reversed[0].Depth - contact.Depth), 1e-6f);
         EXPECT_TRUE(first.Type == second.Type || reversed[0].PointOnSecond == contact.PointOnSecond);

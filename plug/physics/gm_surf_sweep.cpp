@@ -35,7 +35,8 @@ static bool FindEntry(const GmVec3& from, const GmVec3& motion, float radius, fl
     return true;
 }
 
-// Does the same, but finds a point that starts there at time 0. Only finds what is earlier than the best hit so far.
+// Does the same as FindEntry, but gives time 0 to a point that starts within `radius`. Returns false if the time is
+// beyond the end of the step, or not before the best hit so far.
 static bool FindSphere(const GmVec3& from, const GmVec3& motion, float radius, const SGmSurfHitSet& hits, float* time)
 {
     *time = 0;
@@ -117,7 +118,7 @@ static void CylinderCylinder(const SGmSurfFilter& filter, const SGmSurfMoving& m
         overlap.Normal.Normalize();
         overlap.Point = middle;
     }
-    // With almost no motion aside there is only one root, because the cylinders do not part again.
+    // Without motion aside, both roots are the same, and the cylinders do not part again.
     if (meets && begin < end) overlap.End = std::min(overlap.End, end);
 
     const GmVec3 up = { 0, 1, 0 };
@@ -136,7 +137,7 @@ struct SMeshSweep {
     {
     }
 
-    // Calls use for each triangle that the box may meet on its way.
+    // Calls `use` for each triangle that the box may meet on its way.
     template <class T> void ForEachTriangle(const GmBoxAligned& box, const T& use) const
     {
         const GmBoxAligned swept = { box.Center + Motion * 0.5f, box.HalfDiag + Abs(Motion) * 0.5f };
@@ -157,7 +158,7 @@ struct SMeshSweep {
     const SGmSurfFilter& Filter;
     const SGmSurfPlaced& Target;
     const GmSurfMesh& Mesh;
-    GmVec3 Motion; // seen from the mesh
+    GmVec3 Motion; // relative to the mesh, and in its space
 };
 } // namespace
 
@@ -237,8 +238,9 @@ static void SpheresMesh(const SGmSurfFilter& filter, const SGmSurfMoving& moving
     }
 }
 
-// Sweeps the first end of the capsule against each triangle. If the other end is lower above the triangle's front, the
-// first end is also swept against the body that the triangle leaves behind when it is drawn back along the capsule.
+// Sweeps a sphere at the capsule's Start against each triangle. If the other end lies lower over the triangle's front,
+// also sweeps the sphere against the prism between the triangle and a copy of it, which is moved back by the length of
+// the capsule.
 static void CapsuleMesh(const SGmSurfFilter& filter, const SGmSurfMoving& moving, const SGmSurfPlaced& target,
                         const GmVec3& targetMotion, SGmSurfHitSet* hits)
 {

@@ -20,7 +20,7 @@ struct SGmSurfFilter {
 
 struct SGmSurfHit {
     float Time = 0;       // from 0 to 1, along the step or the ray
-    GmVec3 Point, Normal; // the normal points towards what moves
+    GmVec3 Point, Normal; // the normal points towards what moves, but for a ray to the front of the triangle
     u8 SurfaceId = 0;
     const SGmSurfPlaced* Surf = nullptr;
     u32 Index = 0; // of the triangle, or of the sphere that a ray meets
@@ -35,7 +35,7 @@ struct SGmSurfHitSet {
     static constexpr float kBeyond = 1.00001f; // a hit at the very end counts
     bool KeepsNearest = true;                  // otherwise all hits are kept
     CFastBuffer<SGmSurfHit> Hits;
-    bool IsPenetrating = false; // whether surfaces overlap at the start
+    bool IsPenetrating = false; // whether surfaces overlap at the start; spheres are not tested for it
     GmVec3 PushOut;             // the motion that ends all these overlaps
 };
 

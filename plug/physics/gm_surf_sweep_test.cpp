@@ -95,7 +95,8 @@ TEST(GmSurfSweep, MeetsTrianglesFromTheirFront)
     }
 }
 
-// Walks through the step. What passes nearer than a hundredth of it may count as met or not.
+// Walks through the step, and expects the hit where the shapes first meet. If they only come nearer than a hundredth of
+// the step, a hit is neither needed nor wrong.
 template <class T> static void ExpectFirstMeeting(const SGmSurfHitSet& hits, const GmVec3& motion, const T& meets)
 {
     constexpr u32 kSteps = 300;
@@ -112,7 +113,7 @@ template <class T> static void ExpectFirstMeeting(const SGmSurfHitSet& hits, con
     EXPECT_TRUE(time > 1 || time >= nearFrom - 1.0f / kSteps) << "met nothing at " << time;
 }
 
-// How near the part of a triangle between two heights comes to the y axis.
+// Returns the distance between the y axis and that part of a triangle which lies between two heights.
 static float GetDistanceFromAxis(std::vector<GmVec3> outline, float low, float high)
 {
     for (const auto& [level, side] : { std::pair(low, 1.0f), std::pair(high, -1.0f) }) {

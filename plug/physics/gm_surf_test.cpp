@@ -13,7 +13,7 @@ static std::string SaveSurf(GmSurfRef surf)
     return ToHex(buffer.Bytes);
 }
 
-// Throws for damaged bytes; whatever follows the surface must be left.
+// Reads a surface, and expects that `left` bytes follow it. Throws if the bytes are damaged.
 static GmSurfRef LoadSurf(std::vector<u8> bytes, u32 left = 0)
 {
     CClassicBufferMemory buffer(std::move(bytes));
@@ -40,7 +40,7 @@ TEST(GmSurf, KeepsItsShapeInFiles)
     const struct {
         const char* Name;
         const char* File;
-        GmBoxAligned Box; // turned by a quarter about x, then moved up by 5
+        GmBoxAligned Box; // of the surface, turned by a quarter about x, then moved up by 5
     } cases[] = {
         { "sphere", "00000000 00000040 0300", { { 0, 5, 0 }, { 2, 2, 2 } } },
         { "ellipsoid", "01000000 0000803F 00000040 00004040 0300", { { 0, 5, 0 }, { 1, 3, 2 } } },
@@ -191,7 +191,7 @@ TEST(GmSurfMesh, WeldsNearVertices)
     ASSERT_EQ(mesh.Triangles.size(), 1u);
     EXPECT_EQ(mesh.Vertices[mesh.Triangles[0].Vertices[1]], (GmVec3{ 1, 0, 0 }));
 
-    // Only as far as the next one along x: a vertex stays apart from one near it that lies beyond.
+    // A vertex is only compared with the next one along x, so it stays apart from a near one that lies beyond that.
     mesh.Triangles.clear();
     mesh.Vertices = { { 1.002f, 5, 0 }, { 1.001f, 0, 0 }, { 1.003f, 0, 0 } };
     mesh.WeldVertices(0.0001f);

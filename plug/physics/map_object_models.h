@@ -11,7 +11,7 @@ class CPlugMapObjectVisModel : public CMwNod {
     CMwNodRef<CPlugAnimFile> AnimFile;
 };
 
-// What things touch at an item with an animation.
+// What things collide with at an item with an animation.
 class CPlugMapObjectPhyModel : public CMwNod {
     MW_CLASS(CPlugMapObjectPhyModel, CMwNod)
 

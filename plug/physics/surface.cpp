@@ -47,7 +47,8 @@ MW_CLASS_TABLE(CPlugSurface) = {
             surface.ArchiveMaterials(archive);
             std::vector<u8> surfaceIds = surface.GetSurfaceIds();
             archive.DoArray(&surfaceIds);
-            // The triangles of a mesh keep what they were stored with, unless a material has changed since.
+            // The triangles of a mesh keep the surface ids that they were stored with, unless a material has got
+            // another id since.
             if (!archive.IsWriting) surface.TakeOver(archive, std::move(surf), surfaceIds == surface.GetSurfaceIds());
         }},
     },
@@ -99,7 +100,7 @@ void CPlugSurface::TakeOver(CClassicArchive& archive, GmSurfRef surf, bool keeps
     if (!keepsSurfaceIds || m_Surf->Type != EGmSurfType::Mesh) UpdateSurfMaterialIdsFromMaterialIndexs();
 }
 
-// Files only hold the surface id of a material that is nothing more than that.
+// Files hold a default surface material as its surface id alone, and any other material as a reference.
 void CPlugSurface::ArchiveMaterials(CClassicArchive& archive)
 {
     archive.DoCount(&Materials, sizeof(u32) + sizeof(u16));

@@ -11,7 +11,8 @@ static void SkipHead(CClassicArchive& archive)
     archive.SkipData(sizeof(GmBoxAligned));
 }
 
-// Reads the shape of older files. The first files know four types; with any other type, `surf` keeps what it has.
+// Reads the shape of older files. The oldest files store only four types of shapes; if they name another type, `surf`
+// keeps its shape.
 static void ReadSurf(CClassicArchive& archive, GmSurfRef& surf, bool knowsAllKinds)
 {
     using enum EGmSurfType;

@@ -9,7 +9,7 @@
 
 #include <gtest/gtest.h>
 
-// A sphere, with the second of two materials: own ones as objects, those that are only a surface id as that.
+// Saves a sphere with two materials. A material that is no more than a surface id is saved as that number.
 TEST(Surface, NamesPlainMaterialsByNumber)
 {
     CPlugSurface surface;
@@ -32,7 +32,7 @@ TEST(Surface, NamesPlainMaterialsByNumber)
     EXPECT_EQ(static_cast<GmSurfSphere*>(loaded.GetGmSurf())->SurfaceId, 4);
 }
 
-// A mesh of one triangle with the surface id 7 on the first material, as its own file form.
+// Returns the file of a mesh with one triangle. The triangle has the surface id 7 and the first material.
 static std::string MeshWith(const char* chunk, const char* materials)
 {
     const std::string zeros(64 - 8, '0');

@@ -12,7 +12,7 @@ MW_CLASS_TABLE(CPlugSimuDump) = {
         VALUE(u32, StateCount, .Access = kRead, GET(GetStateCount)),
     },
     .Chunks = {
-        // Files have this chunk under an id that is not one of the class.
+        // In files, the id of this chunk is from the range of another class, CPlugBulletModel.
         {0x090CD000, kSaved, [](Self& dump, CClassicArchive& archive) {
             u32 version = 1;
             if (!CheckChunkVersion(archive, &version)) return;

@@ -6,7 +6,7 @@
 
 // Parameters that can be given to shaders, their passes and their programs while they are loaded.
 
-std::vector<u32> GetLoadParameterClasses(u8 kind); // classes that read parameters of this kind
+std::vector<u32> GetLoadParameterClasses(u8 kind); // the classes that read parameters of this kind; none: all classes
 
 template <u8 kind, class V> struct SPlugLoadParameter : CSystemFidParameters::SParam {
     static constexpr u8 kKind = kind;
@@ -56,7 +56,7 @@ struct SPlugShaderFlagChanges {
 
     bool operator==(const SPlugShaderFlagChanges& other) const;
 };
-// Values for a parameter of the programs.
+// Values for a parameter of the GPU programs.
 struct SPlugGpuFxValues {
     u32 ComponentCount = 1;
     CFastBuffer<GmVec4> Values;
@@ -117,9 +117,9 @@ void TranslateSkipIdsToSkipSamplers(const CSystemFidParameters& source, CSystemF
         if (source.GetIdParamValue(CMwId(id))) destination.SetParam(Skip(CMwId(sampler), true));
 }
 
-// Does the reverse for a file that was loaded with the parameters `ofFile`: adds the named values behind them to
-// `used`, because the object that uses the file depends on them too. Leaves out what this object itself asked for
-// (`asked`).
+// Does the reverse of TranslateSkipIdsToSkipSamplers for a file that was loaded with the parameters `ofFile`: adds the
+// named values behind them to `used`, because the object that uses the file depends on them too. Leaves out what this
+// object itself asked for (`asked`).
 template <class Skip>
 void RecordSkipIdsFromProgramParams(const CSystemFidParameters& ofFile, const CSystemFidParameters& asked,
                                     CSystemFidParameters& used)

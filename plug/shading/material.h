@@ -27,7 +27,8 @@ class CPlugMaterial : public CPlug {
 
     const std::vector<SEntry>& GetEntries() const { return m_Entries; }
     bool AddShader(CPlugShader* shader, u32 minMajor = 0, u32 minQuality = 0); // returns false if it replaces another
-    // The last entry that the device can take, or the first if it can take none. -1 without entries.
+    // Returns the index of the last entry that the device can take, or 0 if it can take none. Returns -1 without
+    // entries.
     s32 GetEntryIndexForDevice() const;
     CPlugShader* GetShader();
     void SelectVariant(bool night) { m_IsNight = night; }
@@ -42,7 +43,7 @@ class CPlugMaterial : public CPlug {
     std::span<const u32> GetUvLayers() const { return m_UvLayers; }
 
     CPlugMaterial* GetBaseMaterial() const { return m_Base.Get(); }
-    void SetBaseMaterial(CPlugMaterial* base); // a material that has a base itself cannot be one
+    void SetBaseMaterial(CPlugMaterial* base); // refuses a base that has a base itself
     CPlugMaterialCustom* GetCustom() const;
     bool SetCustom(CPlugMaterialCustom* custom); // returns false if another material has `custom`
 

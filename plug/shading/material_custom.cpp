@@ -161,7 +161,7 @@ bool CPlugMaterialCustom::SetBitmap(u32 index, CSystemFid& fid, bool checksSize)
     if (bitmap.Fid.Get() == &fid) return true;
     const CMwNodRef<CMwNod> nod = CSystemArchiveNod::LoadNodFromFid(fid);
     if (!nod) return false;
-    const auto* image = nod->IsKindOf(ClassIdOf<CPlugFileImg>) ? static_cast<CPlugFileImg*>(nod.Get()) : nullptr;
+    const auto* image = NodAs<CPlugFileImg>(nod.Get());
     if (checksSize && image) {
         const u32 width = image->Layout().Width, height = image->Layout().Height;
         const auto isTaken = [](u32 size) { return size <= 256 || std::has_single_bit(size); };
@@ -172,7 +172,7 @@ bool CPlugMaterialCustom::SetBitmap(u32 index, CSystemFid& fid, bool checksSize)
         }
     }
     bitmap.Fid = &fid;
-    m_Owner->DropLoadedShaders(); // not changed in place, because other materials may share them
+    m_Owner->DropLoadedShaders(); // the shaders are not changed in place, because other materials may share them
     return true;
 }
 

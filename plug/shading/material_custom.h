@@ -46,7 +46,7 @@ class CPlugMaterialCustom : public CPlug {
     std::vector<CMwNodRef<CSystemFid>> FuncShaderFids;
     SPlugShaderFlagChanges ShaderFlags{ .Override = 0x01FC0000 };
     CMwNodRef<CPlugBitmap> ShadowOpacityBitmap;             // only used by shaders that are translucent and blended
-    float VisibleMaxDist = -1, VisibleMinScreenHeight = -1; // negative: the shader's own
+    float VisibleMaxDist = -1, VisibleMinScreenHeight = -1; // 0 or less: the shader's own
 
 private:
     enum EGpuFxForm { kVector, kOneElement, kElements };

@@ -175,7 +175,7 @@ void CPlugMaterialFxs::Add(CPlugMaterialFx* fx)
     if (fx && !fx->IsKindOf(ClassInfo.ClassId)) MaterialFxs.push_back(fx);
 }
 
-// The effects without nulls and lists, which tools can write into the elements.
+// Returns the effects without the nulls and lists that tools can put among the elements.
 std::vector<CPlugMaterialFx*> CPlugMaterialFxs::GetEffects() const
 {
     std::vector<CPlugMaterialFx*> effects;

@@ -61,7 +61,7 @@ private:
     std::vector<CPlugMaterialFx*> GetEffects() const;
 };
 
-// The surface shakes when something runs into it.
+// Settings for a surface that gets bumps in a simulation. Files hold them; nothing here reads them.
 class CPlugMaterialFxDynaBump : public CPlugMaterialFx {
     MW_CLASS(CPlugMaterialFxDynaBump, CPlugMaterialFx)
 
@@ -73,7 +73,7 @@ class CPlugMaterialFxDynaBump : public CPlugMaterialFx {
     float Inter1SizeX = 2, Inter1SizeZ = 5;
 };
 
-// Things that have the material move.
+// Marks a material whose objects move in a simulation. Nothing here reads it.
 class CPlugMaterialFxDynaMobil : public CPlugMaterialFx {
     MW_CLASS(CPlugMaterialFxDynaMobil, CPlugMaterialFx)
 
@@ -81,7 +81,7 @@ class CPlugMaterialFxDynaMobil : public CPlugMaterialFx {
     CPlugMaterialFx* GetDynamicFx() override { return this; }
 };
 
-// Colours of vertices by what lies above them, computed by other tools.
+// Colours of vertices that other tools compute, with rays towards the surfaces of some materials.
 class CPlugMaterialFxGenCV : public CPlugMaterialFx {
     MW_CLASS(CPlugMaterialFxGenCV, CPlugMaterialFx)
 

@@ -10,7 +10,7 @@
 
 #include <gtest/gtest.h>
 
-// What every visible tree of an imported solid carries.
+// Every visible tree of an imported solid has such a shader.
 TEST(ShaderApply, NewOnesAreSavedLikeThis)
 {
     CPlugShaderApply shader;
@@ -170,7 +170,7 @@ TEST(ShaderApply, TakesNoEmptySampler)
     EXPECT_EQ(shader->GetTexCoordCount(), 1u);
 }
 
-// What older files say in other words.
+// Older files store these flags in other bits.
 TEST(ShaderApply, ReadsFormerFlags)
 {
     const struct {
@@ -182,7 +182,7 @@ TEST(ShaderApply, ReadsFormerFlags)
         { "01 20 00 09  02 20 00 09  03 20 00 09  04 20 00 09  06 20 00 09  08 20 00 09  FC 03 10 00", "BiasZ", u"31" },
         { "08 20 00 09  00 80 10 00", "ShadowRecvAnyGrp", u"True" },
         { "08 20 00 09  00 00 10 00", "ShadowRecvAnyGrp", u"False" },
-        { "08 20 00 09  00 00 00 20", "SortPosition", u"BeforeTrans" }, // 1, sorted as it likes
+        { "08 20 00 09  00 00 00 20", "SortPosition", u"BeforeTrans" }, // 1, in the older order of positions
         { "08 20 00 09  00 00 00 00", "SortCustom", u"True" },
         { "0F 20 00 09  00 00 00 80  00 01 00 00  00 00 80 3F  FF FF FF FF", "TransTreeMip", u"True" },
         { "0F 20 00 09  00 00 00 80  00 01 00 00  00 00 80 3F  FF FF FF FF", "VIdHideWhenOverground", u"True" },
@@ -212,7 +212,7 @@ TEST(ShaderApply, ReadsFormerFlags)
     }
 }
 
-// Once a shader had five layers in fixed places, and blended as their textures wanted.
+// Older shaders had five layers in fixed places, and their textures decided the blending.
 TEST(ShaderApply, ReadsFormerLayers)
 {
     for (const auto& [nbComp, blend, chunk] :
@@ -224,7 +224,8 @@ TEST(ShaderApply, ReadsFormerLayers)
         holder.Add(layer.Get());
         const std::vector<u8> held = Save(holder), end = Hex("FFFFFFFF FFFFFFFF FFFFFFFF FFFFFFFF 01DECAFA");
         std::vector<u8> file = Hex(std::string(chunk) + "00 00 00 00  00 00 00 00");
-        file.insert(file.end(), held.begin() + 20, held.end() - 12); // without what is the holder's
+        // Leaves out the first and last bytes, which belong to the holder.
+        file.insert(file.end(), held.begin() + 20, held.end() - 12);
         file.insert(file.end(), end.begin(), end.end());
         const CMwNodRef<CPlugShaderApply> shader = new CPlugShaderApply;
         ASSERT_TRUE(Load(*shader, file));

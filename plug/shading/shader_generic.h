@@ -2,8 +2,8 @@
 
 #include "plug/shading/shader.h"
 
-// Adds plain lighting: how a surface answers to light from all around, from lamps and by itself, in a colour of its
-// own or in those of the vertices (CV).
+// Adds plain lighting: how a surface reflects light from all around and from lamps, and how it glows by itself. Its
+// colour is either its own or that of the vertices (CV).
 class CPlugShaderGeneric : public CPlugShader {
     MW_CLASS(CPlugShaderGeneric, CPlugShader)
 
@@ -39,7 +39,7 @@ class CPlugShaderGeneric : public CPlugShader {
     };
     static_assert(sizeof(SColors) == 88);
 
-    // The lighting flags as one mode: how the vertices' colours take part.
+    // Reads or sets the lighting flags as one mode, which says how the vertices' colours take part.
     EVertexColor GetVertexColor() const;
     void SetVertexColor(EVertexColor mode);
     void SetVertexColorMode(EVertexColor mode, const GmColor& color, float alpha = 1);

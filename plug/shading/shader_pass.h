@@ -24,7 +24,7 @@ class CPlugShaderPass : public CPlug {
         CMwNodRef<CPlugFileGPU> Source;  // as it was loaded or stored
         CMwNodRef<CPlugFileGPU> Program; // the compiled variant that is in use
         CFastBuffer<SGpuParam> Params;
-        CFastBuffer<GmVec4> Constants;   // by register
+        CFastBuffer<GmVec4> Constants;   // one for each register
         CSystemFidParameters LoadParams; // names the samplers that the pass itself leaves out
 
         bool HasProgram() const { return Fid || Source; }

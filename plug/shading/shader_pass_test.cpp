@@ -7,7 +7,7 @@
 
 #include <gtest/gtest.h>
 
-// Nobody can compile the programs here, so the values that they are given must come through as they are.
+// There is no renderer to compile the programs, so the values for them must be saved as they are.
 TEST(ShaderPass, KeepsProgramsThatItCannotUse)
 {
     CInstallation files;
@@ -58,7 +58,7 @@ TEST(Material, RefersToTheFilesOfItsShaders)
     EXPECT_EQ(material->GetShader()->Fid->GetMaster().FileName, u"Stone.Shader.Kvz");
 }
 
-// Whichever was shown last when the material was saved.
+// A loaded material shows both shaders, whichever of them was shown when it was saved.
 TEST(Material, SwitchesBetweenDayAndNight)
 {
     for (bool isDayStored : { false, true }) {

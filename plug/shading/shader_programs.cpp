@@ -10,7 +10,7 @@ namespace {
 
 struct SProgramNeeds {
     u32 Format = VertexFormatBit(EPlugVertexUsage::Position);
-    bool AreLayersOfMesh = true; // the texture layers in Format are those that the samplers name
+    bool AreLayersOfMesh = true; // the texture layers in Format are the mesh's own, as TexCoordIndex counts them
 
     u32 GetLayerCount() const
     {
@@ -96,7 +96,8 @@ u32 CPlugShader::GetVertexRequirements() const
     return format;
 }
 
-// Moves samplers of their last texture layer, and of layers that the programs lack, to the programs' last layer.
+// Moves the samplers of the last texture layer in use, and of layers that the programs lack, to the programs' last
+// layer.
 void CPlugShader::FitSamplersToPrograms()
 {
     const SProgramNeeds needs = GetProgramNeeds(*this);

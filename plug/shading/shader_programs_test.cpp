@@ -23,8 +23,8 @@ namespace {
 using Id = CSystemFidParameters::SParam_Id;
 using Shader = CMwNodRef<CPlugShaderApply>;
 
-// Stands in for a renderer's compiler. Texts of every kind speak in the directives of assembly; that of a vertex
-// program may begin with its usage and its removed usage in hexadecimal.
+// Stands in for a renderer's compiler. Programs in HLSL also use the directives of assembly here. The text of a vertex
+// program may begin with its DeclaredUsage and RemovedUsage in hexadecimal.
 bool CompileDirectives(const CPlugFileGPU& file, SGpuCompiledProgram* result)
 {
     if (file.IsKindOf(ClassIdOf<CPlugFilePsh>)) return true;
@@ -228,7 +228,7 @@ TEST_F(ShaderPrograms, CustomVariantsAreLoadedOnRequest)
     EXPECT_EQ(material->GetAllShaders().at(1)->Fid, &Fid("Deferred.Kvz"));
     EXPECT_EQ(material->GetEntries()[0].Level.Major, 3u);
 
-    // A variant of its own file must not become something that the file holds.
+    // A variant that is loaded from the shader's own file must not be saved in that file.
     shader->Customs[CPlugShader::kDepthToAlpha] = {};
     SaveShader(shader);
     EXPECT_TRUE(LoadShader());
@@ -346,7 +346,7 @@ TEST_F(ShaderPrograms, TheVertexProgramSaysWhatMeshesNeed)
         s32 LayerOfSampler;
     } cases[] = {
         { "2861", 0x2861, 2, 1 },      // the sampler had the last layer, and still has
-        { "2841 2000", 0x0841, 1, 2 }, // less what is removed
+        { "2841 2000", 0x0841, 1, 2 }, // without the layer that is removed
         { "2800801", 0x0801, 1, 2 },   // layers 6 and 7 are the engine's
         { "20240", 0x0841, 1, 2 },     // sprites: the fourth layer is the mesh's first, and no colours
     };

@@ -1,4 +1,5 @@
-// One file gives many shaders: what a shader takes from the parameters of its load, and the variants that it loads.
+// How one file gives many shaders: what a shader takes from the parameters of its load, and the variants of it that are
+// loaded.
 #include "core/class_registry.h"
 #include "curve/func.h"
 #include "plug/shading/bitmap_apply.h"
@@ -21,7 +22,8 @@ void CollectLayerNames(CFuncShader& func, std::vector<CFastString>& names)
             if (part) CollectLayerNames(*part, names);
 }
 
-// A list from a file of its own is shared with other shaders, which must not see it change.
+// Copies lists of functions that come from files of their own, because other shaders share them and must not see them
+// change.
 void Unshare(CMwNodRef<CFuncShader>& func)
 {
     if (!func || !func->GetFuncs()) return;
@@ -174,8 +176,8 @@ CMwNodRef<CPlugShader> CPlugShader::BuildCustomShaderVariant(ECustom index) cons
     return LoadVariant(*Fid, parameters);
 }
 
-// Loads the shader that serves all surfaces. Its parameters say which texture layer has this surface's light map, and
-// give it the surface's bitmaps.
+// Loads the common shader that computes light maps. Its parameters say which texture layer has this surface's light
+// map, and give it the surface's bitmaps.
 CMwNodRef<CPlugShader> CPlugShader::BuildLightMapVariant(ECustom index) const
 {
     const CPlugBitmapApply* const plain = FindSampler("PreLightGen");

@@ -26,7 +26,8 @@ class CPlugSpriteParam : public CPlug {
     void SetFlags(const SFlags& flags);
     void SetRenderMode(ERenderMode mode, bool radiusInScreen);
     const SFlags& GetFlags() const { return m_Flags; }
-    u32 GetRenderModeCode() const { return m_Flags.RenderMode == Quad ? 0x10000 : 0x4000; } // the scene's number
+    // Returns the render mode as code that draws sprites reads it.
+    u32 GetRenderModeCode() const { return m_Flags.RenderMode == Quad ? 0x10000 : 0x4000; }
 
     GmVec3 GlobalDirection{ 0, 1, 0 };
     GmVec2 PivotPoint;

@@ -30,7 +30,7 @@ class CPlugGameSkin : public CMwNod {
 
     // Reads or writes the skin in the header of another object's file, with paths in place of references.
     static void ArchiveHeader(CMwNodRef<CPlugGameSkin>& holder, CClassicArchive& archive);
-    static CMwNodRef<CPlugGameSkin> LoadFromHeader(CSystemFid& fid); // null if the header has none, or a damaged one
+    static CMwNodRef<CPlugGameSkin> LoadFromHeader(CSystemFid& fid); // null if the header has none that can be read
 
     CFastString DirName, DirNameAlt; // below "Skins\"
     CFastString PainterTextureName, PainterSceneId;
@@ -38,7 +38,7 @@ class CPlugGameSkin : public CMwNod {
     CFastBuffer<CMwNodRef<CMwNod>> CustomizableFids; // the default: a file, a folder or none
     CFastBuffer<CFastString> CustomizableNames;
     CFastBuffer<u32> CustomizableClassIds;
-    CFastBuffer<u32> CustomizableMipMaps; // flags
+    CFastBuffer<u32> CustomizableMipMaps; // 1: a player's file must have mipmaps
 
 private:
     enum EForm { kReferences, kPaths };
@@ -51,7 +51,7 @@ private:
     std::vector<std::unique_ptr<CSystemFidParameters::CPush>> m_Applied;
 };
 
-// Applies a skin for as long as it lives.
+// Applies a skin for as long as this object lives.
 class CPlugGameSkin::CScope {
 public:
     CScope(CPlugGameSkin& skin, std::span<const CPlugSkinSource> sources)

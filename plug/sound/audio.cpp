@@ -17,8 +17,8 @@ MW_CLASS_TABLE(CPlugAudio) = {
 constexpr float kLn10 = 2.3025851f;
 constexpr s32 kSilence = -32767;
 
-// Turns centibels into whole steps. The hundredth that is added first makes a value read as it was written, although a
-// gain holds it only nearly. Otherwise each save would change it by a step.
+// Turns centibels into whole steps. Moves them away from 0 by a hundredth first, because a gain holds a value only
+// nearly. Otherwise a value would be read one step nearer to 0 than it was written, and again after each save.
 static s32 ToSteps(float centibels) { return s32(centibels + std::copysign(0.01f, centibels)); }
 
 // Each step is computed in 32 bits, so that a gain of 0.1 gives -20 decibels. In 64 bits it would fall just short of

@@ -10,7 +10,7 @@ inline float LinearToDecibels(float gain) { return float(LinearToCentibels(gain)
 float DecibelsToLinear(float decibels);
 
 // clang-format off
-// A member row for a gain.
+// A row of a class table for a gain, which tools see in decibels.
 #define DECIBELS(name, field, min, max) ROW(name, EMwParam::Real, .Min = min, .Max = max, \
     .Get = {[](CMwNod& nod, SMwParamValue& out) { out.Store(LinearToDecibels(static_cast<Self&>(nod).field)); }, EMwParam::Real}, \
     .Set = {[](CMwNod& nod, const void* value) { \

@@ -12,13 +12,13 @@ class CPlugAudioBalance : public CPlugAudio {
     MW_CLASS(CPlugAudioBalance, CPlugAudio)
 
     CPlugAudioBalance() { SetDefaultValues(); }
-    void SetDefaultValues(); // only those of the scene and the groups
+    void SetDefaultValues(); // leaves the durations and IsAbsolute as they are
 
     static constexpr u32 kGroupCount = 13;
     static constexpr u32 IndexOf(EAudioBalanceGroup group) { return u32(group) - 1; } // for all groups but Auto
 
     SPlugAudioBalanceGroup Focused[kGroupCount], Others[kGroupCount];
     float SceneVolume = 1, RolloffFactor = 1, BalanceExtraReal = 1;
-    float AttackDuration = 0.3f, SustainDuration = 0.5f, ReleaseDuration = 0.7f; // of a triggered balance, in seconds
+    float AttackDuration = 0.3f, SustainDuration = 0.5f, ReleaseDuration = 0.7f; // in seconds, for a triggered balance
     bool IsAbsolute = false;
 };

@@ -5,7 +5,7 @@
 
 #include <cmath>
 
-// In the order in which files hold them.
+// The gains, in the order in which files hold them.
 static constexpr float CPlugAudioEnvironment::*kGains[] = {
     &CPlugAudioEnvironment::RoomFxLowGain,   &CPlugAudioEnvironment::RoomFxLowGainHF,
     &CPlugAudioEnvironment::RoomFxMidGain,   &CPlugAudioEnvironment::RoomFxMidGainHF,

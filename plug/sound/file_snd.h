@@ -18,7 +18,7 @@ private:
     const u32 m_Size;
 };
 
-// Samples as a sound plays them: 8 bits without a sign or 16 with one. They stay where they are until a stream reads
+// Samples as a sound plays them: 8 bits unsigned, or 16 bits signed. They stay where they are until a stream reads
 // them.
 class CPlugFileSnd : public CPlugFile, public CSystemFileWithFallback {
     MW_CLASS(CPlugFileSnd, CPlugFile)
@@ -29,7 +29,7 @@ class CPlugFileSnd : public CPlugFile, public CSystemFileWithFallback {
     bool SaveAsWav(std::u16string_view path);                 // a failure leaves the old file
 
     bool HasFormat() const { return FormatTag != 0; }
-    u32 GetSampleCount() const { return HasFormat() && BlockAlign ? DataSize / BlockAlign : 0; } // in frames
+    u32 GetSampleCount() const { return HasFormat() && BlockAlign ? DataSize / BlockAlign : 0; } // the number of frames
     float GetDuration() const { return SamplesPerSec ? float(GetSampleCount()) / float(SamplesPerSec) : 0; }
     CMwNodRef<CMwNod> CreateFallback() const override; // a moment of silence
 
@@ -40,7 +40,7 @@ class CPlugFileSnd : public CPlugFile, public CSystemFileWithFallback {
     u32 BlockAlign = 0; // bytes of a frame: one sample for each channel
     u32 BitsPerSample = 0;
     u32 DataSize = 0;
-    u32 LoopStart = 0xFFFFFFFF, LoopEnd = 0xFFFFFFFF; // none
+    u32 LoopStart = 0xFFFFFFFF, LoopEnd = 0xFFFFFFFF; // 0xFFFFFFFF: no loop
     CMwNodLink<CMwNod> Keeper;                        // the object that has the samples ready to be played
 
 protected:

@@ -40,7 +40,7 @@ TEST(FileWav, TrustsOnlyWhatFits)
     const struct {
         const char* Name;
         std::string File;
-        u32 DataSize; // 0: refused
+        u32 DataSize; // 0: the file is refused
     } cases[] = {
         { "no bytes in a frame", "666D7420 10000000 0100 0200 44AC0000 00000000 0000 1000 " + kTenBytes, 8 },
         { "a recording that was cut off", kStereo + "64617461 FFFFFFFF 0102030405060708090A", 8 },
@@ -68,7 +68,7 @@ TEST(FileWav, TrustsOnlyWhatFits)
     }
 }
 
-// A sound still loads, and keeps naming its file, when that cannot be played.
+// A sound still loads, and keeps the name of its file, if the file cannot be played.
 TEST(FileSnd, SilenceStandsForWhatDoesNotLoad)
 {
     const CLogCapture quiet;
@@ -100,7 +100,7 @@ TEST(FileSnd, TellsItsLevel)
     EXPECT_EQ(Member<float>(none, "VolumeRms"), -100);
 }
 
-// What is written is read back, also when it replaces the very file that the samples come from.
+// A written file can be read back, also if it replaces the file that the samples come from.
 TEST(FileSnd, IsWrittenAsWav)
 {
     CInstallation files;
@@ -139,7 +139,7 @@ TEST(FileSnd, IsWrittenAsWav)
     EXPECT_EQ(files.Disk.Read("user/A.wav"), whole);
 }
 
-// It stays what it was, and can still be played.
+// The WAV file stays as it was, and can still be played.
 TEST(FileSnd, IsSavedAsASoundThatPlaysIt)
 {
     CInstallation files;

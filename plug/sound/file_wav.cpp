@@ -108,6 +108,6 @@ std::unique_ptr<CPlugSndStream> CPlugFileWav::OpenStream()
 {
     if (!m_MemoryCopy.empty()) return OpenMemoryStream(std::span(m_MemoryCopy).subspan(m_DataStart, DataSize));
     std::unique_ptr<CClassicBuffer> file = Fid ? Fid->OpenForReading() : nullptr;
-    if (!file || !ReadHeader(*file)) return nullptr; // again: the file may have changed
+    if (!file || !ReadHeader(*file)) return nullptr; // the header is read again, because the file may have changed
     return std::make_unique<CFileStream>(std::move(file), m_DataStart, DataSize);
 }

@@ -7,8 +7,8 @@
 
 #include <benchmark/benchmark.h>
 
-// Ten stereo files of a minute. "ToMemory" is how many times as long the mix takes as that of the same sounds in
-// memory.
+// Mixes ten stereo files of one minute each. "ToMemory" tells how many times as long this takes as mixing the same
+// sounds from memory.
 static void MixFromDisk(benchmark::State& state)
 {
     constexpr u32 kRate = 44100, kSeconds = 60;

@@ -3,7 +3,8 @@
 #include "curve/keys.h"
 #include "plug/sound/sound.h"
 
-// Curves for what a gauge does. By default one curve serves everything that fills or empties it.
+// One curve for each thing that a gauge does. By default, the same curve serves for filling and emptying, and for when
+// these start and stop.
 struct SPlugSoundGaugeCurves {
     void EnsureDefaults();
 

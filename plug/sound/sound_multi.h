@@ -3,7 +3,7 @@
 #include "plug/sound/file_snd.h"
 #include "plug/sound/sound.h"
 
-// Plays one of several files, drawn anew each time.
+// Plays one of several files, chosen at random each time.
 class CPlugSoundMulti : public CPlugSound {
     MW_CLASS(CPlugSoundMulti, CPlugSound)
 

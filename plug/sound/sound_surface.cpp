@@ -51,7 +51,7 @@ void CPlugSoundSurface::ArchiveSlots(CClassicArchive& archive)
         Skid = {};
     }
     for (u32 i = 0; i < count; ++i) {
-        CMwNodRef<CPlugFileSnd> unknownImpact; // of surfaces that only a newer program knows
+        CMwNodRef<CPlugFileSnd> unknownImpact; // for the sounds of surfaces that only a newer program knows
         CMwNodRef<CPlugSoundEngineComponent> unknownContact;
         const bool isKnown = i < Texture.size();
         archive.DoNodRef(isKnown ? &SmallImpact[i] : &unknownImpact);
@@ -61,7 +61,7 @@ void CPlugSoundSurface::ArchiveSlots(CClassicArchive& archive)
     }
 }
 
-// Sets the component. A file is ignored if there is a component already, because somebody may have tuned its settings.
+// Sets the component. A file is ignored if there is a component already, because an artist may have tuned its settings.
 void SPlugSurfaceContact::Set(CMwNod* nod, void (*tune)(CPlugSoundEngineComponent&))
 {
     if (!nod)

@@ -40,7 +40,7 @@ TEST(Sound, ShowsItsVolumeInDecibels)
     }
 }
 
-// Volumes, priorities, angles and factors were once stored otherwise.
+// Older files store volumes, priorities, angles and factors in other forms.
 TEST(Sound, ReadsOldFiles)
 {
     const struct {

@@ -26,7 +26,7 @@ class CPlugTrafficPathSquares : public CPlugTrafficSquares {
     MW_CLASS(CPlugTrafficPathSquares, CMwNod)
 };
 
-// Squares that traffic roams. Files do not hold how fast.
+// Squares that traffic roams. Files hold the squares, but not how fast traffic moves there.
 class CPlugTrafficZoneSquares : public CPlugTrafficSquares {
     MW_CLASS(CPlugTrafficZoneSquares, CMwNod)
 

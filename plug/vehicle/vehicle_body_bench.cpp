@@ -5,7 +5,7 @@
 
 #include <benchmark/benchmark.h>
 
-// Vertices all over the body, in no order that would tell their zones.
+// Makes a mesh whose vertices lie all over the body, in an order that does not follow the damage zones.
 static CMwNodRef<CPlugVisualIndexedTriangles> MakeCloud(u32 count, u32 seed)
 {
     const auto visual = MakePiece({}, count);
@@ -15,7 +15,7 @@ static CMwNodRef<CPlugVisualIndexedTriangles> MakeCloud(u32 count, u32 seed)
     return visual;
 }
 
-// What no conversion can spare: new records with the values of the old ones.
+// Copies the vertices into new records. This is the least that a conversion has to do.
 static void CopyVertices(const CPlugVisualIndexedTriangles& intact, const CPlugVisualIndexedTriangles& damaged,
                          std::vector<SPlugVehicleDamageVertex>& rows)
 {
@@ -27,7 +27,7 @@ static void CopyVertices(const CPlugVisualIndexedTriangles& intact, const CPlugV
     benchmark::DoNotOptimize(rows.data());
 }
 
-// "copies" is how many plain copies of its vertices the conversion takes.
+// "copies" tells how many times as long the conversion takes as a plain copy of the vertices.
 static void ConvertDamagedCar(benchmark::State& state)
 {
     const u32 count = u32(state.range(0));

@@ -20,7 +20,7 @@ static void Require(bool holds)
     if (!holds) std::abort();
 }
 
-// Four bytes make a tree: its name, its vertices, their frames, and where they are.
+// Makes a tree of four bytes, which choose its name, its vertices, their frames, and where they are.
 static SCarTree MakeTree(const u8* bytes)
 {
     const auto number = [](u32 bits) { return kNumbers[bits % 8]; };
@@ -52,7 +52,7 @@ static void CheckBody(const SPlugVehicleVisQuality& body)
     }
 }
 
-// Whatever the trees are, there is a body that can be drawn or a reason.
+// Requires of any trees that they give either a body that can be drawn, or a message with the reason.
 extern "C" int LLVMFuzzerTestOneInput(const u8* data, size_t size)
 {
     static const CMwNodRef<CPlugVehicleVisModelShared> s_Shared = [] {

@@ -21,7 +21,7 @@ struct VehicleBody : testing::Test {
     bool Build(const std::vector<SCarTree>& trees) { return Build(*MakeCarSolid(trees)); }
     CPlugVisual& Visual(u32 geom) { return *Body.Solid->ShadedGeoms[geom].Visual; }
 
-    // As a device reads it: by the place in the row.
+    // Reads a value as a device does: by its place in the vertex.
     template <class T> T Read(u32 geom, u32 vertex, u32 offset)
     {
         const SPlugVertexData data = Visual(geom).VertexStreams[0]->FindVertexData(EPlugVertexUsage::Position);
@@ -127,7 +127,7 @@ TEST_F(VehicleBody, VerticesStandWhereTheirTreesDo)
 {
     const auto intact = MakePiece(), damaged = MakePiece({ { 0, -0.05f, 0 }, { 0.1f, 0.05f, 0.2f } });
     damaged->NegNormals();
-    const GmIso4 place = At(0.5f, 1, 0, 1); // not that of the hood's joint
+    const GmIso4 place = At(0.5f, 1, 0, 1); // not the place of the hood's joint
     const auto solid = MakeCarSolid({ { "sHood", MakePiece(), At(0, 1, 0) },
                                       { "dBody" },
                                       { "@dHood", damaged, place },
@@ -164,7 +164,7 @@ TEST_F(VehicleBody, VerticesStandWhereTheirTreesDo)
     EXPECT_NEAR(Body.JointBoxes[0].Max().x, 0.5f + 0.1f * (std::sin(1.f) + std::cos(1.f)), 1e-6f);
 }
 
-// Modellers make a right door by mirroring the left one, and often leave a scale to the node.
+// Artists make a right door by mirroring the left one, and often leave a scale in the tree.
 TEST_F(VehicleBody, JointsAndExhaustsHaveNoScale)
 {
     GmIso4 place;
@@ -218,7 +218,7 @@ TEST_F(VehicleBody, PlacesItsLights)
 {
     for (auto* light : { &Shared.Look.LightRear, &Shared.Look.ProjShadow, &Shared.Look.ProjWheelShadow })
         *light = new CPlugLight;
-    const std::vector<SCarTree> trees = { { "LightFProj" }, // has no resource
+    const std::vector<SCarTree> trees = { { "LightFProj" }, // the look has no light for this tree
                                           { "LightRL", nullptr, At(1, 0, -2) },
                                           { "FakeShad", MakePiece({ { 0, 5, 0.5f }, { 1, 1, 2 } }) },
                                           { "FLFakeShad" },
@@ -270,7 +270,7 @@ TEST(VehicleZones, WithNothingToWeighTheFirstHasAll)
     }
 }
 
-// Few artists model dents.
+// Most solids of artists have no dents.
 TEST_F(VehicleBody, WithoutDentsItIsHitInZonesAndLosesParts)
 {
     const auto body = MakePiece(GmBoxAligned().SetMinMax({ -1, 0, -2 }, { 1, 1.4f, 2 }));

@@ -28,7 +28,7 @@ constexpr std::pair<std::string_view, ELight> kLights[] = {
     { "RRFakeShad", ELight::WheelShadow }, { "RLFakeShad", ELight::WheelShadow },
 };
 
-// The letter that the name of a geometry begins with.
+// The first letter in the name of a tree with geometry chooses the material.
 constexpr std::pair<char, EVehicleMaterialSlot> kMaterialChars[] = {
     { 's', kSlotSkin }, { 'g', kSlotGlass }, { 'd', kSlotDetails }, { 'p', kSlotPilot }, { 'w', kSlotWheels },
     { 'l', kSlotDetails }, { 'b', kSlotDetails },

@@ -5,7 +5,7 @@
 
 #include <unordered_map>
 
-// The geometry of a tree that shows a piece of the body, and that of the tree that shows the same damaged.
+// The geometry of a tree that shows a piece of the body, and that of the tree that shows the same piece damaged.
 struct SPlugVehicleGeomEntry {
     CMwId TreeName, PieceName;
     char MaterialChar;
@@ -42,7 +42,7 @@ public:
 
 private:
     bool AddTree(const CPlugTree& tree);
-    bool AddLightTree(const CPlugTree& tree, CMwId name); // false: it is no light
+    bool AddLightTree(const CPlugTree& tree, CMwId name); // returns false if the tree is no light
     s32 AddLight(CMwId name, const GmIso4& location, const CMwNodRef<CPlugLight>& light);
     void AddFakeShadow(const CPlugTree& tree, CMwId name, const CMwNodRef<CPlugLight>& light);
     bool AddGeometryTree(const CPlugTree& tree, CMwId name);

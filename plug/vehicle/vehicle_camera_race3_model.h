@@ -67,5 +67,5 @@ class CPlugVehicleCameraRace3Model : public CMwNod {
     u32 FlyDurationBeforeFlyingBehavior = 1;
     u32 InputNoSteerDurationBeforeReset = 150;
     u32 InputSteerDurationBeforeBurnoutShowView = 2000;
-    float ExtraReal = 0; // only kept from file to file
+    float ExtraReal = 0; // files hold it, but nothing uses it
 };

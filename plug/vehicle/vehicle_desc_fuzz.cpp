@@ -2,7 +2,8 @@
 
 #include <cstdlib>
 
-// The bytes are a whole description, or what it says of one hinge. They leave the hinges with numbers.
+// The bytes are a whole description of a skin, or the text of one value in it. Whatever they say, the values of the
+// hinges must be finite numbers.
 extern "C" int LLVMFuzzerTestOneInput(const u8* data, size_t size)
 {
     if (size == 0) return 0;

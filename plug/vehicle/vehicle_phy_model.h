@@ -8,7 +8,7 @@
 
 #include <array>
 
-// A wheel. Its places are in the vehicle's frame. Files hold only the first three fields.
+// A wheel. `Center` and `GroundPoint` are in the vehicle's frame. Files hold only the first three fields.
 struct SPlugVehicleWheel {
     static constexpr s32 kNoPart = -1;
 
@@ -36,7 +36,7 @@ class CPlugVehiclePhyModel : public CMwNod {
     void SetSimplifiedWheels();
     void RebuildMaterialIndex();
 
-    const CPlugVehicleCarPhyTuning* GetCarTuning() const; // null unless the selected one is a car's
+    const CPlugVehicleCarPhyTuning* GetCarTuning() const; // null unless the selected tuning is one for cars
     u32 GetWheelCount() const { return u32(Wheels.size()); }
     bool IsWheelDriving(u32 wheel) const;
     bool IsWheelSteering(u32 wheel) const { return Wheels[wheel].WheelIsSteering; }

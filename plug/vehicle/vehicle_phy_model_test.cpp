@@ -17,7 +17,7 @@ namespace {
 
 constexpr const char* kWheelNames[] = { "FL", "FR", "RR", "RL" };
 
-// The body is its first part, then come the wheels: two spheres, an ellipsoid and a box.
+// Returns a solid whose first part is the body. Then come the wheels: two spheres, an ellipsoid and a box.
 CMwNodRef<CPlugSolid> MakeSolid()
 {
     const CMwNodRef<CPlugTree> root(new CPlugTree);
@@ -233,7 +233,7 @@ TEST(VehicleFiles, DamagedOnesFailBeforeTheyTakeMemory)
     EXPECT_EQ(shared.SharedEntries.capacity() + model.Wheels.capacity(), 0u);
 }
 
-// Other classes would give what they have read so far.
+// Objects of other classes would keep what was read before the error.
 TEST(VehicleFiles, NewerOnesGiveNoObject)
 {
     CPlugVehiclePhyModel model;

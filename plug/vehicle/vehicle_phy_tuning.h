@@ -11,7 +11,7 @@ class CPlugVehiclePhyTuning : public CMwNod {
     CMwId* GetIdPtr() override { return &Id; }
 
     CMwId Id;
-    CMwNodRef<CMwNod> ExtraNod; // these two are only kept from file to file
+    CMwNodRef<CMwNod> ExtraNod; // files keep this and the next field, but no code uses them
     float ExtraReal = 0;
     bool InTuningCycle = false;
 };

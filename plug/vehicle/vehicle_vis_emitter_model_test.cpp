@@ -5,7 +5,7 @@
 
 constexpr u32 kParticles = ClassIdOf<CPlugParticleEmitterModel>;
 
-// The words, then the fourteen reals 1 to 14, then the rest.
+// Returns `words`, then the reals from 1 to 14, then `rest`.
 static std::vector<SWord> AroundReals(std::vector<SWord> words, std::vector<SWord> rest = {})
 {
     for (u32 i = 1; i <= 14; ++i) words.push_back(float(i));

@@ -58,5 +58,5 @@ private:
     bool Convert(const CPlugSolid& solid, EVehicleQuality quality, bool refusesOldGeometry,
                  SPlugVehicleVisQuality& target, CFastString& messages) const;
 
-    SPlugVehicleVisQuality m_QualityCache[kVehicleQualityCount]; // of the default solids
+    SPlugVehicleVisQuality m_QualityCache[kVehicleQualityCount]; // made from `DefaultVisGeomSolids`
 };

@@ -62,7 +62,7 @@ class CPlugVehicleVisModelShared : public CMwNod {
     CPlugVehicleVisModelShared();
     void OnArchiveRead() override; // suspensions stretch, whatever the file says
 
-    u32 FindEntryIndex(u32 key) const; // 0 when no entry has the key, and when there is none at all
+    u32 FindEntryIndex(u32 key) const; // 0 if no entry has the key, even if there are no entries
     void UpdateDamageTables();
 
     float PilotHeadImpulseInMax = 10, PilotHeadImpulseOutMax = 15;

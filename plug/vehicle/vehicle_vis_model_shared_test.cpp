@@ -8,7 +8,8 @@
 
 namespace {
 
-// Names that are numbers, each with its unused flag. The first of a file comes after the version of names.
+// Returns names as files hold them: each is a number here, with its unused flag. Before the first name of a file comes
+// kNameVersion.
 std::string Names(std::initializer_list<u8> numbers)
 {
     std::string text;

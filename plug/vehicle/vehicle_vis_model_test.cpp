@@ -53,7 +53,7 @@ struct VehicleVisModel : testing::Test {
         for (const auto name : names) folders.push_back(Data().GetFolderByPath(name));
         return Car->CreateInstance(folders, quality);
     }
-    // Tells the bodies apart.
+    // The tests tell bodies apart by their number of vertices.
     static u32 VertexCount(const CMwNodRef<CPlugVehicleVisModel>& instance)
     {
         const auto& solid = instance->InstanceQuality.Solid;
@@ -103,7 +103,7 @@ TEST_F(VehicleVisModel, ReadsOldChunks)
     EXPECT_TRUE(Load(*Car, ChunkOf(0x0A04D001, { 0, -1 })));
 }
 
-// Everybody sees the damage of everybody's car.
+// Players see the damage of each other's cars, so a dent must not reach far.
 TEST_F(VehicleVisModel, LimitsTheDamagedShape)
 {
     for (const bool isFar : { false, true }) {
@@ -117,7 +117,8 @@ TEST_F(VehicleVisModel, LimitsTheDamagedShape)
     }
 }
 
-// Fumes in others' way, and wheels that swing about a distant point, though all lies within the car at rest.
+// A skin must not put fumes in the way of other players, or let wheels swing about a distant point. Both would pass a
+// check of the vertices alone.
 TEST_F(VehicleVisModel, LimitsWhereThingsComeFromAndTurn)
 {
     const auto isTaken = [](const SCarTree& tree) {
@@ -290,7 +291,7 @@ TEST_F(VehicleVisModel, ADescriptionChangesOnlyWhatItNames)
     expected[kVehicleHood].MinAngle = -0.5f;
     expected[kVehicleTrunk].Dir = { 1, 2, 3 };
     expected[kVehicleTrunk].MaxAngle = 0;
-    expected[kVehicleRDoor].Axis = { 0, 0, 1 }; // else the door would be as long
+    expected[kVehicleRDoor].Axis = { 0, 0, 1 }; // normalised, because a longer axis would stretch the door
     EXPECT_EQ(std::memcmp(Instance({ u"A" })->InstanceQuality.PartMotions, expected, sizeof expected), 0);
 
     CFastString nested;

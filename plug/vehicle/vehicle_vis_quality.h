@@ -16,7 +16,7 @@ enum EVehicleMaterialSlot : u32 { kSlotSkin, kSlotGlass, kSlotDetails, kSlotPilo
 // The rows of a body's vertex streams.
 struct SPlugVehicleVertex {
     GmVec3 Pos;
-    u8 Entry, Unused[3]; // index into the joints of the visual
+    u8 Entry, Unused[3]; // `Entry` is an index into the joints of the visual
     GmVec3 Normal;
     GmVec2 Uv;
 };

@@ -10,7 +10,8 @@
 #include "tests/members.h"
 #include "tests/nearly.h"
 
-// The settings in an old version: these words at their places after the version, all bits set in the others.
+// Returns the settings in an old version: `given` names words by their place after the version. All other words are
+// kNone.
 static std::vector<u8> OldSettings(u32 version, u32 wordCount, std::vector<std::pair<u32, SWord>> given)
 {
     std::vector<SWord> words(wordCount, kNone);

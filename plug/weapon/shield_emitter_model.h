@@ -6,7 +6,7 @@
 class CPlugShieldEmitterModel : public CMwNod {
     MW_CLASS(CPlugShieldEmitterModel, CMwNod)
 
-    // The cap is never wider than its sphere: the radius that is not set gives way.
+    // The cap is never wider than its sphere: setting one radius changes the other where needed.
     float GetSphereRadius() const { return SphereRadius; }
     void SetSphereRadius(float radius);
     float GetCapRadius() const { return CapRadius; }

@@ -12,10 +12,10 @@ struct SSceneBullet {
     CMwNodRef<CPlugBulletModel> Model;
     SSceneGun* Gun = nullptr; // the gun that fired it; RemoveGun removes the bullet too
     bool IsResting = false;
-    float TimeFactor = 1; // by which the time of its flight is multiplied
+    float TimeFactor = 1; // the time of its flight is multiplied by this
     u32 SpawnTime = 0;
     GmVec3 Start, StartVelocity;
-    u32 Index = 0; // among the manager's bullets
+    u32 Index = 0; // its place among the manager's bullets
 };
 
 // The weapon of one body. The body moves it.
@@ -24,17 +24,17 @@ struct SSceneGun {
 
     u32 Id = 0; // computed from the id of its owner
     u32 UserValue = 0;
-    u8 ModelIndex = 0; // in the manager's BulletModels
+    u8 ModelIndex = 0; // the place of its model in the manager's BulletModels
     GmIso4 Location;   // the gun aims along the z axis
     GmVec3 Velocity;
-    const SHmsCollItem* OwnerItem = nullptr; // the item of its owner, which its shots pass
+    const SHmsCollItem* OwnerItem = nullptr; // the collision item of its owner, through which its shots pass
     u32 BulletMask = 0;                      // its laser passes bullets whose Mask has one of these bits
     float Charge = 0;                        // from 0, the wide spread of the laser, to 1, the zoomed one
     u32 SpearChargeDuration = 0;
     u32 LastShotTime = 0;
     u32 TargetId = kNoTarget;
     bool IsTriggerHeld = false;
-    u32 Index = 0; // among the manager's guns
+    u32 Index = 0; // its place among the manager's guns
 };
 
 // The space through which a bullet moves during a step. Lasers can hit it.
@@ -49,13 +49,13 @@ struct SSceneAim {
     explicit operator bool() const { return IsHit; }
 
     bool IsHit = false;
-    GmVec3 Start, End; // of the laser: End is at its full range unless it hits an item
+    GmVec3 Start, End; // the laser's ends; End is at its full range unless it hits an item
     GmVec3 Point, Direction, Normal;
     ESurfaceId SurfaceId = {};
-    u32 FaceIndex = 0;                  // on the item's surface
+    u32 FaceIndex = 0;                  // the face of the item that is hit
     const SHmsCollItem* Item = nullptr; // null if a bullet is hit
-    u32 BulletIndex = 0xFFFFFFFF;       // in BulletCapsules
-    float BulletFraction = 0;           // where on the capsule, from 0 to 1
+    u32 BulletIndex = 0xFFFFFFFF;       // the place of the bullet that is hit in BulletCapsules
+    float BulletFraction = 0;           // where the capsule is hit, from 0 to 1
 
     const SHmsCollItem* NearMiss = nullptr; // an actor that one of the rays passes closely, even if IsHit is false
     float NearMissDistance = 0;
@@ -66,7 +66,7 @@ struct SSceneAim {
 class CSceneMgrBulletPhy : public CMwNod {
     MW_CLASS(CSceneMgrBulletPhy, CMwNod)
 
-    static constexpr u32 kActorGroup = 3; // of the collision items of players
+    static constexpr u32 kActorGroup = 3; // the group of the collision items of players
     template <class T> using List = std::vector<std::unique_ptr<T>>;
 
     SSceneGun& AddGun(u32 ownerId, u32 userValue = 0);
@@ -86,7 +86,7 @@ class CSceneMgrBulletPhy : public CMwNod {
     u32 BulletRemovalDelay = 300; // in milliseconds
     bool LaserVsBullet = false;
     u32 GunGroupMask = 0xFFFF, BulletGroupMask = 0xFFFF; // collision groups that laser rays and bullets can hit
-    std::vector<SSceneBulletCapsule> BulletCapsules;     // of this step
+    std::vector<SSceneBulletCapsule> BulletCapsules;     // the bullets in this step
 
 private:
     List<SSceneGun> m_Guns;

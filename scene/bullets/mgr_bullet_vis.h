@@ -34,8 +34,8 @@ struct SSceneShotEvent : SSceneShotId {
 
     EType Type = Fire;
     u32 Time = 0;
-    GmVec3 Point; // of the hit, or where the beam starts
-    GmVec3 End;   // of the beam
+    GmVec3 Point; // where the hit is, or where the beam starts
+    GmVec3 End;   // where the beam ends
     GmVec3 Vector, Normal;
     ESurfaceId SurfaceId = {};
 };
@@ -105,7 +105,7 @@ private:
 
     std::vector<CMwNodRef<CPlugBulletModel>> m_Models;
     std::vector<CMwId> m_ModelIds;
-    CMwNodRef<CSceneMgrParticle> m_Particles; // in which the particles of the models are registered
+    CMwNodRef<CSceneMgrParticle> m_Particles; // the particles of the models are registered there
     std::map<u32, SGunVis> m_Guns;
     std::map<u32, SBulletVis> m_Bullets;
     std::vector<SBeamVis> m_Beams;

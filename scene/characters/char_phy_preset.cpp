@@ -5,7 +5,7 @@
 
 #include <algorithm>
 
-constexpr u32 kMaxSteps = 20000; // of a simulated jump, so that it ends for any model
+constexpr u32 kMaxSteps = 20000; // the most steps of a simulated jump, so that it ends for any model
 
 // Returns a value for which `getResult` comes near `wanted`, or 0 if none is found. `high` is doubled until its result
 // reaches `wanted`.

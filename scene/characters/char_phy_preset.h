@@ -17,7 +17,7 @@ struct SCharPhyPreset {
 
     void Derive(CPlugCharPhyModel& model, std::span<const SCharJumpTarget> targets, u32 stepMs);
 
-    float FallSpeedMax = 500; // after a fall from the model's FallHeightMax
+    float FallSpeedMax = 500; // the speed after a fall from the model's FallHeightMax
     GmSurfRef MoveShape, GroundCheckShape, FootShape, WallJumpCheckShape, ClingCheckShape;
     std::vector<float> JumpFrameFractions; // the parts of the impulse that the steps of a jump add
     CCurveRef JumpImpulseFromSpeed, JumpImpulseFromSpeedAir, LaserJumpImpulseFromSpeed;
@@ -26,7 +26,7 @@ struct SCharPhyPreset {
     float AttractorStartJumpImpulseV = 0, AttractorStartJumpSpeedH = 0, AttractorStopJumpImpulseV = 0;
     float WallJumpMaxValidAngleCos = 0;
     GmBoxAligned MoveBox;
-    std::array<CMwNodRef<CPlugCharPhyMaterial>, kMaterialCount> MaterialsById; // null without a model
+    std::array<CMwNodRef<CPlugCharPhyMaterial>, kMaterialCount> MaterialsById; // null before Derive
     std::vector<SCharLaunch> JumpTargetSolutions;
     float MicroStaminaWishMoveDistMax = 0;
     CMwNodRef<CPlugCharPhyModel> Model;

@@ -40,7 +40,7 @@ TEST(CharPhyPreset, AirFrictionLeavesTheJump)
     EXPECT_GT(preset.WallJumpSpeedH, 5.566f);
 }
 
-// None of these may keep the search for good.
+// The search for a jump must end for each of these models.
 TEST(CharPhyPreset, EndsForDegenerateModels)
 {
     constexpr float kInf = std::numeric_limits<float>::infinity(), kNan = std::numeric_limits<float>::quiet_NaN();
@@ -150,7 +150,7 @@ TEST(MgrCharPhy, TakesItsPlaceInTheZoneAndGivesItBack)
     EXPECT_EQ(manager->CollisionParams.GroupMaskB, 64u);
     ASSERT_EQ(manager->Presets.size(), 3u);
     EXPECT_TRUE(manager->Presets[0].Model);
-    EXPECT_FALSE(manager->Presets[1].Model); // but the places of the others stay
+    EXPECT_FALSE(manager->Presets[1].Model); // but the other models keep their indices
     EXPECT_EQ(manager->Presets[2].FallSpeedMax, 500);
 
     const auto isHit = [&] {

@@ -54,8 +54,8 @@ struct SNotice {
     CMwNodRef<CPlugParticleMaterialImpactModel> CModel::*Impact = nullptr;
     CMwNodRef<CPlugParticleEmitterModel> CModel::*Particles = nullptr;
     CCurveRef CModel::*Volume = nullptr, CModel::*Pitch = nullptr; // curves over the speed in km/h
-    u32 Variant = CHmsSoundSource::kNone;                          // of the sound
-    bool IsPlaced = true;                                          // at the character; else it is heard everywhere
+    u32 Variant = CHmsSoundSource::kNone;                          // the variant of the sound
+    bool IsPlaced = true; // the sound is at the character; else it is heard everywhere
 };
 
 const SNotice& GetNotice(u32 event)

@@ -33,7 +33,7 @@ struct SStage {
 
 } // namespace
 
-// What other players tell of a character: states and events of any value, which must leave its pose in order.
+// Checks that the pose of a character stays finite, whatever states and events other players send of it.
 extern "C" int LLVMFuzzerTestOneInput(const u8* data, size_t size)
 {
     static SStage& s_Stage = *new SStage;

@@ -21,7 +21,7 @@ class CSceneCharVisModelHandle : public CSceneObjectVisModelHandle {
 private:
     void LoadSounds();
 
-    std::vector<CMwNodRef<CPlugSound>> m_Sounds; // the loaded ones, as an editor may give the model others later
+    std::vector<CMwNodRef<CPlugSound>> m_Sounds; // the loaded ones, because an editor may give the model others later
 };
 
 // The handles of all scenes. A handle lasts as long as something refers to it.

@@ -58,8 +58,8 @@ struct SCharVisInstance {
     void ReleaseAnimLink();
 
     SSceneCharVisState State;
-    SSceneCharVisState Previous;        // in the frame before
-    const CMwNodRef<CSceneMobil> Mobil; // to which its sounds are attached
+    SSceneCharVisState Previous;        // the state in the frame before
+    const CMwNodRef<CSceneMobil> Mobil; // its sounds are attached to this mobil
     CMwNodRef<CSceneCharVisModelHandle> ModelHandle;
     CMwNodRef<CPlugCharPhyModel> PhyModel;
     SCharVisModelEntry* Entry = nullptr;
@@ -69,10 +69,10 @@ struct SCharVisInstance {
     bool IsShown = true;
     bool IsLookSuppressed = false, HasTacticalLight = false; // set by the game
 
-    u32 VisualId = 0xFFFFFFFF; // of its visual in the zone
+    u32 VisualId = 0xFFFFFFFF; // the id of its visual in the zone
     CHmsSolidVisCst_Dynamic* VisCst = nullptr;
-    u32 Skin = 0xFFFFFFFF;                 // of the present visual
-    CMwNodLink<CSceneMgrAnim> AnimManager; // to which AnimLink belongs
+    u32 Skin = 0xFFFFFFFF;                 // the skin of the present visual
+    CMwNodLink<CSceneMgrAnim> AnimManager; // the manager that owns AnimLink
     SAnimChar* AnimLink = nullptr;
     float VisMinY = 0, VisMaxY = 0;
 
@@ -90,12 +90,12 @@ struct SCharVisInstance {
 
     SCharVisViewOffset View, PrevView;
     float ViewBlend = 0; // from 1, when State.State has just changed and PrevView is shown, to 0
-    GmVec3 JointOffset;  // from the view to the right hand
+    GmVec3 JointOffset;  // the offset from the view to the right hand
 
     std::shared_ptr<SSceneBeam> AttractorVisual; // the beam to an attractor, null if there is none
     std::array<CCharSoundSlot, kSoundCount> Sounds;
     std::array<CCharEmitterSlot, kEmitterCount> Emitters;
-    u32 ActiveIndex = 0; // in its manager's list
+    u32 ActiveIndex = 0; // its place in the manager's list
 
-    std::vector<SSceneEvent> RecentEvents; // of the last second, for recordings
+    std::vector<SSceneEvent> RecentEvents; // the events of the last second, for recordings
 };

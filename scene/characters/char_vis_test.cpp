@@ -16,7 +16,7 @@
 
 namespace {
 
-// A scene with one character of a look.
+// A scene with one character that looks like `model`.
 struct SStage {
     explicit SStage(CPlugCharVisModel& model)
     {
@@ -102,7 +102,7 @@ TEST(CharVis, ScenesShareALookButNotItsSkin)
     EXPECT_EQ(CSceneGlobalMgrAnim::Get().GetSkelBindings().size(), bindingCount);
 }
 
-// As when an author places a seat with clips of its own while he tests his map.
+// This happens when an author gives a seat clips of its own while testing the map.
 TEST(CharVis, LearnNewClipsWhileTheyAreThere)
 {
     const CMwNodRef<CPlugCharVisModel> model = MakeCharVisModel();
@@ -126,14 +126,14 @@ TEST(CharVis, SoundsAreReadyWhileALookIsWorn)
     auto first = CSceneGlobalMgrCharVis::Get().GetHandle(*model),
          second = CSceneGlobalMgrCharVis::Get().GetHandle(*model);
     const u32 loaded = jump->GetRefCount();
-    model->Sound_Notice_Jump = nullptr; // in an editor
+    model->Sound_Notice_Jump = nullptr; // as in an editor, which changes loaded models
     first = nullptr;
     EXPECT_EQ(jump->GetRefCount(), loaded - 1);
     second = nullptr;
     EXPECT_EQ(jump->GetRefCount(), 1u);
 }
 
-// What other players send for a skin, a weapon, a ground or a state may be anything.
+// Other players can send any number for a skin, a weapon, a ground or a state.
 TEST(CharVis, ForeignNumbersShowTheFirstSkin)
 {
     const CMwNodRef<CPlugCharVisModel> model = MakeCharVisModel();
@@ -267,7 +267,7 @@ TEST(CharVis, EachHitMovesTheView)
     const GmVec3 directions[] = { { 1, 0, 0 }, { 0, 0, 1 }, { -2, 0, 0 }, { 0, 0, -3 } };
     for (const GmVec3& direction : directions) stage.Happen(kHit, direction);
     const GmVec3 view =
-        stage.Manager->ComputeViewOffset(*stage.Char, 0, stage.Time + 1500).Pos; // when they are strongest
+        stage.Manager->ComputeViewOffset(*stage.Char, 0, stage.Time + 1500).Pos; // when the hits sway the view most
     EXPECT_NEAR(view.x, -1, 0.05f);
     EXPECT_NEAR(view.z, -2, 0.05f);
 }
@@ -299,7 +299,7 @@ TEST(CharVis, TheExhaustedBreatheLoudly)
     EXPECT_EQ(source.Pitch, 1.075f);
 }
 
-// However late the shot of another player is heard of, and once alone.
+// A shot flashes exactly once, however late the message about it arrives.
 TEST(CharVis, EachShotFlashesOnce)
 {
     constexpr u32 kFire = 10;
@@ -345,7 +345,7 @@ TEST(CharVis, AWeaponPointsWhereItsHandDoes)
     EXPECT_NE(place, (GmIso4{ {}, place.Transl }));
 }
 
-// Scenes that hold such a character could not be read.
+// Older scenes contain characters in this form.
 TEST(ToyCharacter, ReadsItsFirstForm)
 {
     const CMwNodRef<CSceneToyCharacter> toy = new CSceneToyCharacter;

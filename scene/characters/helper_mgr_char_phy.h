@@ -4,13 +4,13 @@
 #include "scene/helpers/debug_text.h"
 #include "scene/helpers/scene_helpers.h"
 
-// Shows one of the characters that the simulation moves: its state, its inputs, and how they change.
+// Shows the physics of one character: its state, its inputs, and graphs of how they change.
 class CSceneHelperMgrCharPhy : public CSceneHelperMgr {
     MW_CLASS(CSceneHelperMgrCharPhy, CSceneHelperMgr)
 
     bool CanShow(const CScene& scene) const override;
     void Draw(CScene& scene, const SSceneHelperDrawSet& overlay, const SSceneHelperDrawSet& inScene) override;
-    bool NextMode() { return NextPreset(), Preset != None; } // false after the last page
+    bool NextMode() { return NextPreset(), Preset != None; } // returns false after the last page
 
 // The switches, with their initial values.
 // clang-format off

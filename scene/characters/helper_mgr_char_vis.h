@@ -6,7 +6,7 @@
 
 struct SCharVisInstance;
 
-// Shows where the characters are seen, what happened to them last, and how the first one's view sways.
+// Shows the positions of the characters, their last events, and how the view of the first character sways.
 class CSceneHelperMgrCharVis : public CSceneHelperMgr {
     MW_CLASS(CSceneHelperMgrCharVis, CSceneHelperMgr)
 

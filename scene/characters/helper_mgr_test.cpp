@@ -11,7 +11,7 @@
 
 namespace {
 
-// Draws nothing, but remembers what it was asked to.
+// A font that draws nothing, but remembers the text that it should draw.
 class CRecordingFont : public CPlugFont {
 public:
     CFastString TakeText() { return std::exchange(m_Text, {}); }
@@ -121,7 +121,7 @@ TEST(HelperMgrCharPhy, ShowsTheStateInOrder)
                           "Dash",
                           "NoPlayerCollision",
                           "ImmersionDepth" });
-    EXPECT_EQ(text.find("SpeedUp:"), CFastString::npos); // it is over
+    EXPECT_EQ(text.find("SpeedUp:"), CFastString::npos); // the time of SpeedUp is over
 
     for (u32 i = 0; i < 7; ++i) pages.Helper->SetMemberText("NextPreset", u"");
     EXPECT_EQ(Member<u32>(*pages.Helper, "Preset"), 0u);

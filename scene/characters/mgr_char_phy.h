@@ -6,9 +6,9 @@
 
 struct SHmsCollItem;
 
-// A character that the simulation moves.
+// A character as a physical body: its inputs and its state.
 struct SCharPhyRecord {
-    // The player's inputs in the last steps: 0 to 255 stand for -1 to 1. Head is the place after the newest one.
+    // The player's inputs in the last steps: 0 to 255 stand for -1 to 1. Head is the index after the newest one.
     struct SWishMoves {
         static constexpr u32 kCount = 200;
         struct SWish {
@@ -34,17 +34,17 @@ struct SCharPhyRecord {
 };
 
 // The characters of a scene as physical bodies: the values that follow from their models, and a record for each
-// character. The manager does not move them: the game does.
+// character. The manager only keeps the records: it does not move the characters.
 class CSceneMgrCharPhy : public CMwNod {
     MW_CLASS(CSceneMgrCharPhy, CMwNod)
 
     static constexpr u32 kMaxRecords = 50;
 
-    // Words are for the game to use. Groups count from 1.
+    // No code reads Words so far. Groups count from 1.
     struct SCollisionParams {
         u32 Words[2] = {};
         u32 GroupA = 0, GroupB = 0;
-        u32 GroupMaskA = 0, GroupMaskB = 0; // set by Init
+        u32 GroupMaskA = 0, GroupMaskB = 0; // computed by Init from the groups
         bool PvPCollisions = true;
     };
     struct SInit {
@@ -61,8 +61,8 @@ class CSceneMgrCharPhy : public CMwNod {
     void Init(const SInit& init);
     void Shutdown();
     void BuildPresets();
-    // Returns the version of a model that a server of the given build uses, because older builds had other models.
-    // Returns null if `entry` holds no model.
+    // Returns the version of a model that servers of the given build use, because older builds had other models. With
+    // `useLatest`, returns the newest version. Returns null if `entry` has no such model.
     static CPlugCharPhyModel* SelectModelVersion(const CFastString& build, bool useLatest, const CMwRefBuffer& entry);
 
     SCharPhyRecord* CreateRecord(); // null if there are kMaxRecords already

@@ -171,7 +171,7 @@ void CSceneMgrCharVis::ReleaseModelEntry(const CSceneCharVisModelHandle& handle)
 void CSceneMgrCharVis::SetCinematicLibrary(CPlugAnimFile* library)
 {
     CinematicLibrary = library;
-    // First null, because a binding that is still held would be found again, without the new clips.
+    // Sets null first, because GetSkelBinding returns a binding that is still held, without the new clips.
     for (CPlugAnimFile* bound : { static_cast<CPlugAnimFile*>(nullptr), library }) {
         for (const std::unique_ptr<SCharVisModelEntry>& entry : m_ModelEntries) entry->BindCinematics(bound);
         for (const std::unique_ptr<SCharVisInstance>& instance : m_Instances)
@@ -308,7 +308,7 @@ void CSceneMgrCharVis::UpdateSim()
     }
 }
 
-// Returns `value`, moved towards `target` and smoothed over `period` at any length of the frame.
+// Returns `value` after the time `dt`, while it follows `target` with a delay of about `period`.
 static float Smooth(float value, float target, float period, float dt)
 {
     return dt + period > 0 ? (target * dt + value * period) / (dt + period) : value;

@@ -53,7 +53,7 @@ class CSceneMgrCharVis : public CSceneManager {
         CMwNodRef<CPlugParticleEmitterModel> Emitter;
     };
     void SetWeapons(std::vector<SWeapon> weapons);
-    void SetCinematicLibrary(CPlugAnimFile* library); // states can name its clips
+    void SetCinematicLibrary(CPlugAnimFile* library); // the characters' states can start its clips
 
     // Can also be called between two frames: the event then belongs to the next one.
     void PostEvent(const SSceneEvent& event) { m_PostedEvents.push_back(event); }
@@ -66,7 +66,7 @@ class CSceneMgrCharVis : public CSceneManager {
     SCharVisViewOffset ComputeViewOffset(const SCharVisInstance& instance, float halfStepPhase, u32 now) const;
 
     u32 LodMaxVert = 0; // the most vertices that a body is shown with; 0 for no limit
-    SSceneTypedEventList Events{ SSceneTypedEventList::Characters }; // of this frame
+    SSceneTypedEventList Events{ SSceneTypedEventList::Characters }; // the events of this frame
 
 private:
     CSceneMgrAnim* GetMgrAnim() const;

@@ -13,12 +13,12 @@ class CSceneToyCharacter : public CSceneToy {
     MW_CLASS(CSceneToyCharacter, CSceneToy)
 
     SCharVisInstance* GetCharVis() const; // null if no scene shows it
-    // For code that creates the visuals instead of the toy, see AutoCharVis.
+    // Sets the visuals. Other code that creates them, instead of this toy, must clear AutoCharVis before.
     void SetCharVis(CSceneMgrCharVis& manager, SCharVisInstance* charVis);
 
     GmVec3 GetVisVelocity() const override;
     GmIso4 GetViewLocation() const override;
-    GmIso4 GetAimLocation() const; // where it stands, turned to where it looks
+    GmIso4 GetAimLocation() const; // the character's position, turned to where it looks
     // Reads two samples of a recording. They contain nothing that the visuals need. Returns false if one is cut off.
     static bool ReadState(CClassicBuffer& first, CClassicBuffer& second, u32 version);
 
@@ -28,14 +28,14 @@ class CSceneToyCharacter : public CSceneToy {
     void GetBBox(GmBoxAligned* box) const override;
     void OnAddedToScene() override;
     void OnRemovedFromScene() override;
-    void SetIsVisible(bool) override {} // CSceneMgrCharVis shows it
+    void SetIsVisible(bool) override {} // does nothing, because CSceneMgrCharVis shows the character
     bool GetIsVisible() const override { return false; }
     CMwNodRef<CSceneMobil> Duplicate(CFileBudget*) override { return nullptr; }
 
     CMwNodRef<CSceneCharVisModelHandle> CharVisModelHandle;
-    CMwNodRef<CMwRefBuffer> CharPhyModel; // the versions of its model, of which the first is used
-    bool AutoCharVis = true;              // whether it creates its visuals itself
-    u32 CharVisSlot = 0xFFFFFFFF;         // its audio group; a new one if there is none
+    CMwNodRef<CMwRefBuffer> CharPhyModel; // the versions of the physical model, of which the first is used
+    bool AutoCharVis = true;              // whether the toy creates its visuals itself
+    u32 CharVisSlot = 0xFFFFFFFF;         // the audio group of the character; 0xFFFFFFFF: the toy takes a new one
 
 private:
     CPlugCharPhyModel* GetPhyModel() const;

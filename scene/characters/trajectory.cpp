@@ -66,7 +66,7 @@ SCharAirForces ComputeAirForces(const SCharPhyInput& input, const GmVec3& airCon
 SCharTrajectory SimulateTrajectory(const CPlugCharPhyModel& model, const SCharPhyState& start, u32 durationMs,
                                    u32 stepMs, const CHmsCollZone* zone, const GmVec3* stopNormal)
 {
-    constexpr u32 kFreeMs = 100; // how long no force acts at the start
+    constexpr u32 kFreeMs = 100; // no force acts in this first part of the flight
     stepMs = std::max(stepMs, 1u);
     const float dt = float(stepMs) * 0.001f;
     const u32 stepCount = durationMs / stepMs;

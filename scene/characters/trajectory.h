@@ -33,6 +33,6 @@ struct SCharLaunch {
     GmVec3 Velocity;
     float Seconds = 0;
 };
-// Finds the velocity with which a character reaches `target`, which is relative to the start. `lift` turns the start
-// from straight towards the target, 0, to straight up, 1. Returns only zeros if no speed reaches the target.
+// Finds the velocity with which a character reaches `target`, which is relative to the start. With a `lift` of 0 the
+// character starts straight towards the target, with 1 straight up. Returns only zeros if no speed reaches the target.
 SCharLaunch SolveLaunch(const CPlugCharPhyModel& model, const GmVec3& target, float lift, u32 stepMs);

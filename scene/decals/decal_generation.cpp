@@ -9,7 +9,7 @@
 
 namespace {
 
-using Corpora = std::vector<CMwNodRef<CHmsCorpus>>; // held, so that no new one can be taken for an old one
+using Corpora = std::vector<CMwNodRef<CHmsCorpus>>; // held, so that no new corpus gets the address of an old one
 
 Corpora GetScenery(CHmsZone& zone)
 {

@@ -18,7 +18,7 @@ struct SGeneratedDecals {
 struct SDecalCarrier {
     CPlugSolid& Solid;
     GmIso4 Location;
-    GmScaleOffset2 LightMap; // leads from the solid's own coordinates to the light map
+    GmScaleOffset2 LightMap; // turns texture coordinates of the solid into those of the light map
     float Density;           // from 0 to 1
     u64 SetMask;             // the sets of decals that it may have
     GmVec3 BlockSize;

@@ -31,7 +31,7 @@ template <class T, class F, class G>
 std::vector<SBucket<T>> SortIntoBuckets(const SDecalLists<T>& lists, const SDecalGrid& grid, F getPosition, G getKind)
 {
     std::vector<SBucket<T>> buckets;
-    std::unordered_multimap<u64, size_t> places; // by a hash that several buckets may share
+    std::unordered_multimap<u64, size_t> places; // the indices of the buckets, by a hash that several buckets may share
     for (const std::span<const T> list : lists)
         for (const T& decal : list) {
             CMwNod* const kind = getKind(decal);

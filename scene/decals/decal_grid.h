@@ -9,8 +9,8 @@ struct SDecalGrid {
     u32 CellCountX = 16, CellCountY = 8, CellCountZ = 16;
     GmVec3 Origin{ -512, -512, -512 };
 
-    // On each axis, what lies outside is in the last cell, also below the grid. Only what is less than a cell below it
-    // is in the first one.
+    // On each axis, places outside of the grid belong to the last cell, even those below the grid. Only places less
+    // than one cell below it belong to the first cell.
     GmNat3 GetCell(const GmVec3& position) const;
     GmBoxAligned GetCellBox(const GmNat3& cell) const;
 };
@@ -21,7 +21,7 @@ template <class T> using SDecalLists = std::vector<std::span<const T>>;
 // Returns one array for each cell and model.
 std::vector<CMwNodRef<CHmsDecalArray>> BuildDecalArrays(const SDecalLists<SPlugDecal2d>& lists, const SDecalGrid& grid);
 
-// Builds a tree for each cell below `root`, and in it at least one tree for each bitmap, with the largest sprites
-// first. Returns the cells.
+// Builds, below `root`, a tree for each cell that has decals. It contains at least one tree for each bitmap, with the
+// largest sprites first. Returns the cells.
 std::vector<GmNat3> BuildDecalSprites(CPlugTree& root, const SDecalLists<SDecalDrawItem>& lists,
                                       const SDecalGrid& grid);

@@ -11,7 +11,7 @@
 namespace {
 
 struct SSegment {
-    GmVec3 Start, Direction; // of length 1
+    GmVec3 Start, Direction; // Direction has the length 1
     float Length;
 
     GmBoxAligned GetBox() const
@@ -25,7 +25,7 @@ struct SHit {
     SPlugVisualRayHit Point;
     CPlugTree* Tree;
     CPlugVisual3D* Visual;
-    GmIso4 Location; // of the visual
+    GmIso4 Location; // the location of the visual
     CHmsCorpus* Corpus;
 };
 

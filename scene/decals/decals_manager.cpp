@@ -148,7 +148,7 @@ CMwRoutine CSceneDecalsManager::Draw()
 {
     const CMwNodRef<CSceneDecalsManager> held = this;
     m_Draw2d.DrawnCount = m_Draw3d.DrawnCount = DiscardCount3d = 0;
-    // Only for the static group, because the dynamic one changes often.
+    // Logs only changes of the static group, because the dynamic one changes often.
     if (m_Groups[SDecalLayer::Static].IsDirty) LogCurrentMemoryStatus("Before DrawDecals");
     for (u32 group = 0; group < m_Groups.size(); ++group) co_await DrawGroup(SDecalLayer::EGroup(group));
     if (!Decal3dMobil) co_return;

@@ -46,12 +46,12 @@ class CSceneDecalsManager : public CSceneManager {
     void SetLightmapInvalid() { SetLightmapState(Invalid); }
 
     FDecalGenerator Generator; // makes decals from the materials of the scenery; without it there are none
-    GmVec3 BlockSize;          // of the map, for the generator
+    GmVec3 BlockSize;          // the size of the map's blocks, for the generator
 
 private:
     enum ELightmap : u32 { Invalid, Valid, Unknown };
     struct SGroup {
-        CMwNodRef<CPlugTree> Tree; // of its sprites
+        CMwNodRef<CPlugTree> Tree; // holds the sprites of the group
         std::vector<GmNat3> SpriteCells;
         std::vector<CMwNodRef<CHmsDecalArray>> Arrays;
         bool IsDirty = false;

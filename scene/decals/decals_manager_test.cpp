@@ -44,7 +44,7 @@ protected:
         return Member<CMwNodRef<CSceneMobil>>(*Decals, "Decal3dMobil")->GetTree()->GetChilds()[group]->GetChilds();
     }
 
-    const CLogCapture Log; // of the memory that each build takes
+    const CLogCapture Log; // catches what each build logs about the memory
     const CMwNodRef<CPlugDecalModel> FlatModel = new CPlugDecalModel, SpriteModel = new CPlugDecalModel;
     const CMwNodRef<CScene3d> Scene = new CScene3d;
     CSceneDecalsManager* Decals;
@@ -88,7 +88,7 @@ TEST_F(SceneDecals, PlacedOnesAreDrawn)
 
     for (const char* helper : { "EdShowHelpers", "ShowOverflows" }) {
         Decals->SetMemberText(helper, u"True");
-        EXPECT_EQ(Scene->Mobils.size(), 2u); // that of the decals, and one that explains them
+        EXPECT_EQ(Scene->Mobils.size(), 2u); // the mobil of the decals, and that of the debug view
         const CPlugTree& shown = *Scene->Mobils[1]->GetTree();
         EXPECT_TRUE(std::ranges::any_of(shown.GetChilds(), [](const auto& tree) { return tree->Flags.IsVisible; }));
         Decals->SetMemberText(helper, u"False");
@@ -102,7 +102,7 @@ TEST_F(SceneDecals, PlacedOnesAreDrawn)
     EXPECT_TRUE(Trees().empty());
     Scene->DeleteManager(ClassIdOf<CSceneDecalsManager>);
     EXPECT_TRUE(zone.DynamicDecalArrays.empty());
-    layer->ClearBitmapDecals(); // they outlive the manager
+    layer->ClearBitmapDecals(); // layers outlive the manager
 }
 
 TEST_F(SceneDecals, AreDrawnAsTheDisplaySettingsSay)
@@ -126,7 +126,7 @@ TEST_F(SceneDecals, LayersStandByPriority)
     EXPECT_TRUE(std::ranges::equal(Decals->GetLayers(), wanted, {}, [](const auto& entry) { return entry.second; }));
     layers[0] = nullptr;
     EXPECT_EQ(Decals->GetLayers().size(), 3u);
-    layers[1]->RemoveBitmapDecal(-1); // there is none
+    layers[1]->RemoveBitmapDecal(-1); // does nothing, because the layer has no decal
     layers[1]->SetBitmapDecal(0, Flat());
     EXPECT_TRUE(layers[1]->GetBitmapDecals().empty());
 }
@@ -166,11 +166,11 @@ TEST_F(SceneDecals, KeepTheFormOfTheirFiles)
     EXPECT_EQ(bytes.size(), 12u + 80 + 76);
     LoadLayer(layer, bytes, folder);
     ASSERT_EQ(layer.GetBitmapDecals().size(), 2u);
-    EXPECT_TRUE(layer.GetBitmapDecals()[1].IsFlat()); // a model that stands in
+    EXPECT_TRUE(layer.GetBitmapDecals()[1].IsFlat()); // its model stands in for a missing one
     EXPECT_THROW(LoadLayer(layer, Hex("02 00 00 00  00 00 00 00  FF FF 00 00"), folder), CClassicBufferException);
 }
 
-// The models of projects have moved.
+// The files of projects have moved to another folder since older maps were saved.
 TEST_F(SceneDecals, FindTheirModels)
 {
     const CInstallation system;
@@ -193,7 +193,7 @@ TEST_F(SceneDecals, FindTheirModels)
     }
 }
 
-// Whoever lacks the file of a model stores its name all the same.
+// A player who lacks the file of a model saves its name all the same.
 TEST_F(SceneDecals, KeepTheNamesOfMissingModels)
 {
     const CInstallation system;
@@ -290,7 +290,7 @@ TEST_F(SceneDecals, OfMaterialsFollowTheScenery)
     };
     CMwRoutine build = Decals->OnLightmapChange();
     ASSERT_TRUE(build.Resume());
-    Decals->SetLightmapInvalid(); // they have lost their light
+    Decals->SetLightmapInvalid(); // the decals of the materials have lost their light
     while (build.Resume()) {
     }
     EXPECT_TRUE(zone.StaticDecalArrays.empty());

@@ -19,7 +19,7 @@ struct SBitmapDecal : SDecalRef {
 // A flat decal as it is drawn. For those in space see SDecalDrawItem.
 struct SPlugDecal2d {
     CPlugDecalModel* Model;
-    GmBoxAligned Box; // around its own origin
+    GmBoxAligned Box; // relative to Location
     float Opacity;
     u8 AtlasIndex;
     bool FlipU;
@@ -28,7 +28,8 @@ struct SPlugDecal2d {
 
 // The decals of one owner: a map, an editor. Those of a higher priority are drawn later, and so on top.
 struct SDecalLayer {
-    enum EGroup : u32 { Static, Dynamic, kGroupCount }; // separate, so frequent changes do not rebuild the whole map
+    // Two groups, so that frequent changes of dynamic decals do not rebuild all decals of the map.
+    enum EGroup : u32 { Static, Dynamic, kGroupCount };
 
     explicit SDecalLayer(s32 priority) : Priority(priority) {}
     ~SDecalLayer(); // leaves its manager
@@ -36,8 +37,8 @@ struct SDecalLayer {
 
     void SetGroup(EGroup group);
     EGroup GetGroup() const { return m_Group; }
-    void SetDrawsPlaced(bool drawsPlaced); // if not, only the ready ones below are drawn
-    void Invalidate();                     // after writing into the lists below
+    void SetDrawsPlaced(bool drawsPlaced); // if not, only Decals2d and Decals3d are drawn
+    void Invalidate();                     // to be called after a change of Decals2d or Decals3d
 
     const std::vector<SBitmapDecal>& GetBitmapDecals() const { return m_BitmapDecals; }
     void AddBitmapDecal(SBitmapDecal decal);
@@ -63,7 +64,7 @@ private:
     EGroup m_Group = Static;
     bool m_DrawsPlaced = true;
     CSceneDecalsManager* m_Manager = nullptr;
-    std::multimap<s32, SDecalLayer*>::iterator m_Place; // in the manager's list
+    std::multimap<s32, SDecalLayer*>::iterator m_Place; // the layer's place in the manager's list
 };
 
 // Returns whether two models are the same. Each layer has its own stand-ins for missing files, which are the same if

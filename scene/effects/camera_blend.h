@@ -10,7 +10,7 @@ class CSceneFxCameraBlend : public CSceneFxCompo {
     void OnActiveChanged(bool) override { m_CapturedCount = 0; }
 
     bool CaptureEnable = true;
-    float CaptureWeight = 1; // of the captured picture
+    float CaptureWeight = 1; // the opacity of the captured picture
     bool IsFrozen = false;   // nothing is captured in this frame; CScene::BeginFrame resets it
 
 protected:

@@ -31,7 +31,7 @@ protected:
     virtual std::span<const u32> GetLevels() const { return {}; }
     virtual void OnLevelChanged(u32 /*level*/, u32 /*formerLevel*/) {}
     static const CSystemConfigDisplay* GetDisplaySettings(); // null outside an application
-    static bool ArePostEffectsEnabled();                     // by the display settings
+    static bool ArePostEffectsEnabled();                     // whether the display settings enable them
     // Returns whether the video memory suffices: `mib` MiB for 1024 x 768 pixels, and accordingly more for a larger
     // screen.
     bool HasVideoMemory(u32 mib) const;

@@ -26,7 +26,7 @@ struct SFxPass {
 
     const char* Label;
     std::initializer_list<SSampler> Samplers;
-    const SFxProgram* PixelProgram = nullptr; // null: the operations of the samplers
+    const SFxProgram* PixelProgram = nullptr; // if null, the samplers' operations make the colour
     const SFxProgram* VertexProgram = nullptr;
     SPlugBlend Blend = kBlendOpaque;
 };
@@ -68,7 +68,7 @@ protected:
     CPlugBitmap* GetSceneColor(u32 index) const { return Viewport ? Viewport->SceneColors[index].Get() : nullptr; }
     void SetDeviceOrigin(CPlugBitmap& bitmap) const;
 
-    void Rebuild(); // creates existing resources anew, after a change of what shapes them
+    void Rebuild(); // makes the resources anew, if they exist, from changed settings
     // Sets a member from which the resources are made, and rebuilds them.
     template <auto Field> void SetPart(CMwNod* nod)
     {
@@ -99,13 +99,13 @@ private:
             ref.Set(nod); // for a FidNodRef
     }
 
-    CMwNodLink<CHmsViewport> m_Creator; // for which the resources were made
+    CMwNodLink<CHmsViewport> m_Creator; // the viewport for which the resources were made
     std::vector<SBitmap> m_Bitmaps;
     std::vector<SShader> m_Shaders;
     SHmsNat2 m_ViewportSize;
 };
 
-inline constexpr u32 kLargestFxBlur = 1024; // in texels, whatever a file asks for
+inline constexpr u32 kLargestFxBlur = 1024; // the largest radius in texels, whatever a file asks for
 GmVec2 GetFxEvenScale(SHmsNat2 size);       // the factors that make a size even, so that it can be halved
 CMwNodRef<CPlugShaderApply> MakeFxShader(); // without light, shadow and fog
 void SetFxPrograms(CPlugShaderApply& shader, const SFxProgram* pixelProgram, const SFxProgram* vertexProgram);

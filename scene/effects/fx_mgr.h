@@ -12,7 +12,7 @@ class CSceneFxMgr : public CMwNod, public CHmsPostEffects {
     CSceneFxNod* GetRootNod() const { return m_Root.Get(); }
     void SetRootNod(CSceneFxNod* root);
     CSceneFx* FindFx(u32 classId, CSceneFxNod** nod = nullptr) const; // the first one of that class
-    void Refresh();                                                   // after the scene has changed
+    void Refresh();                                                   // to be called after a change of the scene
 
     void AddCamera(CHmsCamera& camera); // a camera that has other effects keeps them
     void RemoveCamera(CHmsCamera& camera);
@@ -23,7 +23,8 @@ private:
     void UpdateAlternates();
 
     const CMwNodLink<CScene3d> m_Scene;
-    // From a file that other scenes may use too. The scene that attached the chain last has it.
+    // The first node of the chain. It comes from a file that other scenes may use too. The chain then belongs to the
+    // scene that attached it last.
     CMwNodRef<CSceneFxNod> m_Root;
     std::vector<CMwNodLink<CHmsCamera>> m_Cameras;
 };

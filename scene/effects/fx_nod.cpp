@@ -148,7 +148,7 @@ void CSceneFxNod::SetViewport(CHmsViewport* viewport)
     if (Fx && viewport) Fx->Viewport = viewport;
 }
 
-// Also renders once without drawing anything, so that the effects create what they need.
+// Attaches the chain, and renders it once without drawing anything, so that the effects create what they need.
 void CSceneFxNod::AttachToCamera(CHmsCamera& camera)
 {
     AttachChain(camera);
@@ -183,7 +183,7 @@ void CSceneFxNod::Refresh()
             node->Fx->CreateResources();
         if (!node->m_StandIn) node->Update();
     }
-    for (CSceneFxNod* node = this; node; node = node->NodInput.Get()) // after the nodes that stand in for them
+    for (CSceneFxNod* node = this; node; node = node->NodInput.Get()) // updated after the nodes that stand in for them
         if (node->m_StandIn) node->Update();
 }
 

@@ -38,7 +38,7 @@ class CSceneFxNod : public CMwNod {
     // Renders the picture that the effect changes: that of the next active node, or the scene's own. If `out` is null,
     // it is drawn to the screen.
     void RenderInputTo(CHmsTextureTarget& target, CPlugBitmap* out, const SHmsCopyParams* params = nullptr);
-    void RenderInput(CHmsTextureTarget& target, const SHmsCopyParams* params = nullptr); // to GetInputBitmap
+    void RenderInput(CHmsTextureTarget& target, const SHmsCopyParams* params = nullptr); // draws into GetInputBitmap
     CPlugBitmap* GetInputBitmap(const CHmsTextureTarget& target) const;
     SHmsCopyParams GetCopyParams() const; // the default ones
     void PassInputOn(CHmsTextureTarget& target) { RenderInputTo(target, target.Destination); }
@@ -59,9 +59,9 @@ private:
     bool IsActive = false;
     CMwNodRef<CSceneFx> Fx;
     CMwNodRef<CSceneFxNod> NodInput;
-    CMwNodLink<CSceneFxNod> m_Output; // whose input this node is
+    CMwNodLink<CSceneFxNod> m_Output; // the node whose input this node is
     CMwNodLink<CSceneFxNod> m_StandIn;
     CMwNodLink<CHmsViewport> m_Viewport;
-    CMwNodLink<CScene3d> m_Scene; // that of the camera
+    CMwNodLink<CScene3d> m_Scene; // the scene of the camera
     std::vector<CMwNodLink<CScene3d>> m_WantedIn;
 };

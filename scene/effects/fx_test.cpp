@@ -42,7 +42,7 @@ TEST(SceneFx, NodesKeepTheirInputInFiles)
     const std::string stored = "02 A0 03 0A  00 00 00 00  FF FF FF FF  FF FF FF FF  01 DE CA FA";
     EXPECT_EQ(ToHex(Save(fresh)), ToHex(Hex(stored)));
 
-    // Of the old list the first one is taken, whatever the index says.
+    // From the old list of inputs, the first one is taken, whatever the stored index says.
     CSceneFxNod old;
     ASSERT_TRUE(Load(old, R"(
         01 A0 03 0A  02 00 00 00                            // two inputs
@@ -79,7 +79,7 @@ TEST(SceneFx, RefusesDamagedChains)
     EXPECT_FALSE(first->SetInput(first.Get()));
 }
 
-// What former versions stored is read to its end, and what is still known is kept.
+// Old chunks are read to their end, and the values that are still used are kept.
 TEST(SceneFx, ReadsOldChunks)
 {
     const std::string none = " FF FF FF FF ", zero = " 00 00 00 00 ",
@@ -187,7 +187,8 @@ TEST(SceneFx, KeepWhatIsWanted)
     EXPECT_EQ(world.Draw(), "Scene>Color0 B>Color0 A>Screen");
 }
 
-// Scenes name the same file: a map has its effects behind a menu that shows another one, and after it.
+// Scenes can name the same file of effects. The map must have its effects while a menu in another scene is shown, and
+// after it.
 TEST(SceneFx, AChainServesOneSceneAfterAnother)
 {
     SEffectsScene map;
@@ -215,7 +216,7 @@ TEST(SceneFx, AChainServesOneSceneAfterAnother)
         camera->SetViewport(nullptr);
         menu->RemoveObject(*camera);
     }
-    map.Draw(); // which gets it back
+    map.Draw(); // the map gets the chain back
     EXPECT_EQ(map.Draw(), shown);
 }
 
@@ -252,7 +253,7 @@ TEST(SceneFx, SamplesWantTheDeeperOfTwoAlternates)
     EXPECT_FALSE(nodes[0]->GetIsActive());
     EXPECT_EQ(world.Draw(), "Scene>FxDOF RGBA DepthOfField>Color0 Samples>Screen");
 
-    // Who knows the first one alone can set and switch the second one by it.
+    // Code that knows only the first node can set and switch the second one through it.
     first->SetLens(60, 1);
     world.Draw();
     EXPECT_FLOAT_EQ(-world.Target().DepthBlur.x / world.Target().DepthBlur.y, 60);

@@ -17,7 +17,7 @@
 #include <chrono>
 #include <random>
 
-// A hundred views of a fine sea with four swells, by the clock on the wall.
+// Draws a fine sea with four swells a hundred times, and returns the seconds that this takes.
 static double DrawSea(u32 threadCount)
 {
     const CMwNodRef<CSystemConfig> config = new CSystemConfig;
@@ -57,7 +57,7 @@ static void SeaWithFourThreads(benchmark::State& state)
 }
 BENCHMARK(SeaWithFourThreads)->Iterations(5);
 
-// Twenty seconds with trees of ten birds each, spread over 5 km.
+// Returns the computing time of twenty seconds in a scene with trees of ten birds each, spread over 5 km.
 static double Fly(u32 birdCount)
 {
     CInstallation files;

@@ -27,7 +27,7 @@ class CSceneMgrFlock : public CSceneManager, private SMotionFlocks {
 
     SMotionFlocks& GetMotionFlocks() { return *this; }
     SSceneFlockEmitter& NewEmitter(SSceneFlockEmitter emitter, CPlugFlockModel* model = nullptr);
-    void RemoveEmitter(const SSceneFlockEmitter* emitter); // with its birds
+    void RemoveEmitter(const SSceneFlockEmitter* emitter); // also removes its birds
     const std::vector<std::unique_ptr<SSceneFlockEmitter>>& GetEmitters() const { return m_Emitters; }
 
 private:

@@ -10,8 +10,8 @@ class CSceneMobilClouds;
 struct SLightningChannel {
     u32 Seed = 0;
     s32 Period = 0;
-    u32 State = 0;          // of the random numbers of this period
-    s64 Start = 0, End = 0; // of this period, in ms; equal before the first call of Advance
+    u32 State = 0;          // the state of the random numbers of this period
+    s64 Start = 0, End = 0; // the limits of this period, in ms; equal before the first call of Advance
 
     // Goes to the period that contains `now`. Returns how many ms have passed since its start.
     s64 Advance(s64 now, float minSeconds, float maxSeconds);
@@ -20,7 +20,7 @@ private:
     s64 SetPeriod(s32 period, float minSeconds, float maxSeconds); // returns its length in ms
 };
 
-// The weather of a scene in each frame: the time of day, clouds, lightning, and the wind in leaves and on decals.
+// The weather of a scene in each frame: the time of day, clouds, lightning, and the wind in trees and on decals.
 class CSceneMgrWeather : public CSceneManager {
     MW_CLASS(CSceneMgrWeather, CSceneManager)
 

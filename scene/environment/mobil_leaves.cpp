@@ -124,7 +124,7 @@ void CSceneMobilLeaves::UpdateLeaves(SPlugTreeView& view)
     view.IsShown = false;
     CPlugTree* const tree = GetTree();
     if (!tree || !tree->Visual || !tree->Visual->IsKindOf(ClassIdOf<CPlugVisualQuads>)) return;
-    constexpr float kSlope = 0.76732699f; // of 37.5 degrees
+    constexpr float kSlope = 0.76732699f; // the tangent of 37.5 degrees
     const float height = FarZ * kSlope, width = height * view.Frustum.XMax / view.Frustum.YMax;
     const auto sees = [&, box = GmBoxAligned().SetMinMax({ -width, -height, 0 }, { width, height, FarZ })](
                           GmVec3 point) { return box.ContainsPoint(point.InverseTransform(view.Camera)); };

@@ -5,7 +5,7 @@
 
 class CPlugVisualQuads;
 
-// Leaves that fall from the trees before a camera.
+// Leaves that fall from the trees in front of a camera.
 class CSceneMobilLeaves : public CSceneMobil, private CHmsItem::CCallback {
     MW_CLASS(CSceneMobilLeaves, CSceneMobil)
 

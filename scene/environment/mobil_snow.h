@@ -8,8 +8,8 @@ enum class ESceneSnowKind : u32 { Snow, Rain, Suspension, Kanji, Pollen, Stars, 
 template <>
 inline constexpr SMwEnum EnumOf<ESceneSnowKind> = { "", { "Snow", "Rain", "Suspension", "Kanji", "Pollen", "Stars" } };
 
-// Snow, rain and whatever else fills the air before a camera, as sprites. All but the stars begin anew where the camera
-// looks, as soon as they are out of its view.
+// Snow, rain and whatever else fills the air in front of a camera, as sprites. All but the stars begin anew where the
+// camera looks, as soon as they are out of its view.
 class CSceneMobilSnow : public CSceneMobil, private CHmsItem::CCallback {
     MW_CLASS(CSceneMobilSnow, CSceneMobil)
 

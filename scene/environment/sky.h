@@ -15,7 +15,7 @@ public:
     void SetRain(CPlugBitmap* drop) override;
     void SetRainWind(const GmVec3& wind) override;
     void SetFx(CMwNod* effect) override;
-    void RefreshFx() override {} // effects find the lights and the fog as they are
+    void RefreshFx() override {} // does nothing, because effects read the state of the zone when they draw
 
     CSceneMobilClouds* GetClouds() const; // null while there are none
     CSceneFxNod* GetFxNod() const;        // the node of the effect that the weather wants, or null

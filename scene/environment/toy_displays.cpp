@@ -4,7 +4,7 @@
 #include "plug/geometry/solid.h"
 #include "scene/objects/toy.h"
 
-// Shows how far something has come, by the shading of a part of its model.
+// Shows a progress, from 0 to 1, by the shading of a part of its model.
 class CSceneToyDisplayProgress : public CSceneToy {
     MW_CLASS(CSceneToyDisplayProgress, CSceneToy)
 

@@ -179,12 +179,12 @@ TEST(Lightning, ItsPeriodsDependOnTheirNumbersAlone)
     EXPECT_EQ(channel.End - channel.Start, 29484);
 }
 
-// Ten minutes forwards and back again.
+// The time runs ten minutes forwards and back again.
 TEST_F(Clouds, ThunderOnceForEachFlashThatIsSeen)
 {
     Lightning->NodeList = { FlatCurve(1).Get() };
     Lightning->Node = new CPlugSound;
-    Lightning->ParamD = 1e5f; // seen wherever it is
+    Lightning->ParamD = 1e5f; // so large that each camera sees the flash
     Show(1000);
     auto& weather = static_cast<CSceneMgrWeather&>(*Scene->CreateManager(ClassIdOf<CSceneMgrWeather>));
     weather.Setup(Lightning.Get(), nullptr, nullptr);
@@ -201,7 +201,7 @@ TEST_F(Clouds, ThunderOnceForEachFlashThatIsSeen)
         seen[now] = flashesAt(now);
         ASSERT_EQ(std::ranges::count_if(Mobil->GetFlashes(), [](const auto& flash) { return bool(flash); }), 2);
     }
-    EXPECT_EQ(Scene->Sounds.size(), 0u); // nobody looks
+    EXPECT_EQ(Scene->Sounds.size(), 0u); // there is no camera yet
     for (u32 now = 600'000; now > 0; now -= 50) ASSERT_EQ(flashesAt(now), seen[now]) << now;
 
     const CMwNodRef<CSceneCamera> camera = new CSceneCamera;
@@ -212,7 +212,7 @@ TEST_F(Clouds, ThunderOnceForEachFlashThatIsSeen)
     const auto nextPeriod = [&] { return channel.Advance(channel.End, 2, 30), u32(channel.Start); };
     const u32 second = nextPeriod(), third = nextPeriod();
     Scene->Update(second - 50, 0.05f);
-    Scene->Update(second + 150, 0.2f); // too late
+    Scene->Update(second + 150, 0.2f); // too late for the thunder
     EXPECT_EQ(Scene->Sounds.size(), 0u);
     Scene->Update(third - 50, 0.05f);
     Scene->Update(third + 20, 0.05f);
@@ -306,13 +306,13 @@ TEST_F(Particles, AreAsManyAsTheIntensitySays)
     }
 }
 
-// They begin at the very edge of what is seen: a camera that stands must not lose them there.
+// Drops begin at the very edge of the view. A camera that does not move must not lose them there.
 TEST_F(Particles, KeepTheirRhythmUnlessTheyLeaveTheView)
 {
     Mobil->Init(ESceneSnowKind::Rain, nullptr, 100);
     View.Camera.RotateX(0.3f).RotateY(0.7f);
     View.Camera.Transl = { 1000.3f, 20, -300.7f };
-    const auto countChanged = [&] { // a life later
+    const auto countChanged = [&] { // returns how many drops look different after one life
         std::vector<float> before;
         for (u32 i = 0; i < 100; ++i) before.push_back(Sprites().GetSprite(i).Color.w);
         for (u32 i = 0; i < 4; ++i) Draw(50);

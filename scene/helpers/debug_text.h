@@ -21,7 +21,7 @@ public:
 
     GmVec2 Position;
     SSceneDebugTextStyle Style;
-    CFastStringInt Text; // the last one that was printed
+    CFastStringInt Text; // the text that was printed last
 
 private:
     void PrintText(bool advancesX, bool advancesY);

@@ -15,12 +15,12 @@ struct SSceneDebugTextStyle {
     bool IsEmbossed = false;
 };
 
-// The visuals that one can draw with. Lines0, Lines2, Triangles1 and Sprites0 show through what stands before them.
+// What a helper can draw with. Lines0, Lines2, Triangles1 and Sprites0 show through what stands before them.
 struct SSceneHelperDrawSet {
     CPlugVisualIndexedLines *Lines0, *Lines1, *Lines2, *Lines3;
     CPlugVisualIndexedTriangles *Triangles0, *Triangles1;
     CPlugVisualSprite *Sprites0, *Sprites1;
-    CHmsCamera* Camera; // of the scene, or null
+    CHmsCamera* Camera; // the first camera of the scene, or null
     CPlugFont* Font;    // null: texts are left out
     CPlugTree* TextTree;
 
@@ -28,8 +28,8 @@ struct SSceneHelperDrawSet {
     float DrawText(std::u16string_view text, const GmVec3& position, const SSceneDebugTextStyle& style) const;
 };
 
-// Shows lines, boxes and texts over a scene or in it, such as those that explain what the scene does. In each frame its
-// user calls TakeDrawSet, draws, and calls Flush.
+// Shows lines, boxes and texts over a scene or in it, such as those that explain what the scene does. In each frame,
+// the code that draws calls TakeDrawSet, adds its shapes, and calls Flush.
 class CSceneHelperDrawer {
 public:
     explicit CSceneHelperDrawer(CScene& scene); // draws in the scene itself
@@ -38,7 +38,7 @@ public:
     ~CSceneHelperDrawer();
     CSceneHelperDrawer(const CSceneHelperDrawer&) = delete;
 
-    const SSceneHelperDrawSet& TakeDrawSet(); // without the shapes of the last frame
+    const SSceneHelperDrawSet& TakeDrawSet(); // the shapes of the last frame are gone from it
     void Flush();
     void SetVisible(bool isVisible);
     void SetOverlayRect(GmVec2 min, GmVec2 max); // where the picture is on the screen, which reaches from -1 to 1
@@ -53,6 +53,6 @@ private:
     CMwNodLink<CScene> m_Scene;
     CMwNodRef<CSceneMobil> m_Mobil;
     CMwNodRef<CPlugFont> m_Font;
-    std::vector<CPlugTree*> m_Trees; // of the visuals
+    std::vector<CPlugTree*> m_Trees; // one for each visual
     SSceneHelperDrawSet m_Set = {};
 };

@@ -6,7 +6,7 @@
 #include "scene/scene.h"
 #include "scene/vehicles/visuals/mgr_vehicle_vis.h"
 
-// Shows the states that were received of each vehicle: a mark at its place, and the way from one to the next.
+// Shows which states of each vehicle were received: a square at each place, and lines between them.
 class CSceneHelperMgrNetwork : public CSceneHelperMgr {
     MW_CLASS(CSceneHelperMgrNetwork, CSceneHelperMgr)
 

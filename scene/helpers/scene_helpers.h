@@ -32,7 +32,9 @@ public:
     void Clear() { *this = {}; }
 
     std::array<bool, kCount> Switches = {};
-    std::array<CMwNodRef<CSceneHelperMgr>, kCount> Managers; // made while their switches are on, but for the last one
+    // Null while the switch is off, or while the scene lacks what the helper shows. The last one is always null,
+    // because its helper does not exist.
+    std::array<CMwNodRef<CSceneHelperMgr>, kCount> Managers;
     std::vector<CMwNodRef<CSceneHelperMgr>> ExtraHelpers;
 
 private:

@@ -6,7 +6,7 @@
 
 #include <bitset>
 
-// Draws collision surfaces for helpers. Triangles that already have kMaxIndices get no more of them.
+// Draws collision surfaces for helpers. A mesh that already has kMaxIndices indices gets no more triangles.
 class CSceneSurfaceDrawer {
 public:
     static constexpr size_t kMaxIndices = 32000;
@@ -15,7 +15,7 @@ public:
     static GmVec4 GetPaletteColor(u32 surfaceId, u32 offset, float alpha);
 
     void Draw(CPlugVisualIndexedTriangles& triangles, const GmSurf& surf, const GmIso4& location, const GmVec4& color);
-    // Draws the surface along its whole way, from `location` on.
+    // Draws the surface along its way, from `location` by `displacement`. Meshes and ellipsoids are left out.
     void DrawSwept(CPlugVisualIndexedTriangles& triangles, const GmSurf& surf, const GmIso4& location,
                    const GmVec3& displacement, const GmVec4& color);
     static void DrawWire(CPlugVisualIndexedLines& lines, const GmSurf& surf, const GmIso4& location,

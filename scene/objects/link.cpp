@@ -70,7 +70,7 @@ void CSceneObjectLink::SetMobil(CSceneMobil* mobil)
     Mobil = mobil;
 }
 
-// The former mobil lets go of the link, and of its object.
+// Sets the mobil, after the link and its object have left the former one.
 void CSceneObjectLink::SetMobilByHand(CSceneMobil* mobil)
 {
     const auto held = Hold(this);
@@ -132,7 +132,7 @@ bool CSceneObjectLink::IsTreeMoving() const
     return false;
 }
 
-// An object is placed only once if neither its mobil nor its tree ever moves.
+// Places the object in each frame, or only once if neither its mobil nor its tree ever moves.
 void CSceneObjectLink::RefreshCommand()
 {
     const bool isNeeded = m_Scene && IsActive2 && Mobil;

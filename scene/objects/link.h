@@ -12,7 +12,7 @@ class CSceneObjectLink : public CMwNod {
     CSceneObjectLink();
     ~CSceneObjectLink() override;
 
-    virtual void Update(); // once a frame
+    virtual void Update(); // places the object; called once a frame while the mobil or the tree may move
     virtual void GetCameraDesc(SHmsCameraDesc* desc) const;
 
     void SetMobil(CSceneMobil* mobil);

@@ -64,8 +64,8 @@ void CSceneMobil::ArchiveItem(CClassicArchive& archive)
     if (!archive.IsWriting && GetSolid()) SetSolid(GetSolid());
 }
 
-// With `ofModel`, these are the links that a copy has from its model, or all links of a mobil that is no copy. Without
-// it, they are those that were added later.
+// Reads or writes links. With `ofModel`, these are the links that a copy has from its model, or all links of a mobil
+// that is no copy. Otherwise they are the links that a copy got later.
 void CSceneMobil::ArchiveLinks(CClassicArchive& archive, bool ofModel)
 {
     CFastBuffer<CMwNodRef<CSceneObjectLink>> links;
@@ -273,7 +273,7 @@ void CSceneMobil::RemoveLink(CSceneObjectLink& link)
     RemoveLink(u32(std::ranges::find(Links, &link, &CMwNodRef<CSceneObjectLink>::Get) - Links.begin()));
 }
 
-// The lights that the solid asks for stay.
+// Does not remove the lights that the solid asks for.
 void CSceneMobil::RemoveLinkByHand(u32 index)
 {
     if (index < Links.size() && !(Links[index]->Object && Links[index]->Object->IsFromSolid)) RemoveLink(index);

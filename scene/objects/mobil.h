@@ -36,8 +36,8 @@ class CSceneMobil : public CSceneObject {
     u32 FindLinkByObjectId(CMwId id) const; // kNoPlace if there is none
     const CFastBuffer<CMwNodRef<CSceneObjectLink>>& GetLinks() const { return Links; }
 
-    // Returns a copy that looks alike and shares what this mobil refers to. Returns null for mobils that cannot be
-    // copied. A copy that is made for a file counts against the file's `budget`.
+    // Returns a copy that looks alike. It shares what CollectReferencedNods lists, such as the model of the solid.
+    // Returns null for mobils that cannot be copied. A copy that is made for a file counts against the file's `budget`.
     virtual CMwNodRef<CSceneMobil> Duplicate(CFileBudget* budget = nullptr);
     virtual void CollectReferencedNods(std::vector<CMwNod*>& nods) const; // adds what a copy shares
     virtual void ClearModel() { Model = nullptr; }
@@ -52,9 +52,9 @@ class CSceneMobil : public CSceneObject {
     // For mobils that are driven: who drives them, and how. Inputs are not clamped.
     enum class EControl : u32 {
         None,
-        Physics,      // of the scene
+        Physics,      // by the physics of the scene
         Extrapolated, // from what another player sends
-        Recorded,     // by a ghost
+        Recorded,     // by a ghost's recording
     };
     virtual void SetControlKind(EControl) {}
     virtual EControl GetControlKind() const { return EControl::None; }
@@ -96,7 +96,7 @@ class CSceneMobil : public CSceneObject {
     void AddMotionSolid(CMotion* motion);
 
     CSceneSector* GetSector() const override;
-    SSceneLocation GetSceneLocation() const override; // where it was put, while it has no solid
+    SSceneLocation GetSceneLocation() const override; // while the mobil has no solid, the place where the scene put it
     const GmIso4* GetLocationPtr(const CSceneSector* sector = nullptr) const override;
     using CSceneObject::SetLocation;
     void SetLocation(const GmIso4& location, CSceneSector* sector) override;

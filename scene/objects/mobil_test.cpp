@@ -29,7 +29,7 @@ TEST(SceneObjectLink, HasItsFormerIdToo)
     const CLogCapture quiet;
     const CMwNodRef<CMwNod> link = CreateNodByClassId(0x0A00F000);
     EXPECT_TRUE(link && link->IsKindOf(ClassIdOf<CSceneObjectLink>));
-    EXPECT_FALSE(CreateNodByClassId(0x0A001000)); // scenes are of two kinds
+    EXPECT_FALSE(CreateNodByClassId(0x0A001000)); // only CScene2d and CScene3d can be created
 }
 
 TEST(Scenes, RefuseCirclesOfMobils)
@@ -73,7 +73,7 @@ TEST(SceneObjectLink, FollowsItsMobilAndItsTree)
     core->Frame();
     EXPECT_EQ(light->GetLocation().Transl, (GmVec3{ 5, 1, 1 }));
 
-    const CMwNodRef<CPlugTree> other = new CPlugTree; // it finds its tree again by name
+    const CMwNodRef<CPlugTree> other = new CPlugTree; // the link finds its tree again by name
     CMwNodRef<CPlugTree> second = new CPlugTree;
     second->Name = arm.Name;
     second->SetLocation(PlaceAt({ 0, 3, 0 }));

@@ -11,8 +11,8 @@ struct SSceneLocation {
     CSceneSector* Sector = nullptr;
 };
 
-// Anything that has a place in a scene. The scene tells the object when it comes and goes. A motion may animate it
-// meanwhile.
+// Anything that has a place in a scene. The scene tells the object when it is added and removed. In between, a motion
+// may animate it.
 class CSceneObject : public CMwNod, public SMotionOwner {
     MW_CLASS(CSceneObject, CMwNod)
 
@@ -62,5 +62,5 @@ private:
     void ArchiveMotion(CClassicArchive& archive);
 
     CMwNodRef<CMotion> Motion;
-    u32 m_PlaceInScene = kNoPlace; // in the list of its kind
+    u32 m_PlaceInScene = kNoPlace; // in the scene's list of objects of this kind
 };

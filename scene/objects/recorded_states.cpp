@@ -60,7 +60,7 @@ void SSceneCharVisState::ReadFirstVersion(CClassicArchive& archive)
 void SSceneCharVisState::ShiftTime(s32 delta)
 {
     Time = Shifted(Time, delta);
-    if (ActionTime != 0) ActionTime = Shifted(ActionTime, delta); // 0: there is none
+    if (ActionTime != 0) ActionTime = Shifted(ActionTime, delta); // 0: there is no action
 }
 
 SSceneCharVisState SSceneCharVisState::Interpolate(const SSceneCharVisState& a, const SSceneCharVisState& b, float t)

@@ -7,13 +7,13 @@
 class CClassicBuffer;
 
 // What a recording keeps of a scene at one moment. Replays and ghosts show these states again, with states in between.
-// Times are in milliseconds. Bits 20 to 27 of an id tell to whom the record belongs.
+// Times are in milliseconds. Bits 20 to 27 of an id are the number of the player to whom the record belongs.
 
 struct SSceneCharVisState {
     static constexpr u32 kVersion = 9;
 
     u32 Id = 0;
-    u32 State = 0; // of the body: how it moves
+    u32 State = 0; // how the body moves: an ECharPhyState
     u32 Time = 0;
     GmVec3 Pos;
     float Pitch = 0, Yaw = 0;
@@ -44,7 +44,7 @@ private:
 
 struct SSceneLocatedState {
     u32 Id = 0;
-    u32 Type = 0; // in its lowest byte
+    u32 Type = 0; // the lowest byte is the type, the next one a tint
     u32 Time = 0;
     GmIso4 Location;
     GmVec3 Vectors[2];
@@ -59,7 +59,7 @@ struct SSceneTimedState {
     static constexpr u32 kVersion = 3;
 
     u32 Id = 0;
-    u32 Type = 0; // in its lowest byte
+    u32 Type = 0; // the lowest byte is the type, the next one a tint; flags follow
     u32 Times[2] = {};
     GmVec3 Vectors[2];
     float Number = 0;

@@ -18,7 +18,7 @@ template <class Record, class... Version> static std::vector<u8> Store(Record re
     return std::move(buffer.Bytes);
 }
 
-// False when the data is damaged or holds more.
+// Returns false if the data is damaged, or if some of it is left.
 template <class Record, class... Version> static bool Read(Record& record, std::vector<u8> bytes, Version... version)
 {
     const CLogCapture quiet;
@@ -114,7 +114,7 @@ TEST(RecordedStates, MoveInTimeWithTheirRecording)
     EXPECT_EQ(state.Times[1], 0u);
     state.ShiftTime(30);
     EXPECT_EQ(state.Times[1], 30u);
-    SSceneCharVisState character; // whom no clip is forced on
+    SSceneCharVisState character; // without an action
     character.ShiftTime(5000);
     EXPECT_EQ(character.ActionTime, 0u);
 }

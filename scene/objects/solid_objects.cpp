@@ -96,7 +96,8 @@ void CSceneMobil::BuildSolidMotions()
     }
 }
 
-// The plane in which a lamp sees its image: that of the tree "PlaneReflect", or else the ground below the lamp.
+// Returns the plane that mirrors a lamp, in the lamp's space: that of the tree "PlaneReflect", or else the ground below
+// the lamp.
 static GmPlane GetMirrorPlane(const CPlugTree& lamp, const std::optional<GmPlane>& given)
 {
     const GmIso4 place = lamp.GetLocationToAncestor();

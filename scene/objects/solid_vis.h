@@ -42,13 +42,13 @@ private:
     CMwNodLink<CSceneMgrSolidVis> m_Manager;
     const CMwNodRef<CPlugSolid> m_Model;
     CHmsItem& m_Item;
-    // With their places on the item.
+    // Each with its place on the item.
     std::vector<std::pair<CMwNodRef<CSceneSoundSource>, GmIso4>> m_Sources;
     std::vector<std::pair<std::shared_ptr<struct SMotionEmission>, GmIso4>> m_Emitters;
     u32 m_Place, m_PlaceInDynamic;
 };
 
-// Shows the many objects of a scene that only differ in their place.
+// Lists the CSceneSolidVisInstance objects of a scene, and moves the sounds and particles of those that are not static.
 class CSceneMgrSolidVis : public CSceneManager {
     MW_CLASS(CSceneMgrSolidVis, CSceneManager)
 

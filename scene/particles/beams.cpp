@@ -14,9 +14,9 @@ using CVertices = std::vector<SPlugVisual3DVertex>;
 
 struct SSceneBeamGroup::SPlaced {
     std::shared_ptr<const SSceneBeam> Beam;
-    GmIso4 Location; // along z
+    GmIso4 Location; // its z axis runs along the beam
     float Length;
-    // The distance of the nearest camera, scaled by how large it sees a pixel, and where along the beam it is nearest.
+    // The distance of the nearest camera, times its PixelScale, and the place along the beam that is nearest to it.
     float CameraDistance, Nearest;
 
     SPlaced(std::shared_ptr<const SSceneBeam> beam, std::span<const SHmsCameraLodInfo> views)
@@ -46,7 +46,7 @@ bool IsHelixInTube(EDisplay type)
     return type == EDisplay::HelixWithCylinder || type == EDisplay::DoubleHelixWithHelix;
 }
 
-// Two rings, at the start and at the end, seen from outside or from inside.
+// Returns the vertices of two rings, at the start and at the end, to be seen from outside or from inside.
 CVertices MakeCylinder(u32 sideCount, float radius, float length, const GmVec4& color, bool isInside)
 {
     CVertices vertices;

@@ -14,11 +14,11 @@ struct SSceneBeam {
     bool IsActive = false;
     u32 StartTime = kNoTime;
     GmVec3 Start, End;
-    GmVec4 Color; // shaders take the hue from its first value, and the strength from the last
+    GmVec4 Color; // a colour, or for shots a code: its first value is the hue, the last one the strength
 };
 struct SSceneShield {
     bool IsActive = false;
-    GmVec3 Position, Offset; // of the middle of the cap
+    GmVec3 Position, Offset; // their sum is the middle of the shield
     GmVec3 Direction{ 0, 0, 1 };
     GmVec4 Color;
 };
@@ -90,7 +90,7 @@ private:
     void DrawHelix(const SPlaced& beam, float startAngle, bool isClockwise, float detail);
     void DrawHelices(std::vector<SPlaced>& beams);
 
-    CPlugBeamEmitterModel::EDisplayType m_DisplayType; // for which the visuals were made
+    CPlugBeamEmitterModel::EDisplayType m_DisplayType; // the type for which the visuals were made
     SSceneParticleMesh m_Mesh, m_Helices;              // the second is for helices that are drawn from both sides
     CMwNodRef<CPlugTree> m_HelixTree;
 };

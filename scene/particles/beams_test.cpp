@@ -74,7 +74,7 @@ TEST_F(Beams, HelicesInATubeAreSeenFromBothSides)
 
 TEST_F(Beams, HaveRingsFromEndToEnd)
 {
-    Model->BeamWithCylinders_CoeffLowDef = 0.2f; // without a camera
+    Model->BeamWithCylinders_CoeffLowDef = 0.2f; // counts for all rings, because there is no camera
     constexpr u32 kCylinder = 2 * 6, kRing = 8 * 5;
     const struct {
         float Length;
@@ -97,7 +97,7 @@ TEST_F(Beams, WindAroundTheirWay)
 {
     const auto beam = Add(CModel::DoubleHelix, 1);
     Model->Helix_VerticesCountPerTurn = 30;
-    Model->Helix_MaxHelixCount = 0; // the second one is always smooth
+    Model->Helix_MaxHelixCount = 0; // leaves only the second helix, which is always smooth
     const auto& mesh = static_cast<const CPlugVisual3D&>(Draw());
     ASSERT_EQ(mesh.GetVertexCount(), 3 * (5 * 10 + 1u));
     for (const SPlugVisual3DVertex& vertex : mesh.GetVertexArray()) {
@@ -124,13 +124,13 @@ TEST_F(Beams, ShieldsRunThroughTheirAtlas)
         Particles.Update(time);
         const CPlugTree& tree = *Particles.ItemParticles->GetTree()->GetChilds()[0];
         EXPECT_TRUE(tree.Flags.IsVisible);
-        const auto uvs = tree.Visual->FindVertexData<GmVec2>(EPlugVertexUsage::TexCoord0); // the first in the middle
+        const auto uvs = tree.Visual->FindVertexData<GmVec2>(EPlugVertexUsage::TexCoord0); // the first is in the middle
         return uvs ? GmVec2{ uvs[0].x - 0.125f, uvs[0].y - 0.125f } : GmVec2{ -1, -1 };
     };
     for (u32 frame = 0; frame < 17; ++frame)
         EXPECT_NEARLY(getCell(frame * 100 + 50),
                       (GmVec2{ float(frame % 4) * 0.25f, float(3 - frame % 16 / 4) * 0.25f }));
     model->IsPingPong = true;
-    EXPECT_NEARLY(getCell(50), (GmVec2{ 0.75f, 0 })); // the last one first, and back through all
+    EXPECT_NEARLY(getCell(50), (GmVec2{ 0.75f, 0 })); // from the last picture back to the first, then forward
     EXPECT_NEARLY(getCell(799), (GmVec2{ 0, 0.75f }));
 }

@@ -17,7 +17,7 @@ class SSceneParticleGroup {
 public:
     // How many particles all groups of a scene may hold together.
     static constexpr u32 kMaxParticles = 0x100000;
-    // Returns null for a kind that cannot be drawn, and for one that needs more than `room` particles. The latter is
+    // Returns null for marks without a shader, and for a kind that needs more than `room` particles. The latter is
     // logged.
     static std::unique_ptr<SSceneParticleGroup> Create(CPlugParticleEmitterSubModel& model, u32 seed,
                                                        u32 room = kMaxParticles);
@@ -30,7 +30,7 @@ public:
     CPlugVisual* GetVisual() const { return m_Visual.Get(); }
     const CHmsLightArray* GetLights() const { return m_Lights.Get(); }
     u32 GetCapacity() const { return m_Capacity; }
-    u32 GetRoom() const { return m_Room; } // for how many particles it was given room
+    u32 GetRoom() const { return m_Room; } // how many of the scene's kMaxParticles are reserved for it
     u32 GetLiveCount() const { return m_LiveCount; }
     u32 GetSeed() const { return m_Seed; }
     void SetZone(CHmsZone* zone); // the zone gets the group's lights and solids
@@ -56,7 +56,7 @@ public:
         std::span<const u16> Triangles;
         GmIso4 Location;
     };
-    virtual void Shatter(u32, const SMesh&, const SSceneParticleEmitterState&) {} // only triangles do
+    virtual void Shatter(u32, const SMesh&, const SSceneParticleEmitterState&) {} // only SSceneParticleTriangles does
 
     u32 UseCount = 0; // how many users have acquired the model
 
@@ -67,9 +67,9 @@ protected:
     virtual s32 AllocSlot(SSceneParticleLink*) { return kNoSlot; }
     // Writes a new particle. Returns until when it may follow its emitter.
     virtual u32 WriteParticle(u32, u32, const SSceneParticleEmitterState&, u32*) { return 0; }
-    virtual void JoinParticle(u32, SSceneParticleLink&) {} // to its emitter, or to its strip
+    virtual void JoinParticle(u32, SSceneParticleLink&) {} // joins a particle to its emitter, or to its strip
     virtual void Forget(const SSceneParticleLink&) {}
-    virtual void WriteTip(const SSceneParticleLink&, u32) {} // of a chain
+    virtual void WriteTip(const SSceneParticleLink&, u32) {} // writes the tip of a chain
     virtual u32 Evaluate(u32) { return 0; }                  // returns how many particles it shows at that time
 
     void SetVisual(CPlugVisual& visual, bool withMaterial = true);

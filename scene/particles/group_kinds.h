@@ -130,8 +130,8 @@ protected:
 
     virtual TParticle NewParticle(u32 time, const SSceneParticleEmitterState& state, u32* seed) = 0;
     virtual bool IsAlive(const TParticle&, u32) const { return true; }
-    // Draws a particle and connects it with `newer`, which is null where the strip begins. Returns false when there is
-    // no more room.
+    // Draws a particle and connects it with `newer`, the one that was born after it. `newer` is null for the newest
+    // particle of a strip. Returns false when there is no more room.
     virtual bool Draw(const TParticle& particle, const TParticle* newer, u32 time, bool isHead) = 0;
 
     SSceneParticleMesh m_Mesh;
@@ -239,7 +239,7 @@ private:
     bool Visit(size_t chain, u32 time);
     void DrawVisits();
 
-    const u32 m_PartCount; // of each chain
+    const u32 m_PartCount; // the number of parts in each chain
     std::vector<SSceneParticleChainPart> m_Parts;
     std::vector<SSceneParticleChain> m_Chains;
     std::vector<SVisit> m_Visits;

@@ -2,7 +2,7 @@
 
 #include "scene/helpers/scene_helpers.h"
 
-// Shows the axes of the active emitters, and counts what the particles take.
+// Shows the axes of the active emitters, and counts the particles, their lights and their vertices.
 class CSceneHelperMgrParticle : public CSceneHelperMgr {
     MW_CLASS(CSceneHelperMgrParticle, CSceneHelperMgr)
 

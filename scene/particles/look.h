@@ -3,7 +3,7 @@
 #include "hms/arrays.h"
 #include "plug/shading/effects/particle_emitter.h"
 
-// How particles look at a part of their life, from 0 to 1.
+// How particles look in the course of their life. `ratio` is the part of the life that is over, from 0 to 1.
 
 struct SSceneParticleSize {
     float x = 0, y = 0;

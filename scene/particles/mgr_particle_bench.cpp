@@ -2,7 +2,7 @@
 
 #include <benchmark/benchmark.h>
 
-// A frame with that many living sprites of 100 moving emitters.
+// One frame of a group with 10,000 or 100,000 living sprites.
 static void BM_ParticleFrame(benchmark::State& state)
 {
     const CMwNodRef<CPlugParticleEmitterModel> model = new CPlugParticleEmitterModel;

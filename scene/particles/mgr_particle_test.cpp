@@ -128,7 +128,7 @@ TEST_F(SceneParticles, AreTheSameInEachRun)
 
 TEST_F(SceneParticles, AreBornBetweenTheFrames)
 {
-    Sub.RollSpeedBirth = 1; // shows their ages
+    Sub.RollSpeedBirth = 1; // so that the rotation of a particle shows its age
     SSceneParticleEmitter& emitter = Start(1000);
     Particles->Update(1000);
     Move(emitter, { 12, 0, 0 }, 1120);
@@ -187,7 +187,7 @@ TEST_F(SceneParticles, MayBeRare)
     EXPECT_EQ(SpriteXs().size(), 11u);
 }
 
-// Of a model whose start and end are one instant.
+// A model emits a single burst if its start and its end are one instant.
 TEST_F(SceneParticles, BurstOnceInEachActivation)
 {
     Sub.SpawnStartTime = Sub.SpawnEndTime = 200;
@@ -278,7 +278,7 @@ TEST_F(SceneParticles, GoWhenTheClockJumpsBack)
     EXPECT_EQ(Particles->GetEmitterCount(), 1u);
     EXPECT_FALSE(Particles->ItemParticles->GetTree()->Flags.IsVisible);
     Particles->Update(520);
-    EXPECT_EQ(Sprites().size(), 1u); // of the other one
+    EXPECT_EQ(Sprites().size(), 1u); // the particle of the emitter that still exists
 
     SSceneParticleEmitter& last = Start(520);
     Particles->Update(540);
@@ -364,7 +364,7 @@ TEST_F(SceneParticles, EndInAnyOrder)
     Scene->AddObject(*mobil);
     Scene->DeleteManager(ClassIdOf<CSceneMgrParticle>);
     Scene->CreateManager(ClassIdOf<CSceneMgrParticle>);
-    motion->SetIntensity(2); // of an emitter that the scene has lost
+    motion->SetIntensity(2); // must not crash, though the scene has lost the emitter
 }
 
 TEST_F(SceneParticles, OfTooManyAreRefused)
@@ -383,7 +383,7 @@ TEST_F(SceneParticles, OfTooManyAreRefused)
     for (int i = 0; i < 9; ++i) many->ParticleEmitterSubModels.emplace_back(new CSubModel);
     for (const auto& sub : many->ParticleEmitterSubModels) {
         sub->MaxParticleCount = 0x40000;
-        sub->StandardRenderMode = CSubModel::EStandardRender::QuadSpeed; // which is not drawn, and takes no memory
+        sub->StandardRenderMode = CSubModel::EStandardRender::QuadSpeed; // is not drawn, and takes no memory
     }
     Particles->AcquireModelGroups(*many);
     EXPECT_EQ(Particles->GetGroups().size(), 5u);
@@ -401,10 +401,10 @@ TEST_F(SceneParticles, ShatterMeshes)
     const u16 triangles[] = { 0, 1, 2, 0, 1, 3, 0 };
     Particles->ShatterMesh(*Model, 0, { positions, triangles, {} }, {});
     Particles->Update(0);
-    EXPECT_EQ(Group().GetLiveCount(), 0u); // not whole triangles
+    EXPECT_EQ(Group().GetLiveCount(), 0u); // the indices do not make whole triangles
     Particles->ShatterMesh(*Model, 0, { positions, std::span(triangles).first(6), {} }, {});
     Particles->Update(0);
-    ASSERT_EQ(Group().GetLiveCount(), 1u); // one names a vertex that does not exist
+    ASSERT_EQ(Group().GetLiveCount(), 1u); // the other triangle names a vertex that does not exist
     const auto& visual = static_cast<CPlugVisual3D&>(*Group().GetVisual());
     for (u32 i = 0; i < 3; ++i) EXPECT_LT(Length(visual.GetVertexArray()[i].Pos - corners[i]), 0.001f);
 }
@@ -483,7 +483,7 @@ TEST_F(SceneParticles, ChainsAreClosedAndGivenInTurn)
     Particles->Update(1111);
     EXPECT_EQ(second.Links[0]->Chain, 1);
     EXPECT_EQ(third.Links[0]->Chain, -1);
-    Particles->DestroyEmitterInstance(second); // it is not its turn
+    Particles->DestroyEmitterInstance(second); // frees a chain whose turn has not come
     Particles->Update(1212);
     EXPECT_EQ(third.Links[0]->Chain, -1);
     Particles->DestroyEmitterInstance(first);

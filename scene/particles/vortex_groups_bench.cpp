@@ -4,8 +4,8 @@
 
 #include <benchmark/benchmark.h>
 
-// A frame of 10,000 particles among 100 filaments, with so many of these in reach. Ten should take at most half the
-// time of all.
+// One step of 10,000 smoke particles among 100 filaments, of which 10 or all are in reach. With 10 in reach, it should
+// take at most half the time.
 static void BM_VortexFrame(benchmark::State& state)
 {
     using CSubModel = CPlugParticleEmitterSubModel;

@@ -8,7 +8,7 @@
 #include <gtest/gtest.h>
 
 namespace {
-// Gives its place, and leaves the lens as it is.
+// Sets the place of the camera, and leaves its lens as it is.
 struct CWalkingController : CSceneController {
     void Update(u32 timeMs, float period) override { X += float(timeMs) * period; }
     void GetCameraDesc(SHmsCameraDesc* desc) override { desc->Location.Transl.x = X; }

@@ -7,12 +7,12 @@
 struct SScenePickInfo {
     CHmsPicker::SResult Pick;
     CMwNodLink<CSceneSector> Sector;
-    std::array<u32, 3> Extras = {}; // as given with the pointer's position
+    std::array<u32, 3> Extras = {}; // the `extras` of SetInput
     bool HasMoved = false;          // false: the mobil has come up below the pointer, or has gone from there
 };
 
-// Tells mobils when the pointer comes, stays and goes. The viewport finds what lies under it: it draws with this
-// picker.
+// Tells mobils when the pointer comes, stays and goes. The viewport finds the mobil under the pointer, because it draws
+// with this picker.
 class CScenePickerManager : public CMwNod {
     MW_CLASS(CScenePickerManager, CMwNod)
 
@@ -23,7 +23,7 @@ class CScenePickerManager : public CMwNod {
     void SetInput(GmVec2 position, bool isEnabled, bool hasMoved = true, const std::array<u32, 3>& extras = {});
     void ProcessHover(); // must be called once the frame is drawn
 
-    void Reset(bool isSilent); // nothing is under the pointer, until the next frame is drawn
+    void Reset(bool isSilent); // forgets the mobil under the pointer, and tells it so unless `isSilent`
     CSceneMobil* GetHoveredMobil() const;
     CPlugTree* GetHoveredTree() const;
 
@@ -34,9 +34,9 @@ private:
     void TellFormer();
     void EndHover(CSceneMobil* mobil, bool hasMoved = false);
 
-    CMwNodWatch<CSceneMobil> m_Mobil; // whose trees may be drawn anew meanwhile
+    CMwNodWatch<CSceneMobil> m_Mobil; // the mobil under the pointer; its trees may be drawn anew meanwhile
     CMwNodLink<CSceneMobil> m_Former; // left while the pointer did not move: it is told of the next move
-    SScenePickInfo m_Info;            // of the last event
+    SScenePickInfo m_Info;            // what the mobil was told last
     std::array<u32, 3> m_Extras = {};
     bool m_HasMoved = false;
 };

@@ -34,7 +34,7 @@ struct ScenePicker : testing::Test {
         Scene->AddObject(*B);
     }
 
-    // What the pointer's mobils are told in a frame after the viewport found that one.
+    // Returns what the mobils are told in a frame in which the viewport finds `found` under the pointer.
     CFastString Frame(CSceneMobil* found, float x = 0, bool hasMoved = true)
     {
         s_Events.clear();
@@ -63,7 +63,7 @@ TEST_F(ScenePicker, TellsMobilsOfThePointer)
     EXPECT_EQ(Frame(nullptr), "-b");
 }
 
-// A hand has moved the pointer, or the picture has changed below it.
+// Mobils are told whether the player has moved the pointer, or the picture has changed below it.
 TEST_F(ScenePicker, SaysWhetherThePointerHasMoved)
 {
     EXPECT_EQ(Frame(A.Get(), 0, false), "+a?");
@@ -71,7 +71,8 @@ TEST_F(ScenePicker, SaysWhetherThePointerHasMoved)
     EXPECT_EQ(Frame(nullptr, 0, false), "-b?");
 }
 
-// A dialog has covered it, or it has moved away: it hears of the next move, unless the pointer is back by then.
+// A dialog has covered the mobil, or the mobil has moved away. It is told of the pointer's next move, unless the
+// pointer is on it again by then.
 TEST_F(ScenePicker, TellsOfTheMoveAwayFromWhatIsGone)
 {
     Frame(A.Get());

@@ -27,7 +27,7 @@ class CScenePoc : public CSceneObject {
     void OnRemovedFromScene() override;
 
 protected:
-    static bool IsSimulationPaused(); // then listeners hear all things as if they stood still
+    static bool IsSimulationPaused(); // while it is paused, all things sound as if they stood still
     explicit CScenePoc(CHmsPoc* hmsPoc) : m_HmsPoc(hmsPoc) {}
     CHmsPoc& GetHmsPoc() const { return *m_HmsPoc; }
 
@@ -35,6 +35,6 @@ private:
     CHmsPoc* GetHmsPocNod() const { return m_HmsPoc.Get(); }
 
     const CMwNodRef<CHmsPoc> m_HmsPoc;
-    bool m_WasActive = false; // in the scene that it has left
+    bool m_WasActive = false; // whether it was active in the scene that it has left
     bool m_ArchivedIsActive = false;
 };

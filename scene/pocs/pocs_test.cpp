@@ -55,13 +55,14 @@ TEST(SceneListener, EstimatesItsVelocity)
     };
     for (float x : { 0.f, 2.f, 4.f, 100.f }) EXPECT_NEAR(moveTo(x, 100), x == 0 ? 0 : 20, 0.01f); // a jump is left out
 
-    // In a film it hears the cars as they were recorded: in slow motion, where that stands, and in a blurred video.
+    // In a film the listener hears the cars at their recorded speed: in slow motion, while the film stands, and in a
+    // blurred video.
     for (u32 frame = 0; frame < 10; ++frame) moveTo(100 + 0.4f * float(frame), 20);
     EXPECT_NEAR(moveTo(104, 20), 20, 0.1f);
     EXPECT_NEAR(moveTo(104, 0), 20, 0.1f);
     for (u32 frame = 1; frame <= 200; ++frame) EXPECT_NEAR(moveTo(104 + float(frame) * 0.01f, frame % 2), 20, 1);
 
-    // While the game is paused nobody moves, neither who hears nor what is heard.
+    // While the game is paused, neither the listener nor the sounds move.
     CSceneSoundSource engine;
     core->PauseGame(true);
     for (u32 frame = 0; frame < 5; ++frame) moveTo(106, 0);

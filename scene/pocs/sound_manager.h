@@ -47,6 +47,6 @@ private:
 
     std::vector<CMwNodRef<CSceneSoundSource>> m_Attached;
     std::set<std::pair<const CSceneMobil*, CSceneSoundSource*>> m_Followers; // the attached sources that follow mobils
-    // By their sound, in the order of the scene.
+    // The sources of single shots, by sound, in the order in which they were added.
     std::unordered_map<const CPlugSound*, std::vector<CMwNodRef<CSceneSoundSource>>> m_OneShots;
 };

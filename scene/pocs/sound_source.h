@@ -3,7 +3,7 @@
 #include "hms/sound_source.h"
 #include "scene/pocs/poc.h"
 
-// A sound somewhere in a scene. It plays while it is active.
+// A sound somewhere in a scene. It starts when it is activated, and stops when it is deactivated.
 class CSceneSoundSource : public CScenePoc {
     MW_CLASS(CSceneSoundSource, CScenePoc)
 

@@ -65,7 +65,7 @@ const CTuning* CSceneVehicleSpeedBoat::GetTuning() const
 {
     const CPlugVehiclePhyTunings* const tunings = PhyModel ? PhyModel->Tunings.Get() : nullptr;
     const CPlugVehiclePhyTuning* const tuning = tunings ? tunings->GetSelected() : nullptr;
-    return tuning && tuning->IsKindOf(ClassIdOf<CTuning>) ? static_cast<const CTuning*>(tuning) : nullptr;
+    return NodAs<CTuning>(tuning);
 }
 
 float CSceneVehicleSpeedBoat::GetFrontSpeedKmh() const

@@ -40,6 +40,6 @@ private:
     u32 GetTurboRoulettePeriod() const { return CSceneVehicleCarPhy::s_TurboRoulettePeriodMs; }
     void SetTurboRoulettePeriod(u32 ms) { CSceneVehicleCarPhy::s_TurboRoulettePeriodMs = ms; }
 
-    CMwNodLink<CSceneMgrVehiclePhy> m_PhyManager; // which owns the physics of the car
+    CMwNodLink<CSceneMgrVehiclePhy> m_PhyManager; // the manager that owns `m_CarPhy`
     CSceneVehicleCarPhy* m_CarPhy = nullptr;
 };

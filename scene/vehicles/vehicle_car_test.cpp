@@ -14,7 +14,7 @@
 namespace {
 
 struct VehicleCar : testing::Test, SCarScene {
-    // As two steps of the physics have left it.
+    // Moves the car, as two steps of the physics would.
     static void Move(CSceneVehicleCar& car, const GmVec3& place)
     {
         car.GetCarPhy()->Body->SetLocation({ {}, place });
@@ -43,7 +43,7 @@ TEST_F(VehicleCar, DrivesWithoutALook)
     }
 }
 
-// At 60 frames a second. A door that came from elsewhere would be seen flying in.
+// The door must start at the car: at 60 frames a second, players would see it fly in from elsewhere.
 TEST_F(VehicleCar, LosesADamagedDoorAtSpeed)
 {
     const auto car = AddCar();
@@ -123,7 +123,7 @@ TEST_F(VehicleCar, BrakesLightUpWhenGasWorksAgainstReversing)
     }
 }
 
-// Each wheel of each car, and for videos, too, where the artist has given them no dust of their own.
+// Each wheel of each car raises dust. This also holds for cars in videos, if the artist has made no dust for videos.
 TEST_F(VehicleCar, AllRaiseTheSameDust)
 {
     const CMwNodRef<CPlugParticleEmitterModel> particles = new CPlugParticleEmitterModel;
@@ -149,7 +149,7 @@ TEST_F(VehicleCar, AllRaiseTheSameDust)
     }
 }
 
-// Neither in the frame in which it is put elsewhere, nor in the next ones.
+// A car leaves no trail in the frame in which it is put elsewhere, nor in the next ones.
 TEST_F(VehicleCar, LeavesNoTrailToWhereItIsPutAnew)
 {
     const CMwNodRef<CPlugVehicleVisEmitterModel> exhaust = new CPlugVehicleVisEmitterModel;
@@ -189,7 +189,7 @@ TEST_F(VehicleCar, SmokesWhileItIsMadeToSkid)
     smoke->NeedsSkid = true;
     smoke->ForcedSkidRate = 1;
     Look->VisModelShared->EmitterModels = { CMwNodRef<CMwNod>(smoke.Get()) };
-    Look->InstanceQuality.Solid = nullptr; // which needs no body
+    Look->InstanceQuality.Solid = nullptr; // smoke needs no body
     const auto car = AddCar();
     for (const bool skids : { false, true }) {
         car->GetCarPhy()->ForcedSkid = skids;
@@ -354,7 +354,7 @@ TEST_F(VehicleCar, CrashesAreHeardInItsRecording)
     }
 }
 
-// A film that begins anew has all that was heard the first time.
+// A film that begins anew sounds as it did the first time.
 TEST_F(VehicleCar, SoundsItsHornWheneverItsRecordingDoes)
 {
     const CScopedValue limited(SVehicleVis::s_IsHornUnlimited, false);
@@ -380,7 +380,7 @@ TEST_F(VehicleCar, SoundsItsHornWheneverItsRecordingDoes)
         }
 }
 
-// Its maker gives a car twelve sounds, and hears each of them within one lap.
+// An artist who gives a car all of its sounds hears each of them within one lap.
 TEST_F(VehicleCar, AsksForEachOfItsSounds)
 {
     using enum CPlugVehicleVisModel::ESound;
@@ -427,7 +427,7 @@ TEST_F(VehicleCar, IsAsLoudAsItsMakerWants)
     EXPECT_EQ(getVolume(CPlugVehicleVisModel::kBodySurface), 0.25f);
 }
 
-// Else they sound higher to who drives along.
+// The sounds at a car must have its velocity. Otherwise the driver would hear them too high.
 TEST_F(VehicleCar, WhatHappensOnItMovesAlong)
 {
     const auto car = AddCar();
@@ -443,7 +443,7 @@ TEST_F(VehicleCar, WhatHappensOnItMovesAlong)
     EXPECT_NEAR((*source)->GetHmsSource().Vel.z, 50, 1);
 }
 
-// Whoever is put elsewhere is there at once, without a blur from where he was.
+// A car that is put elsewhere is there at once, without a blur from where it was.
 TEST_F(VehicleCar, GoesToNoOtherPlaceInItsRecording)
 {
     for (const u32 format : { 12u, 13u }) {
@@ -458,7 +458,7 @@ TEST_F(VehicleCar, GoesToNoOtherPlaceInItsRecording)
             ASSERT_TRUE(car->WriteState(buffer, &time, format));
             samples[i] = buffer.Bytes;
         }
-        for (const s32 step : { 4, 50, -7 }) // also sought back
+        for (const s32 step : { 4, 50, -7 }) // also backwards, as when a player seeks
             for (u32 ms = step > 0 ? 1000 : 1299; ms >= 1000 && ms < 1300; ms += u32(step)) {
                 const u32 i = (ms - 1000) / 100;
                 CClassicBufferMemory first(samples[i]), second(samples[i + 1]);
@@ -496,7 +496,7 @@ TEST_F(VehicleCar, StandsOnAGroundThatIsMadeAnew)
     EXPECT_GT(car->GetCarPhy()->Body->Location.Transl.y, -1);
 }
 
-// The car itself, which is nearer than the water below it, hides none.
+// The car itself, which is nearer than the water below it, must not hide a splash.
 TEST_F(VehicleCar, SplashesWhereItHitsTheWater)
 {
     const CMwNodRef<CPlugParticleEmitterModel> splash = new CPlugParticleEmitterModel;
@@ -519,7 +519,7 @@ TEST_F(VehicleCar, SplashesWhereItHitsTheWater)
     EXPECT_GT(particles->FindGroup(*splash->ParticleEmitterSubModels[0])->GetLiveCount(), 0u);
 }
 
-// Also in its recording.
+// The car sounds the same in its recording.
 TEST_F(VehicleCar, IsHeardInTheWater)
 {
     constexpr u32 kWheels = CPlugVehicleVisModel::kWheelSurface, kEngine = CPlugVehicleVisModel::kEngine;
@@ -553,12 +553,12 @@ TEST_F(VehicleCar, IsHeardInTheWater)
         EXPECT_GT(shown->GetVis()->GetSounds()->GetSource(kWheels)->GetHmsSource().RpmOrSpeed, 1);
         EXPECT_EQ(shown->GetVis()->GetSounds()->GetSource(kEngine)->GetHmsSource().Alpha, 1);
     }
-    PhyModel->Tuning.GameplayModel = EVehicleGameplayModel::Model02; // which feels none
+    PhyModel->Tuning.GameplayModel = EVehicleGameplayModel::Model02; // this model feels no water
     Scene->Update(Time, 0.01f);
     EXPECT_FALSE(ghost->GetVis()->CurState.IsInWater);
 }
 
-// Held at the start it has touched no ground yet.
+// A car that is held at the start has touched no ground yet, and still does not fly.
 TEST_F(VehicleCar, FliesOnceItHasLeftTheGround)
 {
     const auto car = AddCar();

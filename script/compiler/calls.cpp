@@ -1,4 +1,4 @@
-// Calls of the script's own functions, and of what engine objects do.
+// Compiles calls of the script's own functions, of library functions, and of methods of engine objects.
 #include "script/compiler/compiler.h"
 
 #include "core/class_registry.h"
@@ -44,7 +44,7 @@ u32 CScriptCompiler::FindFunction(const SNode* node, const std::vector<SValue>& 
     return 0;
 }
 
-// Arguments run from the last to the first.
+// Arguments are evaluated from the last to the first.
 CScriptCompiler::SValue CScriptCompiler::Call(const SNode* node, u32 into)
 {
     const CFastString name((*node)[0]->Name);

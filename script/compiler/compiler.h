@@ -38,7 +38,7 @@ private:
         std::string_view Name;
         SValue Value;
         bool IsReadOnly;
-        u32 Hidden;       // the variable of that name further out, or kAny
+        u32 Hidden;       // the outer variable that this one hides, or kAny
         u32 Trait = kAny; // if given, the slot holds the object that the variable belongs to
     };
 
@@ -49,13 +49,13 @@ private:
         bool IsWritable = false;
         std::unique_ptr<STarget> Whole = {}; // the target that it is a part of
         SValue Base = {};                    // the value or variable, or the object or list that holds it
-        SValue Index = {};                   // of an item
-        u32 Number = 0;                      // of a component or member
+        SValue Index = {};                   // the index of an item
+        u32 Number = 0;                      // the number of a component or member
         SValue Borrowed = {};                // the whole, while a part of it is borrowed
     };
 
     struct SLoop {
-        std::vector<u32> Breaks, Continues; // the jumps that leave it, or its body
+        std::vector<u32> Breaks, Continues; // the jumps that leave the loop, and those that only leave its body
     };
 
     // The text of a label, and the label whose text it was inserted into.
@@ -77,13 +77,14 @@ private:
     // included text is another.
     struct SLibrary {
         std::unordered_map<std::string_view, std::vector<u32>> Functions;
-        std::set<std::pair<std::string_view, std::vector<const SScriptType*>>> Signatures; // of these functions
+        // The names of these functions, with the types of their parameters.
+        std::set<std::pair<std::string_view, std::vector<const SScriptType*>>> Signatures;
         std::unordered_map<std::string_view, u32> Globals;
         std::unordered_map<std::string_view, SConstant> Constants;
         std::unordered_map<CFastStringInt, std::string_view> Sections;
         std::vector<std::pair<std::string_view, SLibrary*>> Includes; // with their name spaces
     };
-    struct SText { // of a file or label
+    struct SText { // the text of a file or label
         const SNode* Root;
         u32 File;
     };
@@ -143,7 +144,7 @@ private:
     void SetJump(u32 operation) { m_Script.Code[operation].To = m_JumpEnd = Here(); }
     void SetJumps(const std::vector<u32>& operations);
     void Begin(const SNode* node); // begins an element: from now on, errors are reported at its place
-    void KeepPlace();              // because other paths of the program join here
+    void KeepPlace();              // notes what ran last, because other paths of the program join here
 
     SValue NewSlot(const SScriptType* type, std::vector<u32>& free, u32 size = 1);
     SValue NewPair() { return NewSlot(TypeOf(EScriptType::Integer), m_FreePairs, 2); }
@@ -186,8 +187,8 @@ private:
 
     // expressions.cpp
     SValue Expression(const SNode* node, u32 into = kAny);
-    SValue Own(SValue value);                               // a copy, if it is a variable's
-    SValue Protected(const SNode* node, const SNode* next); // the same if `next` may change variables
+    SValue Own(SValue value);                               // returns a copy if the value belongs to a variable
+    SValue Protected(const SNode* node, const SNode* next); // the same, but only if `next` may change variables
     SValue AsText(SValue value);
     void SetDefault(const SScriptType* type, u32 slot);
     SValue Word(EScriptType kind, u32 word, u32 into);
@@ -240,7 +241,7 @@ private:
     void Store(STarget& target, const SValue& value);
 
     // arrays.cpp
-    const SScriptType* ElementOf(const SScriptType* array); // null also for what is no array
+    const SScriptType* ElementOf(const SScriptType* array); // null also if `array` is no array
     SValue ReadArray(const SNode* node, u32 into);
     SValue ChangeArray(const SNode* node, u32 into);
     SValue SortArray(const SNode* node);
@@ -281,7 +282,7 @@ private:
     u32 m_Level = 0;
     u32 m_JumpEnd = kAny; // the last operation that a jump leads to
     u32 m_Weighed = 0;    // the first operation of this statement that no Weigh counts yet
-    u32 m_Place = 0;      // what ran last; 0 if only the run can tell, kAny where the program never gets to
+    u32 m_Place = 0;      // the element that ran last; 0 if only the run can tell, kAny where the program never gets to
 
     std::vector<SVariable> m_Variables; // destroyed first, because their slots go back to the lists above
 };

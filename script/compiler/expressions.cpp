@@ -14,7 +14,8 @@ CScriptCompiler::SValue CScriptCompiler::Expression(const SNode* node, u32 into)
     ++m_Level;
     SValue value = Evaluate(node, into);
     --m_Level;
-    // A statement counts as one instruction, but may be as long as the text.
+    // A statement counts as one instruction, but may be as long as the text. So the operations of long ones also count
+    // as work.
     constexpr u32 kUsual = 256;
     if (const u32 length = Here() - m_Weighed; length > kUsual) {
         Emit(EOp::Weigh, 0, length);
@@ -106,7 +107,7 @@ CScriptCompiler::SValue CScriptCompiler::Evaluate(const SNode* node, u32 into)
     case Node::Call:
         return Call(node, into);
     default:
-        break; // the name of a type: its default
+        break; // the name of a type stands for its default value
     }
     const SScriptType* const type = ReadType(node);
     if (type->Kind == Type::Void || type->Kind == Type::Enum) {
@@ -293,7 +294,7 @@ struct SArithmetic {
     u32 Detail = 0;
 };
 using EOp = EScriptOperation;
-// Integers beside reals have become reals, and vectors stand to the left of their factors.
+// Before this table is used, integers beside reals become reals, and vectors move to the left of their factors.
 constexpr SArithmetic kArithmetic[] = {
     { Node::Add, Type::Integer, Type::Integer, EOp::AddInteger, Type::Integer },
     { Node::Add, Type::Real, Type::Real, EOp::AddReal, Type::Real },
@@ -382,7 +383,7 @@ CScriptCompiler::SValue CScriptCompiler::Logic(const SNode* node)
     };
     const Type a = compute((*node)[0]);
     const u32 end = Emit(node->Kind == Node::And ? EOp::ShortAnd : EOp::ShortOr, 0, result.Slot, m_Place);
-    const u32 before = Here() - std::exchange(m_Weighed, Here()); // these run even if the second operand does not
+    const u32 before = Here() - std::exchange(m_Weighed, Here()); // these also run if the second operand does not
     const Type b = compute((*node)[1]);
     m_Weighed -= before;
     KeepPlace();

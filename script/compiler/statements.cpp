@@ -292,7 +292,7 @@ void CScriptCompiler::Assert(const SNode* node)
     const EScriptType kind = condition.Type->Kind;
     if (kind != EScriptType::Boolean) AddWarning(written, "Asserted value must be Boolean");
     const SValue message = (*node)[1] ? AsText(Expression((*node)[1])) : SValue{ TypeOf(EScriptType::Text), kThis };
-    // Numbers hold unless they are 0, objects unless they are Null.
+    // Numbers hold unless they are 0, objects unless they are Null. Values of other types never hold.
     SValue holds = condition.Seen();
     if (kind != EScriptType::Boolean && kind != EScriptType::Integer) {
         holds = Passing(TypeOf(EScriptType::Boolean));
@@ -425,7 +425,7 @@ void CScriptCompiler::Meanwhile(const SNode* node)
     EndLoop(exit, decided);
 }
 
-// Runs the body for the numbers from that in the pair's first slot to that in its second one.
+// Runs the body for each number from the one in the first slot of `pair` to the one in its second slot.
 template <class F, class G> void CScriptCompiler::Count(u32 pair, F&& body, G&& next)
 {
     KeepPlace();

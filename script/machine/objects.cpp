@@ -32,7 +32,7 @@ struct SEngineValue {
     CFastBuffer<float> Reals;
     CFastBuffer<CFastStringInt> Texts;
 
-    // A node is a member's value itself, and as an argument the address of a pointer to it.
+    // Members take an object by its address, methods by the address of a pointer to it.
     const void* ForMember(EMwParam kind, const SScriptSlot& value, CMwNod* nod)
     {
         return kind == EMwParam::Class ? nod : Set(kind, value, nullptr);
@@ -94,7 +94,7 @@ bool IsEqual(EMwParam kind, const void* element, const void* value)
     }
 }
 
-// Fails if the value is outside of the range that the member's row gives.
+// Fails if the value is outside of the range that the class table gives for the member.
 void CheckRange(const SMwMemberPath& path, const SMwMemberInfo& member, const SScriptSlot& value)
 {
     if (!(member.Min < member.Max)) return;
@@ -390,7 +390,7 @@ SScriptPath* CScriptExecutionContext::FindPath(CMwNod* nod, const SMwMemberPath&
     for (path.Entries = called.Entries;; path.Entries.pop_back()) {
         Work(path.Entries.size());
         SMwParamValue room;
-        CMwNod* holder = nullptr; // the call may have destroyed any of them
+        CMwNod* holder = nullptr; // null if the call has destroyed it
         if (path.Entries.empty())
             holder = m_This.Nod();
         else if (path.GetTarget().Type == EMwParam::Class && m_This &&
@@ -494,7 +494,8 @@ void CScriptExecutionContext::DeclareTrait(const SScriptOperation& op)
     if (!known) WorkToCopy(*trait.Type, m_Frame[op.A]);
     if (!known && !storage->Set(trait.Name, *trait.Type, m_Frame[op.A]))
         FailScript("Persistent storage limit reached.");
-    const bool isOfOthers = trait.Kind == EScriptTraitKind::NetRead; // others may send any type: see FindStorage
+    // Other machines may send variables of any type: see FindStorage.
+    const bool isOfOthers = trait.Kind == EScriptTraitKind::NetRead;
     if (known && !isOfOthers && !AreSameScriptTypes(*known->Type, *trait.Type))
         FailScript("A trait named " + trait.Name +
                    " already exists with a different type. Check that all declarations are consistent.");

@@ -4,7 +4,7 @@
 
 namespace {
 
-// An object with two parts, of which the second comes next.
+// Makes an object with two parts. `Next` is the second one.
 CMwNodRef<CTestScripted> MakeObject()
 {
     CMwNodRef<CTestScripted> nod = new CTestScripted;
@@ -60,13 +60,14 @@ TEST(ScriptObjects, MembersAreReadAndWritten)
         { "declare Text T; declare Integer[] L; declare CTestScripted P; Describe(T, L, P); log(Describe(T, L, P));"
           "log(T); log(L); log(P);",
           "True\n!!\n[1, 2]\n(CTestScripted*)Right\n" },
-        // The script's own function of that name takes values, which end with the call.
+        // The script's own function Describe comes before the method of that name. Its parameters end with the call.
         { "Text Describe(Text T, Integer[] L, CTestScripted P) { return T ^ L; }"
           "main() { log(Describe(\"a\", [1], Next)); declare A = \"b\"; declare B = [2]; declare C = \"c\"; declare D "
           "= [3];"
           "log([A, C]); log([B, D]); }",
           "a[1]\n[b, c]\n[[2], [3]]\n" },
-        // Elements are kept by their ids. Who is gone reads as Null, and is nobody else until he comes back.
+        // Elements are kept by their ids. One that is gone reads as Null, and counts as no other element until it comes
+        // back.
         { "declare L <=> Parts[0]; declare R <=> Parts[1]; declare Integer[CTestScripted] Points; declare Team = [L, "
           "R];"
           "foreach (I => P in Parts) Points[P] = I + 1; Parts.removekey(0); log(R); log(L); log(L == Null); "

@@ -2,18 +2,19 @@
 
 #include "platform/types.h"
 
-// The operations of the machine. Unless a comment says otherwise, To, A and B are slots of the frame. In operations
-// whose name ends with "By", B is the number itself. A place is the element of the text that ran last.
+// The operations of the machine. Unless a comment says otherwise, A and B are slots of the frame, and so is To, which
+// gets the result. In operations whose name ends with "By", B is the number itself. The place is the element of the
+// text that ran last.
 
-// Each is a few instructions of the run loop.
+// Each of these is a few instructions of the run loop.
 #define SCRIPT_SHORT_OPERATIONS(X)                                                                                     \
-    X(Step)   /* counts one instruction */                                                                             \
-    X(Enter)  /* counts two, such as a body and its first statement; A is the place between */                         \
-    X(Mark)   /* the place is A */                                                                                     \
-    X(Jump)   /* to the operation To, with place B if there is one */                                                  \
-    X(JumpIf) /* A, to To; so all that follow */                                                                       \
-    X(JumpUnless)                                                                                                      \
-    X(JumpUnlessLess)                                                                                                  \
+    X(Step)           /* counts one instruction */                                                                     \
+    X(Enter)          /* counts two instructions, a body and its first statement; A is the place of the body */        \
+    X(Mark)           /* sets the place to A */                                                                        \
+    X(Jump)           /* goes on at the operation To; sets the place to B, unless B is 0 */                            \
+    X(JumpIf)         /* goes on at the operation To if the value in A is true */                                      \
+    X(JumpUnless)     /* goes on at the operation To if the value in A is false */                                     \
+    X(JumpUnlessLess) /* goes on at the operation To unless A < B; the next ones do the same for other comparisons */  \
     X(JumpUnlessLessEqual)                                                                                             \
     X(JumpUnlessEqual)                                                                                                 \
     X(JumpUnlessNotEqual)                                                                                              \
@@ -23,18 +24,18 @@
     X(JumpUnlessNotEqualBy)                                                                                            \
     X(JumpUnlessGreaterBy)                                                                                             \
     X(JumpUnlessGreaterEqualBy)                                                                                        \
-    X(ShortAnd)     /* unless A, with place B */                                                                       \
-    X(ShortOr)      /* if A, with place B */                                                                           \
-    X(ForBegin)     /* if A lies behind its end, the slot after it */                                                  \
-    X(ForNext)      /* with the next A, and place B if there is one, unless A is at its end */                         \
-    X(ForNextEnter) /* the same, to an Enter, which it does too */                                                     \
-    X(SetWord)      /* to A itself */                                                                                  \
-    X(SetZero)      /* To: all of its components */                                                                    \
+    X(ShortAnd) /* unless A is true, does the same as Jump */                                                          \
+    X(ShortOr)  /* if A is true, does the same as Jump */                                                              \
+    X(ForBegin) /* goes on at the operation To if the number A is greater than the last one, in the slot after it */   \
+    X(ForNext)  /* sets the place to B, unless B is 0; unless A is the last number, adds 1 to it and goes on at To */  \
+    X(ForNextEnter) /* the same as ForNext, and does the operation at To, which is an Enter, at once */                \
+    X(SetWord)      /* sets To to the number A itself */                                                               \
+    X(SetZero)      /* sets all components of To to 0 */                                                               \
     X(Move)                                                                                                            \
     X(MoveVector)                                                                                                      \
     X(MoveHeld)                                                                                                        \
-    X(Drop)     /* To */                                                                                               \
-    X(Constant) /* A of the constants */                                                                               \
+    X(Drop)     /* releases the object that To holds */                                                                \
+    X(Constant) /* sets To to the constant with the number A */                                                        \
     X(AddInteger)                                                                                                      \
     X(SubInteger)                                                                                                      \
     X(MulInteger)                                                                                                      \
@@ -42,8 +43,8 @@
     X(ModInteger)                                                                                                      \
     X(AddIntegerBy)                                                                                                    \
     X(MulIntegerBy)                                                                                                    \
-    X(DivIntegerBy) /* neither 0 nor -1 */                                                                             \
-    X(ModIntegerBy) /* neither 0 nor -1 */                                                                             \
+    X(DivIntegerBy) /* B is neither 0 nor -1 */                                                                        \
+    X(ModIntegerBy) /* B is neither 0 nor -1 */                                                                        \
     X(NegateInteger)                                                                                                   \
     X(LessInteger)                                                                                                     \
     X(LessEqualInteger)                                                                                                \
@@ -65,19 +66,19 @@
     X(LessReal)                                                                                                        \
     X(LessEqualReal)                                                                                                   \
     X(EqualReal)                                                                                                       \
-    X(GetItem)  /* B of the list A */                                                                                  \
-    X(SetItem)  /* B of the list To becomes A */                                                                       \
-    X(Call)     /* the function A, whose result goes to To, at level B; its arguments follow */                        \
-    X(Argument) /* A */                                                                                                \
-    X(Return)   /* A, or nothing */                                                                                    \
+    X(GetItem)  /* reads the element with the index B of the array A */                                                \
+    X(SetItem)  /* sets the element with the index B of the array To to A */                                           \
+    X(Call)     /* calls the function with the number A at the level B; its arguments follow, its result goes to To */ \
+    X(Argument) /* A is an argument of the call before it */                                                           \
+    X(Return)   /* ends the function with the result A */                                                              \
     X(End)                                                                                                             \
-    X(Pause)     /* then goes on at To */                                                                              \
-    X(SetAlarm)  /* A milliseconds from now */                                                                         \
-    X(JumpIfDue) /* to To, when A is an alarm of the past */
+    X(Pause)     /* ends this run; the next one goes on at the operation To */                                         \
+    X(SetAlarm)  /* sets To to the time that is A milliseconds ahead */                                                \
+    X(JumpIfDue) /* goes on at the operation To if the time in A has come */
 
-// Each is a method of the context. Detail is the number of components, or the type that matters.
+// Each of these is a method of the context. For vectors, Detail is the number of components.
 #define SCRIPT_LONG_OPERATIONS(X)                                                                                      \
-    X(CheckReals) /* To */                                                                                             \
+    X(CheckReals) /* fails if a component of To is infinite or not a number */                                         \
     X(AddReals)                                                                                                        \
     X(SubReals)                                                                                                        \
     X(ScaleReals)                                                                                                      \
@@ -85,60 +86,60 @@
     X(AddIntegers)                                                                                                     \
     X(SubIntegers)                                                                                                     \
     X(ScaleIntegers)                                                                                                   \
-    X(GetComponent) /* B itself */                                                                                     \
-    X(SetComponent) /* B itself of To becomes A */                                                                     \
-    X(GetComponentAt)                                                                                                  \
-    X(SetComponentAt)                                                                                                  \
-    X(Equal) /* type */                                                                                                \
+    X(GetComponent)   /* B is the number of the component of A */                                                      \
+    X(SetComponent)   /* sets the component with the number B of To to A */                                            \
+    X(GetComponentAt) /* the same as GetComponent, but B is a slot */                                                  \
+    X(SetComponentAt) /* the same as SetComponent, but B is a slot */                                                  \
+    X(Equal)          /* Detail is the type of A and B */                                                              \
     X(LessText)                                                                                                        \
     X(LessEqualText)                                                                                                   \
-    X(ToText) /* type */                                                                                               \
+    X(ToText) /* Detail is the type of A */                                                                            \
     X(Concat)                                                                                                          \
-    X(Log)      /* A, type */                                                                                          \
-    X(Assert)   /* A, or the text B */                                                                                 \
-    X(NewArray) /* type */                                                                                             \
-    X(Append)   /* to To the value A with the key B */                                                                 \
-    X(Reverse)  /* To */                                                                                               \
+    X(Log)      /* writes A to the log; Detail is its type */                                                          \
+    X(Assert)   /* fails with the text B if A is false */                                                              \
+    X(NewArray) /* Detail is the type of the array */                                                                  \
+    X(Append)   /* adds the value A with the key B to the array To */                                                  \
+    X(Reverse)  /* reverses the array To */                                                                            \
     X(GetVectorItem)                                                                                                   \
     X(SetVectorItem)                                                                                                   \
     X(GetItemHeld)                                                                                                     \
     X(SetItemHeld)                                                                                                     \
-    X(TakeItem)     /* out of A, whose element B waits to be set again */                                              \
-    X(FindKey)      /* the index in A of the key B of that type */                                                     \
-    X(FindOrAddKey) /* the same, before a value is set there */                                                        \
+    X(TakeItem)     /* moves the element with the index B out of the array A, until SetItem puts it back */            \
+    X(FindKey)      /* finds the index of the key B in the array A, or fails; Detail is the type of B */               \
+    X(FindOrAddKey) /* the same as FindKey, but adds a missing key */                                                  \
     X(HasKey)                                                                                                          \
     X(RemoveKey)                                                                                                       \
-    X(KeyAt) /* index B of A */                                                                                        \
+    X(KeyAt) /* reads the key at the index B of the array A */                                                         \
     X(Count)                                                                                                           \
-    X(AddItem)   /* A to the list To */                                                                                \
-    X(FindValue) /* the index in A of the value B, or -1 */                                                            \
+    X(AddItem)   /* adds A to the list To */                                                                           \
+    X(FindValue) /* finds the index of the value B in the array A; -1 if there is none */                              \
     X(RemoveValue)                                                                                                     \
     X(KeyOf)                                                                                                           \
-    X(Sort)        /* Detail: by key */                                                                                \
-    X(GetPath)     /* to the member B of the object A */                                                               \
-    X(GetMember)   /* B of the object A */                                                                             \
-    X(SetMember)   /* B of the object To becomes A */                                                                  \
-    X(GetItemPath) /* these are lists of engine objects; B is a key of that type */                                    \
+    X(Sort)        /* sorts a copy of the array A, by its keys if Detail is not 0 */                                   \
+    X(GetPath)     /* finds the path to the member with the number B of the object A */                                \
+    X(GetMember)   /* reads the member with the number B of the object A */                                            \
+    X(SetMember)   /* sets the member with the number B of the object To to A */                                       \
+    X(GetItemPath) /* from here to CheckListCount, lists are those of engine objects; Detail is the type of a key B */ \
     X(GetListItem)                                                                                                     \
     X(SetListItem)                                                                                                     \
     X(CountList)                                                                                                       \
     X(AddToList)                                                                                                       \
     X(FindInList)                                                                                                      \
     X(FindKeyInList)                                                                                                   \
-    X(RemoveFromList) /* index B; To tells whether it was there */                                                     \
-    X(ClearList)      /* A */                                                                                          \
-    X(CheckListCount) /* of A is still B, where the loop over the pair To ends */                                      \
-    X(GetGlobal)      /* A of the globals */                                                                           \
-    X(SetGlobal)      /* the global To becomes A */                                                                    \
-    X(TakeGlobal)     /* A, which waits to be set again */                                                             \
-    X(DeclareTrait)   /* B of the traits for the object To, where that lacks it with the value A */                    \
-    X(GetTrait)       /* B of the object A */                                                                          \
-    X(SetTrait)       /* B of the object To becomes A */                                                               \
-    X(Weigh)          /* counts A as work: the operations of a long statement */                                       \
-    X(GetSetting)                                                                                                      \
-    X(CallLibrary) /* the function A; its arguments follow */                                                          \
-    X(CallMethod)  /* B of the object A; its arguments follow, the result first */                                     \
-    X(IsOfClass)   /* B itself; Detail is the answer for Null */
+    X(RemoveFromList) /* removes the element with the index B from the list A; To tells whether it was there */        \
+    X(ClearList)      /* removes all elements of the list A */                                                         \
+    X(CheckListCount) /* fails if the count of the list A is no longer B; the loop over the pair To ends there */      \
+    X(GetGlobal)      /* A is the number of a global variable */                                                       \
+    X(SetGlobal)      /* sets the global variable with the number To to A */                                           \
+    X(TakeGlobal)     /* moves the value of the global variable with the number A out, until SetGlobal puts it back */ \
+    X(DeclareTrait)   /* declares the trait with the number B for the object To; A is its value if it is new */        \
+    X(GetTrait)       /* reads the trait with the number B of the object A */                                          \
+    X(SetTrait)       /* sets the trait with the number B of the object To to A */                                     \
+    X(Weigh)          /* counts the number A as work: the operations of a long statement */                            \
+    X(GetSetting)     /* A is the number of a setting */                                                               \
+    X(CallLibrary)    /* calls the library function with the number A; its arguments follow */                         \
+    X(CallMethod)     /* calls the method with the number B of the object A; its result and arguments follow */        \
+    X(IsOfClass)      /* B is the id of a class; Detail is the answer for Null */
 
 enum class EScriptOperation : u16 {
 #define X(name) name,

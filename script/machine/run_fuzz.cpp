@@ -1,7 +1,7 @@
 #include "script/fuzz_text.h"
 #include "tests/scripts.h"
 
-// Whatever compiles runs, pauses, goes on and ends without harm, and leaves no value behind.
+// Runs arbitrary texts, if they compile. They must pause, go on and end without harm, and leave no value in memory.
 extern "C" int LLVMFuzzerTestOneInput(const u8* data, size_t size)
 {
     SScriptMemory::s_Limit = 16 << 20;
@@ -11,7 +11,7 @@ extern "C" int LLVMFuzzerTestOneInput(const u8* data, size_t size)
     nod->Next = nod->Parts[1];
     nod->Weights = { 1, 2 };
     RunScript(FuzzText(data, size), nod.Get(), { .MaxInstructions = 10'000 });
-    nod = {}; // with what the script declared for it
+    nod = {}; // destroys the object, with the variables that the script declared for it
     if (SScriptMemory::s_Used != 0) __builtin_trap();
     return 0;
 }

@@ -25,8 +25,8 @@ struct SScriptMemory {
     static void Free(u64 bytes) { s_Used -= bytes; }
 };
 
-// The part of this memory that an object holds for other things than values: documents, web answers, text that was
-// inserted.
+// The part of the scripts' memory that an object holds for other things than values: documents, web answers, text that
+// was inserted.
 class CScriptMemoryShare {
 public:
     CScriptMemoryShare() = default;
@@ -180,5 +180,5 @@ template <class Visit> void ForEachScriptValue(const SScriptType& type, const SS
 CFastString ScriptRealText(float real);
 
 bool AreScriptRealsNear(const float* a, const float* b, u32 count);
-// Returns false for arrays, and for objects, which only the context can compare.
+// Returns false for arrays and Iso4, and for objects, which only the context can compare.
 bool AreScriptValuesEqual(const SScriptType& type, const SScriptSlot& a, const SScriptSlot& b);

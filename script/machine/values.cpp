@@ -36,7 +36,7 @@ void CScriptExecutionContext::AppendText(const SScriptType& type, const SScriptS
 {
     const size_t before = text.size();
     const auto real = [&](float component) { AppendAscii(text, ScriptRealText(component)); };
-    const auto name = [&](const CFastString& id) { // some come from the files of others
+    const auto name = [&](const CFastString& id) { // some ids come from files of other players
         CFastStringInt wide = FromUtf8(id);
         FitIntoPages(wide);
         text += wide;
@@ -439,7 +439,7 @@ void CScriptExecutionContext::KeyOf(const SScriptOperation& op)
 void CScriptExecutionContext::Sort(const SScriptOperation& op)
 {
     const SScriptArray& array = ArrayAt(op.A);
-    const u64 rounds = u64(std::bit_width(array.Count())), costOfRound = 3; // each compares all
+    const u64 rounds = u64(std::bit_width(array.Count())), costOfRound = 3; // each round compares all elements
     Work((2 + costOfRound * rounds) * array.Count());
     const EScriptType kind = (op.Detail ? array.Type.Key : array.Type.Value)->Kind;
     if (kind == EScriptType::Text)

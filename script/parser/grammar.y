@@ -1,5 +1,5 @@
-// The grammar of scripts. Messages name its tokens, and the places of messages follow from when its rules are reduced:
-// neither tokens nor rules change without the tests.
+// The grammar of scripts. Error messages name its tokens, and get their positions from the moment at which a rule is
+// reduced. So a change of a token or rule may change the messages: run the tests.
 %require "3.8"
 %define api.pure full
 %define api.prefix {script}
@@ -44,7 +44,7 @@ static void scripterror(CScriptScan& scan, const char* message) { scan.AddMessag
        DROVASCRIPT_DIRECTIVE_SETTING DROVASCRIPT_DIRECTIVE_CONST DROVASCRIPT_DIRECTIVE_INCLUDE
        DROVASCRIPT_DIRECTIVE_SECTION DROVASCRIPT_DIRECTIVE_EXTENDS
 
-// From the loosest to the tightest.
+// The operators, from the loosest to the tightest.
 %left DROVASCRIPT_IS
 %left DROVASCRIPT_DOUBLE_BAR
 %left DROVASCRIPT_DOUBLE_AMPERSAND

@@ -1,7 +1,7 @@
 #include "script/fuzz_text.h"
 #include "script/parser/parse_tree.h"
 
-// Any text gives a tree or says why not.
+// Any text must give a tree, or an error in the log.
 extern "C" int LLVMFuzzerTestOneInput(const u8* data, size_t size)
 {
     SScriptCompilationLog log;

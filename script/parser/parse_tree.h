@@ -84,7 +84,7 @@ enum class EScriptNode : u8 {
     Greater,
     GreaterEqual,
     NotEqual,
-    Declare, // name, type, an Assign or AssignRef of the first value, alias, owner; Integer is the storage
+    Declare, // name, type, an Assign or AssignRef of the first value, alias, owner; Integer is an EScriptTraitKind
     Assign,  // target, value
     AssignRef,
     Function, // type, name, parameters, body
@@ -108,7 +108,7 @@ struct SScriptNode {
     bool HasEffects = false; // evaluating it may change what stands left of it
     u16 Depth = 1;
     u32 Size = 1;             // the number of nodes in its subtree, itself included
-    s32 Line = 0, Column = 0; // after the text, or the first value, that it was made of
+    s32 Line = 0, Column = 0; // the end of the text that the node was made of, or of its first part
     union {
         s32 Integer = 0;
         float Real;

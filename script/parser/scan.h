@@ -25,11 +25,11 @@ public:
     void* Scanner = nullptr;
     u32 SectionDepth = 0;
 
-    // For the grammar. A new node stands where the scanner is, or where another node does.
+    // Functions for the grammar. A new node gets the position of the scanner, or that of the node `place`.
     SScriptNode* New(EScriptNode kind, std::initializer_list<SScriptNode*> parts = {}, s32 integer = 0);
     SScriptNode* NewAt(const SScriptNode* place, EScriptNode kind, std::initializer_list<SScriptNode*> parts,
                        s32 integer = 0);
-    SScriptNode* Append(SScriptNode* list, SScriptNode* item); // a new list when there is none
+    SScriptNode* Append(SScriptNode* list, SScriptNode* item); // makes a new list if `list` is null
     SScriptNode* Pair(SScriptNode* list, SScriptNode* key, SScriptNode* value);
     SScriptNode* Place(SScriptNode* node) const;
     SScriptNode* Negated(SScriptNode* number) const;

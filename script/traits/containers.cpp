@@ -67,7 +67,8 @@ void CScriptTraitsPersistent::TakeChanges(CScriptTraitsPersistent& saved, CScrip
 
 void CScriptTraitsPersistent::ArchiveContainers(CClassicArchive& archive)
 {
-    std::vector<CFastString> names; // of containers with variables, because scripts ask for many more
+    // Only containers with variables are written, because scripts also ask for many that stay empty.
+    std::vector<CFastString> names;
     for (const std::unique_ptr<SContainer>& each : m_Containers)
         if (each->Storage.GetCount() != 0) names.push_back(each->Name);
     u32 version = 1, count = u32(names.size());
@@ -90,7 +91,7 @@ void CScriptTraitsMetadata::ArchiveStorage(CClassicArchive& archive)
     if (version >= 2) return Storage.Archive(archive);
     u32 count = 0;
     archive.DoNat32(&count);
-    for (u32 i = 0; i < count; ++i) { // of several containers the last one stays
+    for (u32 i = 0; i < count; ++i) { // only the last of several containers is kept
         DoFields(archive, CFastString());
         if (version == 1)
             Storage.Archive(archive);

@@ -29,7 +29,7 @@ private:
     void ArchiveContainers(CClassicArchive& archive);
 };
 
-// The variables that scripts keep with a map.
+// The variables that scripts keep with a map or a macroblock.
 class CScriptTraitsMetadata : public CMwNod {
     MW_CLASS(CScriptTraitsMetadata, CMwNod)
 

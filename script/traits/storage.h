@@ -6,7 +6,8 @@ class CClassicArchive;
 
 enum class EScriptTraitKind : u8 { Local, Persistent, NetRead, NetWrite, Metadata };
 
-// Return the same type as an object of another table, and a value that belongs to it, which the caller must release.
+// ImportScriptType returns the same type as an object of the table `types`. ImportScriptValue returns a copy of the
+// value that has the type `imported`; the caller must release it.
 const SScriptType* ImportScriptType(CScriptTypes& types, const SScriptType& type);
 SScriptSlot ImportScriptValue(const SScriptType& imported, const SScriptType& type, const SScriptSlot& value);
 bool AreSameScriptTypes(const SScriptType& a, const SScriptType& b);
@@ -30,14 +31,16 @@ public:
     // Adds a variable, or gives it another type and value. Returns false, and changes nothing, if that goes beyond the
     // limit.
     bool Set(const CFastString& name, const SScriptType& type, const SScriptSlot& value);
-    bool CopyFrom(const CScriptTraitStorage& other); // false, and empty, if there is no memory for it
+    // Returns false, and leaves this storage empty, if there is too little memory.
+    bool CopyFrom(const CScriptTraitStorage& other);
     void Clear();
-    // `isTyped` is for texts that others have typed: they are changed so that scripts can put them into pages.
+    // `isTyped` is for texts that other players have typed: they are changed so that scripts can put them into pages.
     void Archive(CClassicArchive& archive, bool isTyped = false);
     // Skips one variable as version 0 stores it, after the first of its two names.
     static void SkipOld(CClassicArchive& archive);
 
-    // Returns the same for storages with the same values. Variables that only have their default value do not count.
+    // Returns the same for storages with the same values in the same order. Variables that only have their default
+    // value do not count.
     std::vector<u8> GetContent() const;
     u32 GetWriteCount() const { return m_WriteCount; }
 
@@ -45,7 +48,7 @@ public:
     u32 GetCount() const { return u32(m_Variables.size()); }
     u32 GetUsed() const; // as the limit counts: the elements of arrays cost nothing
 
-    u32 Limit; // 0: none
+    u32 Limit; // 0: no limit
 
 private:
     std::vector<SVariable> m_Variables;

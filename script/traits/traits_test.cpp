@@ -68,7 +68,7 @@ TEST(ScriptTraits, ScriptsDeclareThemForObjects)
               "[1, 44] Trying to set a read-only value\n");
 }
 
-// Their owner's place in the frame is free for others then.
+// After the block, other variables may use the slot that held the owner.
 TEST(ScriptTraits, DeclarationsEndWithTheirBlock)
 {
     CMwNodRef<CTestScripted> nod = new CTestScripted;
@@ -79,7 +79,7 @@ TEST(ScriptTraits, DeclarationsEndWithTheirBlock)
     EXPECT_EQ(result.Log + result.Error, "1\n2\n12345\n");
 }
 
-// Other scripts and other players may do that at any time.
+// Other scripts and other players may change the type of a variable at any time.
 TEST(ScriptTraits, AVariableMayChangeItsTypeUnderTheScript)
 {
     const struct {
@@ -87,7 +87,7 @@ TEST(ScriptTraits, AVariableMayChangeItsTypeUnderTheScript)
     } cases[] = {
         { "declare persistent Text[] A for This;", "[]\n",
           "[1, 59] Variable A has been undefined since its declaration" },
-        { "declare metadata Text[] A for This;", "[]\n[]\n", "" }, // what cannot be written has its default
+        { "declare metadata Text[] A for This;", "[]\n[]\n", "" }, // a read-only variable reads as its default then
     };
     for (const auto& [declaration, text, error] : cases) {
         SCOPED_TRACE(declaration);
@@ -108,7 +108,7 @@ TEST(ScriptTraits, AVariableMayChangeItsTypeUnderTheScript)
     }
 }
 
-// Each use copies all of a variable, however its arrays share what they hold.
+// Each use copies the whole variable, also an array that stands in it many times.
 TEST(ScriptTraits, NestedArraysCostWhatTheyHold)
 {
     CMwNodRef<CTestScripted> nod = new CTestScripted;

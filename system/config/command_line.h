@@ -14,6 +14,6 @@ public:
 
     const SOption* FindOption(std::string_view name) const;
     bool GetOptionBool(std::string_view name, bool defaultValue) const; // true unless the value says no
-    // An option without a value has the default one too.
+    // Also returns `defaultValue` for an option without a value.
     CFastStringInt GetOptionText(std::string_view name, const CFastStringInt& defaultValue = {}) const;
 };

@@ -16,9 +16,10 @@
 namespace {
 
 constexpr u32 kNotInTexts = 0x002F80;
-constexpr u32 kUnknownSpeed = 6; // found from the rates after reading
+constexpr u32 kUnknownSpeed = 6; // replaced after reading by the speed that fits the rates
 
-// Older programs kept the display's values here; each layout has what the ones before it had, and one thing more.
+// Older programs kept the display's values here. Each layout is named after what it stores differently from the one
+// before.
 enum EOldDisplay {
     kByIndex,
     kSize,
@@ -65,13 +66,13 @@ void ReadOldDisplay(CSystemConfigDisplay& display, CClassicArchive& archive, EOl
 
 // Values that older programs stored in another form.
 struct SOldCarQuality {
-    u32& Quality; // a level lower
+    u32& Quality; // was stored one level lower
 };
 struct SOldShadow {
-    u32& Shadow; // whether all cars have one
+    u32& Shadow; // was stored as whether all cars have a shadow
 };
 struct SOldCacheSize {
-    u64& Size; // a word of 32 bits
+    u64& Size; // was stored in 32 bits
 };
 
 void DoField(CClassicArchive& archive, SOldCarQuality& old)
@@ -99,7 +100,7 @@ void DoField(CClassicArchive& archive, SOldCacheSize& old)
 #define CHOICE(name, ...) ROW(name, EMwParam::Enum, .Offset = offsetof(Self, name), .Values = { __VA_ARGS__ })
 #define FIRST_CHOICE(name, ...)                                                                                        \
     ROW(name, EMwParam::Enum, .Offset = offsetof(Self, name), .Tags = kStartsGroup, .Values = { __VA_ARGS__ })
-#define TRANSFER(kind, ...) /* further columns of the first row */                                                     \
+#define TRANSFER(kind, ...) /* the other arguments are columns of its first row */                                     \
     FIELD_AS(FileTransferEnable##kind##Download, Transfers[kind].Download __VA_OPT__(, ) __VA_ARGS__),                 \
         FIELD_AS(FileTransferEnable##kind##Upload, Transfers[kind].Upload),                                            \
         FIELD_AS(FileTransferEnable##kind##Locators, Transfers[kind].Locators)
@@ -400,7 +401,7 @@ MW_CLASS_TABLE(CSystemConfig) = {
             archive.DoArray(&config.SavedValues);
             archive.DoNat32(&config.NetworkSpeed);
             if (!archive.IsWriting && !DecipherStoredString(password, &config.NetworkProxyPassword))
-                config.NetworkProxyPassword = password; // written by hand
+                config.NetworkProxyPassword = password; // it was never encrypted
         }},
         {0x058, kCurrent, STORES(it.SkinTextureDefinitionMode)},
         {0x059, kCurrent, [](Self& config, CClassicArchive& archive) {
@@ -415,7 +416,7 @@ MW_CLASS_TABLE(CSystemConfig) = {
     },
 };
 
-// Download and upload in bytes per second. An eighth of this is left free for others.
+// Download and upload in bytes per second. The game leaves an eighth of this free for other programs.
 constexpr u32 kSpeeds[][2] = {
     { 7168, 4300 }, { 262144, 16384 }, { 786432, 49152 }, { 2097152, 131072 }, { 10485760, 655360 }
 };

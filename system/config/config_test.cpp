@@ -84,7 +84,7 @@ TEST(Config, KeepsWhatAnotherProgramHasSaved)
     EXPECT_EQ(saved.ProfileName, "bob");
 }
 
-// What the user writes there counts, whatever was stored before.
+// The language that the user writes into the settings file counts, whatever was stored before.
 TEST(Config, SpeaksTheLanguageOfTheSettings)
 {
     const std::filesystem::path before = std::filesystem::current_path();
@@ -103,7 +103,7 @@ TEST(Config, SpeaksTheLanguageOfTheSettings)
     std::filesystem::current_path(before);
 }
 
-// What older programs wrote turns into what the present one keeps.
+// Values that older programs wrote are converted to the present form.
 TEST(Config, ReadsOlderChunks)
 {
     const CMwNodRef<CSystemConfig> config(new CSystemConfig);

@@ -11,7 +11,7 @@ static CFastString Text(std::span<const u8> bytes)
     return BytesToHex({ reinterpret_cast<const char*>(bytes.data()), bytes.size() });
 }
 
-// What the command-line tool of the library says; its digits are those of the standards.
+// Returns what the library's command-line tool prints, to compare with.
 static std::string RunOpenssl(const std::string& arguments)
 {
     const std::unique_ptr<std::FILE, int (*)(std::FILE*)> pipe(popen(("openssl " + arguments).c_str(), "r"), pclose);
@@ -86,7 +86,7 @@ TEST(RsaKey, GivesTextsBackWithItsOtherHalf)
     EXPECT_FALSE(other.VerifySha1Signature("data", "short"));
 }
 
-// Whoever may choose any exponent can make a key that opens what somebody else has written.
+// With a long exponent, anybody can make a key that opens a text which somebody else has written.
 TEST(RsaKey, ExponentsAreShort)
 {
     const auto isTaken = [](std::string_view exponent) {

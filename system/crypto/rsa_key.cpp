@@ -8,7 +8,7 @@
 #include <openssl/rsa.h>
 #include <openssl/x509.h>
 
-constexpr u32 kPadding = 11; // bytes in each block, at least
+constexpr u32 kPadding = 11; // the least padding of each block, in bytes
 
 using FCode = int (*)(int, const u8*, u8*, RSA*, int);
 

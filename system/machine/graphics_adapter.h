@@ -19,7 +19,7 @@ struct SGraphicsAdapter {
     u32 DesktopWidth = 0, DesktopHeight = 0, DesktopBytesPerPixel = 0;
     bool HasDxt = false, HasHalfFloatVertexTextures = false;
     u32 LinkedGpuCount = 1;
-    std::vector<SMode> Modes; // by width
+    std::vector<SMode> Modes; // ordered by width
 
     // Measured speeds: vertex work, pixel work, bytes put out, then five filters.
     static constexpr u32 kFigureCount = 8;

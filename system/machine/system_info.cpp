@@ -101,7 +101,7 @@ std::array<u8, 16> CreateUuidBytes()
 {
     std::array<u8, 16> bytes;
     RandomBytes(bytes);
-    bytes[6] = u8((bytes[6] & 0x0F) | 0x40); // made from random bytes
+    bytes[6] = u8((bytes[6] & 0x0F) | 0x40); // marks a UUID that is made from random bytes
     bytes[8] = u8((bytes[8] & 0x3F) | 0x80);
     return bytes;
 }

@@ -5,7 +5,7 @@
 
 #include <array>
 
-// The machine, for reports and for the servers.
+// Describes the machine, for reports and for the servers.
 struct SSystemInfo {
     u32 OsVersionCode = 0; // versions of another system; the servers know 0 as none of them
     u32 OsKind = 15;

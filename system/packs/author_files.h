@@ -17,7 +17,7 @@ public:
         : m_IsByOwner(isByOwner), m_File(file), m_Contents(std::move(contents))
     {
     }
-    // For players in the game of a host: the contents that the host has told.
+    // For players in the game of a host: the contents that the host has named.
     explicit CAuthorFiles(FContents contents) : m_AreTold(true), m_Contents(std::move(contents)) {}
     CAuthorFiles(const CAuthorFiles&) = delete;
     ~CAuthorFiles() { s_Current = m_Former; }

@@ -21,12 +21,12 @@ class CSystemData : public CMwNod {
     // content instead. If `key` is `fid` itself, returns the object of the content, once that is here.
     CMwNod* GetData(CSystemFid& key, CSystemFid& fid, u32 classId);
 
-    // For the chunks of other classes.
+    // These functions read and write this object within the chunks of other classes.
     void ArchiveUrl(CClassicArchive& archive);
     void ArchiveUrlOrData(CClassicArchive& archive);
 
     static inline std::function<void(CSystemPackDesc&, u32 downloadArg)> DataDownloadHook;
-    // Also true while the download waits for its turn.
+    // Tells whether a content is being downloaded, or waits for its turn.
     static inline std::function<bool(const CSystemPackDesc&)> IsDownloadingHook;
     static inline u32 s_DefaultDownloadArg = 1000;
 

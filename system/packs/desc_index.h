@@ -6,8 +6,8 @@
 class CSystemPackDesc;
 
 // Finds contents by something that they have, such as their name. Equal keys are found in the order in which they were
-// added. This is no hash table, because there may be thousands, and others choose their names and checksums: they could
-// make all hashes equal.
+// added. This is no hash table, because there may be thousands, and other players choose their names and checksums:
+// they could make all hashes equal.
 template <class Key, class Less = std::less<Key>> class CPackDescIndex {
 public:
     void Set(CSystemPackDesc& desc, Key key) // replaces the key that `desc` had

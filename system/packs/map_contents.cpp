@@ -110,7 +110,7 @@ void CSystemPackManager::KeepContentsOfFile(const CSystemFid& file, const FConte
     const CFastStringInt path = GetPathOfNote(digest);
     SNote note;
     note.Place = CMadeWith::IsAsked() ? file.GetFullFileName(true)
-                                      : Read(m_CacheFolder->GetFidByPath(path)).Place; // the user may have a copy
+                                      : Read(m_CacheFolder->GetFidByPath(path)).Place; // the user may have saved a copy
     for (const auto& content : contents) {
         // FindOwn comes first, because it may return `content` itself, whose checksum it updates if the file was
         // replaced.

@@ -18,7 +18,8 @@ public:
     CMadeWith(const CMadeWith&) = delete;
     ~CMadeWith() { s_Current = m_Former; }
 
-    static void Archive(const CClassicArchive& archive, FContents& contents); // for the contents of a map in its file
+    // Reading gets the contents that the map's file was made with. Writing adds `contents` to the note.
+    static void Archive(const CClassicArchive& archive, FContents& contents);
     static void Add(CSystemPackDesc& content); // does nothing unless a file is being written
     void NoteFor(CSystemFid& file) const;
 

@@ -92,7 +92,9 @@ bool CSystemPackDesc::WasReplaced() const
     return time != ~0ull && time != m_FileTime;
 }
 
-// What is seen or heard by itself. Models refer to their pictures by the files, and WAV files are read while they play.
+// Tells whether the loaded object of a file can make way for a new version: a picture or a sound that is seen or heard
+// by itself. Pictures of models must stay, because models refer to them by their files. So must WAV files, because they
+// are read while they play.
 static bool IsMedium(CSystemFid& fid)
 {
     const CMwNod* const nod = fid.Nod;

@@ -46,7 +46,8 @@ class CSystemPackManager : public CMwNod {
                                               CSystemFids* folder = nullptr, bool searchStdFolders = false);
     CSystemPackDesc& GetPackDescForUrlAndFolder(const CFastString& url, std::u16string_view folderName,
                                                 CSystemFids* folder);
-    CSystemPackDesc* GetPackDescForUrl(std::string_view url, std::string_view extension = {}); // null for other schemes
+    // Returns null for schemes other than HTTP and "file://", and for a "file://" address without a file.
+    CSystemPackDesc* GetPackDescForUrl(std::string_view url, std::string_view extension = {});
 
     bool RemovePackDesc(CSystemPackDesc& desc); // false while it is in use or held
     bool RemovePackDescsOfFid(const CSystemFid& fid);
@@ -59,7 +60,7 @@ class CSystemPackManager : public CMwNod {
     // is null. If `names` begins with '*' or is ".", a content that is a single file of the class will do too.
     struct SResolved {
         CSystemFid* Fid = nullptr;
-        bool IsMissing = false; // for good; else it may still come
+        bool IsMissing = false; // it is missing for good; otherwise it may still come
     };
     SResolved ResolveFidFromNames(CSystemPackDesc* desc, std::string_view names, u32 classId, bool checkValid = true);
     CSystemFids* ResolveFolderInPack(CSystemPackDesc* desc, std::string_view path, CSystemFids* defaultFolder);
@@ -78,16 +79,16 @@ class CSystemPackManager : public CMwNod {
     void SetCacheFolder(CSystemFids* folder, u64 maxBytes);
     void SetCacheMaxBytes(u64 maxBytes) { m_CacheMaxBytes = maxBytes; }
     u64 GetCacheMaxBytes() const { return m_CacheMaxBytes; }
-    u32 GetMaxFileSize() const;                 // of files that come from others
-    u64 GetCacheSize();                         // in bytes; its files may take less
+    u32 GetMaxFileSize() const;                 // the most bytes that a file from other players may have
+    u64 GetCacheSize();                         // in bytes; files that were deleted since may still count
     u64 MeasureSpareFiles();                    // the part of it that counts for the limit
-    u64 GetFreeBytesOfCache() const;            // on its disk
+    u64 GetFreeBytesOfCache() const;            // the free bytes on its disk
     void NoteCacheFile(const CSystemFid& file); // adds a file that has come, if it lies in the cache
     void LoadCache();
     void SaveCache();
     void TrimCache(); // removes what was not used for longest, until the rest is small enough
-    void ScanFolder(CSystemFids& folder,
-                    bool zipsOnly); // deletes stray files, and takes up archives that it does not know
+    // Deletes stray files, and lists the archives that are not known yet. Without `zipsOnly`, it only lists light maps.
+    void ScanFolder(CSystemFids& folder, bool zipsOnly);
     void RescanCache();
     static CFastStringInt MakeCacheFileName(const CFastStringInt& name, const SSha256& checksum);
 

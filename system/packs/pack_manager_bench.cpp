@@ -4,7 +4,8 @@
 
 #include <benchmark/benchmark.h>
 
-// What a finished download costs besides where 10,000 lie in the cache, as a part of looking through all of them.
+// Measures the time that a finished download costs in a cache of 10,000 files, as a part of the time that looking
+// through all of them takes.
 static void FinishDownload(benchmark::State& state)
 {
     CInstallation files;

@@ -85,7 +85,7 @@ TEST_F(PackManager, KeepsAnIndex)
     EXPECT_FALSE(Manager->IsChanged);
 }
 
-// Pictures of one size are files of one size, and archives keep their dates.
+// A new picture may have the size of the old one, and an older date, because archives keep the dates of their files.
 TEST_F(PackManager, TheIndexKnowsAFileThatCameWithAnOlderDate)
 {
     Files.Disk.Write("user/Maps/a.tga", "old");
@@ -141,8 +141,7 @@ TEST_F(PackManager, NoticesThatAFileWasReplaced)
     EXPECT_EQ(desc.Checksum, ComputeSha256("new"));
 }
 
-// The files of another version are of no use, but nothing else is touched.
-// People empty their caches, and packs are closed: then it has to come again.
+// Players empty their caches, and packs are closed. Then the file has to be downloaded again.
 TEST_F(PackManager, NoticesThatAFileHasGone)
 {
     Files.Disk.Write("user/Maps/a.tga", "abc");
@@ -152,7 +151,7 @@ TEST_F(PackManager, NoticesThatAFileHasGone)
     EXPECT_FALSE(content->GetFid());
 }
 
-// Which have no checksums of their own, however many there are.
+// Files in packs share one mark in place of a checksum, so only their names tell them apart.
 TEST_F(PackManager, FilesOfPacksAreToldByTheirNames)
 {
     constexpr int kCount = 150;
@@ -164,7 +163,8 @@ TEST_F(PackManager, FilesOfPacksAreToldByTheirNames)
     EXPECT_TRUE(Manager->FindPackDescByChecksum(CSystemPackDesc::kInContainer, u"skins\\120.tga"));
 }
 
-// Somebody names what is to come by many names, and many versions of it. Maps also have the same file in many folders.
+// Another player may name a missing file by many names, and many versions of it. Maps may also have the same file in
+// many folders.
 TEST_F(PackManager, WhatIsHereIsFoundAmongAnyNumberOfNames)
 {
     constexpr int kCount = 150;
@@ -186,7 +186,8 @@ TEST_F(PackManager, WhatIsHereIsFoundAmongAnyNumberOfNames)
     }
 }
 
-// Skins of strangers come with locators. What the player has typed himself may lie in his network, and stays his word.
+// Skins of strangers come with locators, which must not lead into the player's own network. An address that the player
+// has typed may lead there, and is remembered as such.
 TEST_F(PackManager, LocatorsLeadIntoNobodysNetwork)
 {
     const char* const url = "http://192.168.1.1/a";
@@ -232,7 +233,7 @@ TEST_F(PackManager, ForgetsWhatAFileNeedsWithIt)
     EXPECT_EQ(Manager->FindContentsOfFile(*Files->GetFidByPath(u":user:\\Maps\\b"), false).size(), 1u);
 }
 
-// Several programs may use one folder, by turns.
+// An older and a newer program may use the same folder in turns.
 TEST_F(PackManager, NotesOfFormerProgramsAreReadAndThoseOfNewerOnesStay)
 {
     const SSha256 checksum = ComputeSha256("sign"), none = {};
@@ -258,7 +259,8 @@ TEST_F(PackManager, NotesOfFormerProgramsAreReadAndThoseOfNewerOnesStay)
     EXPECT_EQ(Files.Disk.Read(note), newer);
 }
 
-// A map of a visit, saved in a file: the player has another lamp. Then his program is killed, and its cache is full.
+// A player saves a map from a visit to a host, whose lamp differs from the player's own one. Then the program is
+// killed, and the cache is full.
 TEST_F(PackManager, AFileKeepsWhatItWasMadeWith)
 {
     constexpr const char16_t* kLamp = u"Skins\\Lamp.tga";
@@ -312,7 +314,7 @@ TEST_F(PackManager, TwoProgramsShareAnIndex)
     EXPECT_TRUE(Manager->FindPackDescByChecksum(ComputeSha256("b.tga")));
 }
 
-// Copies and undo as well, whose references are read where no file is.
+// Copies in memory and undo keep the sign of their original, although no file has its checksum any more.
 TEST_F(PackManager, ASignThatIsDrawnAnewStaysOnWhatHasIt)
 {
     Files.Disk.Write("user/Skins/Sign.tga", "old");
@@ -331,6 +333,7 @@ TEST_F(PackManager, ASignThatIsDrawnAnewStaysOnWhatHasIt)
     EXPECT_EQ(copy, sign);
 }
 
+// The files in the cache of another version are of no use. Files outside the cache must stay.
 TEST_F(PackManager, EmptiesTheCacheOfAnotherVersion)
 {
     for (const char* name : { "user/Cache/a.zip", "user/Cache/sub/b.zip", "user/Maps/c.zip" }) Files.Disk.Write(name);
@@ -348,17 +351,17 @@ TEST_F(PackManager, TrimsOrphansThenWhatWasNotUsedForLongest)
                                             "locators.txt", "x.tmp",      "x.loc",    "x.png" };
     for (const auto& names : { removable, kept })
         for (const std::string& name : names) Files.Disk.Write("user/Cache/" + name, "1");
-    for (const char* const orphan : { "orphan1.tga", "orphan2.tga" }) // a young one may be another program's
+    for (const char* const orphan : { "orphan1.tga", "orphan2.tga" }) // a younger orphan would stay
         AgeFile(std::string("user/Cache/") + orphan, std::chrono::hours(25));
-    const u64 ahead = 2 * CurrentFileTime(); // as the clock of its server says
+    const u64 ahead = 2 * CurrentFileTime(); // the clock of the file's server may be ahead
     for (const char16_t* const name : { u"orphan2.tga", u"new.tga" })
         SetFileLastWriteTime(Files.Disk.Path + u"user\\Cache\\" + name, ahead);
     EXPECT_LT(Describe(u":user:\\Cache\\new.tga").LastUse.Year, 2200u);
-    SetFileLastWriteTime(Files.Disk.Path + u"user\\Cache\\x.png", 1); // such a one, with the date of its server
+    SetFileLastWriteTime(Files.Disk.Path + u"user\\Cache\\x.png", 1); // a young file with an old date from its server
     Describe(u":user:\\Cache\\new.tga").LastUse = { .Year = 2012, .Month = 1, .Day = 1 };
     Describe(u":user:\\Cache\\a.tga").LastUse = { .Year = 2011, .Month = 1, .Day = 1 };
     Describe(u":user:\\Cache\\sub\\old.tga").LastUse = { .Year = 2010, .Month = 1, .Day = 1 };
-    Files.Disk.Write("user/Cache/old.tga"); // the namesake of one below
+    Files.Disk.Write("user/Cache/old.tga"); // a file in a sub-folder has the same name
     Describe(u":user:\\Cache\\old.tga").IsLocked = true;
     Describe(u":user:\\Cache\\locked.tga").IsLocked = true;
     const auto loaded = CSystemArchiveNod::LoadNodFromFid(*Describe(u":user:\\Cache\\loaded.txt").GetFid());
@@ -369,7 +372,7 @@ TEST_F(PackManager, TrimsOrphansThenWhatWasNotUsedForLongest)
     };
     const std::pair<u64, size_t> limitsAndGone[] = {
         { 15, 0 }, { 14, 2 }, { 12, 3 }, { 11, 4 }, { 1, 5 }
-    }; // of 14 bytes
+    }; // the cache has 14 bytes
     for (const auto& [limit, gone] : limitsAndGone) {
         Manager->SetCacheFolder(Files->GetFolderByPath(u":user:\\Cache"), limit);
         Manager->TrimCache();
@@ -493,7 +496,7 @@ TEST_F(PackManager, ReferencesAreReadFromEveryVersion)
     EXPECT_EQ(Manager->GetPackDescForUrl("https://S/a/b.Map.Kvz", "Map.Kvz")->Name, u"S\\a\\b.Map.Kvz");
 }
 
-// Maps name contents of their own; who plays one offers these files to others.
+// Maps name files, and a host who plays a map offers these files to others. They must not be private files.
 TEST_F(PackManager, ReferencesReachWhatPlayersShareAndNothingElse)
 {
     for (const char* name : { "user/Maps/a", "user/Config/a", "user/a" }) Files.Disk.Write(name, "secret");

@@ -10,7 +10,8 @@
 
 #include <algorithm>
 
-// Names are paths of the engine, or '@' and the handle of a file id.
+// Returns the first wanted file that is in the tree. A name is a path of the engine, or '@' and the handle of a file
+// id.
 static CSystemFid* FindInTree(const SSystemWantedFile& wanted)
 {
     for (const CFastStringInt& name : wanted.Names) {

@@ -21,5 +21,5 @@ bool IsPrivate(CSystemFid& file);
 // Tells whether players who get `item` also get `part`. If an owner keeps all items behind a link, their parts lie
 // there, too.
 bool IsSharedWithItem(CSystemFid& part, CSystemFid& item);
-CFastString ExplainLinkTo(CSystemFid& file); // for the log, if only a link keeps the file from others; else empty
+CFastString ExplainLinkTo(CSystemFid& file); // a text for the log; empty unless only a link keeps the file from others
 void LogKeptFile(CSystemFid& file, const CFastString& namedBy); // once: hosts look again at each change of the map

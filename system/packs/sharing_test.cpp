@@ -65,7 +65,8 @@ TEST_F(Sharing, FollowsFromFolderAndKind)
         EXPECT_EQ(GetSharing(Write(name)), sharing) << name;
 }
 
-// Archives restore links. Who keeps a whole folder on another disk has made that link himself.
+// Archives from the web may bring links to private files. A link from a whole folder to another disk was made by the
+// player.
 TEST_F(Sharing, LinksLeadToNothingElse)
 {
     using enum ESharing;
@@ -89,7 +90,7 @@ TEST_F(Sharing, LinksLeadToNothingElse)
             << "its owner sees what he has";
 }
 
-// A map of others names its signs. Its host gives them to all who play there.
+// A map from another player may name any file as a sign, and its host gives signs to all players.
 TEST_F(Sharing, NamesOfOthersReachSignsAlone)
 {
     struct SCase {
@@ -118,7 +119,7 @@ TEST_F(Sharing, NamesOfOthersReachSignsAlone)
     }
 }
 
-// Whoever made the map that he opened first could replace this sign on all others.
+// Otherwise the author of the first map that a player opens could replace this sign on all other maps.
 TEST_F(Sharing, AnAddressThatCameWithAChecksumIsForgottenWithTheMap)
 {
     const SSha256 checksum = ComputeSha256("sign");

@@ -16,7 +16,7 @@ public:
     // archive, byte for byte.
     struct SPacked {
         std::vector<u8> Bytes;
-        u32 Size = 0, Checksum = 0; // of the content
+        u32 Size = 0, Checksum = 0; // of the unpacked content
     };
     static SPacked Pack(std::span<const u8> content);
     bool AddPacked(const CFastString& name, const SPacked& file);

@@ -13,7 +13,7 @@ CMwRoutineOf<SBuddyEnd> BuddyDo(CGameCtnApp& app, CFastString login, EBuddyActio
 // is asked for all of them.
 CMwRoutineOf<bool> AskToInvite(CGameCtnApp& app, std::vector<CFastString> receivers);
 CMwRoutineOf<bool> BuddyDoAndTell(CGameCtnApp& app, CFastString login, EBuddyAction action);
-CMwRoutine BuddyShowWarningsMessages(CGameCtnApp& app); // when there are too many
+CMwRoutine BuddyShowWarningsMessages(CGameCtnApp& app); // warns the player of too many buddies
 
 CMwRoutineOf<bool> FavouriteAddOrRemove(CGameCtnApp& app, CFastString server, bool adds);
 

@@ -10,7 +10,7 @@ class CSystemFid;
 
 // Caches of what is on the disk.
 
-bool UpdateUserFidCache(const CGameCtnApp& app); // returns true if the user's files have changed
+bool UpdateUserFidCache(const CGameCtnApp& app); // true: the user's files have changed, and the cache was saved
 void ScanLightMapCache();
 void RegisterNewFiles(std::span<CSystemFid* const> files); // adds new maps and replays to their lists
 

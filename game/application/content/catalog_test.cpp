@@ -74,7 +74,8 @@ std::string Describe(const CGameCtnCatalog& catalog)
     return text;
 }
 
-// The catalogue as one would write it down: every chapter reads all of its folders, and offers all that it finds.
+// Describes a catalogue that is built in the simplest way: each chapter reads all of its folders, and offers everything
+// that it finds.
 std::string BuildPlainly(CSystemFids& data)
 {
     const CMwNodRef<CGameCtnCatalog> catalog = new CGameCtnCatalog;
@@ -221,7 +222,8 @@ TEST_F(CatalogFiles, FollowWhatTheApplicationWasGiven)
     EXPECT_FALSE(AddOrRefreshCollectionChapter(*App, nullptr));
 }
 
-// Older programs have written names into them, which copies have as well.
+// Macroblocks of older programs contain a name, and copies of a file contain the same one. So the name does not
+// identify them.
 TEST_F(CatalogFiles, MacroblocksAreKnownByTheirPlaces)
 {
     SaveCollection("Moon", {});

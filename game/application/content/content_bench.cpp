@@ -12,7 +12,7 @@
 
 #include <benchmark/benchmark.h>
 
-// The processor time for a catalogue of that many items in eight collections, all of them in one folder.
+// Returns the processor time for building a catalogue of `itemCount` items in eight collections, which share a folder.
 static double BuildWith(u32 itemCount)
 {
     CInstallation files;
@@ -38,7 +38,7 @@ static double BuildWith(u32 itemCount)
     return ProcessorTime([&] { BuildCatalog(*app); });
 }
 
-// For that many skins, each of an article of its own.
+// Returns the processor time for finding `count` skins, each for another article.
 static double ScanWith(u32 count)
 {
     CInstallation files;
@@ -59,7 +59,7 @@ static double ScanWith(u32 count)
     return ProcessorTime([&] { ScanSkinsAndMusics(*app); });
 }
 
-// "growth" is how many times as long it takes with ten times as many.
+// "growth" is the time for `kCount` items or skins, divided by the time for a tenth of them.
 template <double (*Run)(u32 count), u32 kCount> static void Grow(benchmark::State& state)
 {
     for (auto _ : state) {

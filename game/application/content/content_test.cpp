@@ -150,7 +150,7 @@ TEST_F(Content, PlayersWearTheSkinOfTheirCountry)
     EXPECT_EQ(found->SignatureKeyIndex, 7);
     EXPECT_EQ(PlayerServices.FindBuiltInSkin(car, u"eu.ZIP"), found);
 
-    // As it arrives from one who has chosen none.
+    // The record of a player who has chosen no skin.
     CGamePlayerInfo sent, received;
     App->Game.LocalPlayer = &sent;
     sent.ZonePath = u"World|Europe|France";
@@ -264,7 +264,8 @@ TEST_F(Content, ScriptsAreLookedForInOrder)
         CSystemFid* const file = FindScriptFile(*app, u"Modes", name);
         return file ? ToUtf8(file->GetFullFileName(true)) : "";
     };
-    // The last one first: each is found before those that were there.
+    // From the place that is searched last to the one that is searched first: each new file is found before the former
+    // ones.
     const std::pair<const char*, const char*> places[] = {
         { "user/Scripts/Modes/T/X.Script.txt", ":user:\\Scripts\\Modes\\T\\X.Script.txt" },
         { "user/Scripts/Modes/X.Script.txt", ":user:\\Scripts\\Modes\\X.Script.txt" },

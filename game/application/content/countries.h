@@ -11,10 +11,10 @@ struct SGameCountry {
     struct SSkin {
         SGameCtnIdentifier Model;
         CMwNodRef<CSystemPackDesc> Pack;
-        SGameSkinRef Ref; // as the master server signed it
+        SGameSkinRef Ref; // the reference that the master server signed
     };
 
-    CFastStringInt Path; // of its zone; the zones below belong to the country
+    CFastStringInt Path; // the path of its zone; the zones below belong to the country
     CMwNodRef<CSystemPackDesc> Avatar;
     CFastString AvatarSignedChecksum;
     u32 SignatureKey = 0; // the key that signed all its files
@@ -23,7 +23,7 @@ struct SGameCountry {
 
 class CGameCountries {
 public:
-    void Load(); // from "NationsList.xml", of the user or of the data, whichever is newer
+    void Load(); // from "NationsList.xml" in the shared folder or the data folder, whichever is newer
 
     // These return null if there is none.
     const SGameCountry* FindCountry(std::u16string_view zonePath) const;

@@ -14,7 +14,7 @@ CMwNodRef<CPlugFileText> LoadCreditsText(const CFastString& language)
             CSystemFid* const file = root ? root->GetFidByPath(path) : nullptr;
             if (!file) continue;
             const CMwNodRef<CMwNod> text = LoadNodFromFidWithRedirects(*file);
-            return text && text->IsKindOf(ClassIdOf<CPlugFileText>) ? static_cast<CPlugFileText*>(text.Get()) : nullptr;
+            return NodAs<CPlugFileText>(text.Get());
         }
     return {};
 }

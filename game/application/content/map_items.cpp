@@ -40,7 +40,8 @@ void Remove(CGameCtnCatalog& catalog, const CGameCtnArticle& article)
 
 bool CMapItems::IsPart(const CSystemPackDesc& file)
 {
-    constexpr std::u16string_view kWork = u"Work"; // "WorkBlocks\" has what artists make items from: some need it
+    // Blocks and items may need files from "WorkBlocks\", where artists keep what they make them from.
+    constexpr std::u16string_view kWork = u"Work";
     const std::u16string_view folder = UserFolders().GetPath(kBlocksFolder);
     const auto startsWith = [](std::u16string_view name, std::u16string_view start) {
         return EqualsNoCase(name.substr(0, start.size()), start);

@@ -25,8 +25,8 @@ public:
     // nothing new was added.
     bool Add(const std::vector<CMwNodRef<CSystemPackDesc>>& contents);
     CSystemPackDesc* FindContent(const CSystemFid& file) const; // null if it is none of them
-    static bool IsPart(const CSystemPackDesc& file);            // decided by its name
-    // The files that the map has here. They are noted when the map is saved.
+    static bool IsPart(const CSystemPackDesc& file);            // true: by its name, it belongs to a block or an item
+    // The files that the map was made with. The map's file names them when it is saved.
     const std::vector<CMwNodRef<CSystemPackDesc>>& GetContents() const { return m_Contents; }
 
 private:
@@ -42,7 +42,7 @@ private:
     };
     void Place(const CMwNodRef<CSystemPackDesc>& content, bool isForGaps);
     bool IsSame(const SFile& file, const CGameCtnArticle& own) const;
-    bool Offer(const SFile& file); // false: the map does not get it
+    bool Offer(const SFile& file); // puts a block or item into the catalogue; false: the map does not use this file
 
     const CMwNodLink<CGameCtnCatalog> m_Catalog;
     std::vector<CMwNodRef<CSystemPackDesc>> m_Contents;

@@ -103,7 +103,7 @@ TEST_F(UserMedia, AvatarsOfPlayersHaveAnAddress)
                              "file://Avatars/", "file://Flags/ada/default" })
         EXPECT_NE(find(url), &picture) << url;
 
-    // Who wants no pictures of others sees them on no page, nor anywhere else.
+    // A player who wants no pictures of other players sees them nowhere.
     const CMwNodRef<CGamePlayerProfile> profile = new CGamePlayerProfile;
     profile->Init();
     const CMwNodRef<CSystemConfig> config = new CSystemConfig;
@@ -138,7 +138,7 @@ TEST_F(UserMedia, AreListedOnce)
     EXPECT_EQ(App->MusicFids.Get().size(), 2u);
 }
 
-// Whoever has one of its files, as a map its song, keeps the name.
+// Other code may still hold a file of the pack when the pack goes, as a map holds its song.
 TEST_F(UserMedia, GoWithTheirPack)
 {
     const auto pack = LoadNodRefFromFid<CPlugFileZip>(Write("a.zip", ZipOf({ { "Media/Musics/Song.ogg", "-" } })));
@@ -185,7 +185,7 @@ TEST_F(UserMedia, SkinsGoToWhatNamesTheirFolder)
     EXPECT_EQ(SkinsOf(same), "Bright.tga ");
     EXPECT_EQ(SkinsOf(bad), "");
 
-    // Also from the folder that it has beside its own.
+    // Skins also come from the article's alternative folder.
     same.GameSkin->DirNameAlt = "Shared";
     Write("Skins/Shared/Old.tga");
     ScanSkinsAndMusics(*App);
@@ -196,14 +196,14 @@ TEST_F(UserMedia, SkinsGoToWhatNamesTheirFolder)
     same.RemoveSkin(*same.SkinPackDescs[1]);
     same.GameSkin->DirNameAlt.clear();
 
-    // Its place counts, whatever its content is called elsewhere.
+    // The folder of the file decides, even if its content is known under another name.
     CSystemFid& soft = Write("Skins/Any/Lamps/Soft.tga");
     CSystemPackDesc& named = *CSystemPackManager::s_Instance->GetOrCreatePackDesc({ 7 }, u"Elsewhere.tga");
     named.SetFid(&soft);
     EXPECT_TRUE(InstallSkinFile(*App, soft));
     EXPECT_EQ(SkinsOf(same), "Bright.tga Elsewhere.tga ");
 
-    // One that is known by its address alone belongs to none.
+    // A content that is only known by its address belongs to no article.
     CSystemFid& dark = Write("Skins/Any/Lamps/Dark.tga");
     CSystemPackDesc& desc = CSystemPackManager::s_Instance->GetPackDescForFid(dark);
     desc.SetChecksum(CSystemPackDesc::kByUrl);

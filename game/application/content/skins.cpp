@@ -51,7 +51,7 @@ struct SSkinClass {
 struct SSkinFile {
     CSystemPackDesc& Desc;
     CFastStringInt Folder;     // below "Skins\"
-    SSkinClass Class, Located; // of the file; of the file that a locator names
+    SSkinClass Class, Located; // of the file itself; of the file that it names, if it is a locator
 };
 
 // Returns the folder in which the file lies. For a file in the cache, it is the folder that the content's name tells.

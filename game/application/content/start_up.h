@@ -15,8 +15,10 @@ CMwRoutine LoadStartUpData(CMwNodRef<CGameCtnApp> app);
 CMwRoutine InstallPacksAfterProfiles(CMwNodRef<CGameCtnApp> app);
 CMwRoutine ScanContent(CMwNodRef<CGameCtnApp> app);
 
-// These tell all lists that the player chooses from, because files can come and go with packs and titles at any time.
+// These update all lists from which the player chooses, because files can come and go with packs and titles at any
+// time.
 void AddContent(CGameCtnApp& app, std::span<CSystemFid* const> files);
-void WithdrawContent(CGameCtnApp& app, std::span<CSystemFid* const> files); // other files have replaced them
-// ScanUserMedia has to follow, as soon as the files that replace the former ones are there.
+void WithdrawContent(CGameCtnApp& app, std::span<CSystemFid* const> files); // for files that others have replaced
+// Removes what is gone from the lists. Call ScanUserMedia afterwards, as soon as the files that replace the old ones
+// are there.
 void DropGoneContent(CGameCtnApp& app);

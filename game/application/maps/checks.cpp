@@ -92,7 +92,7 @@ CFastStringInt CGameCtnApp::CheckChallengePlayable(const CGameCtnChallenge& map)
     };
     CFastStringInt text;
     for (const auto& [isBroken, message] : rules)
-        if (isBroken) text = message; // users read one message at a time: the last one
+        if (isBroken) text = message; // only the last message is shown
     return text;
 }
 

@@ -11,7 +11,7 @@ struct SGameCtnIdentifier;
 CFastStringInt CheckChallengeContent(const CGameCtnApp& app, const CGameCtnChallenge& map);
 
 CFastStringInt CheckVehicle(const CGameCtnApp& app, const SGameCtnIdentifier& vehicle); // the same for a vehicle
-CFastStringInt DescribeMissingModel(const SGameCtnIdentifier& model);                   // a line of a list
+CFastStringInt DescribeMissingModel(const SGameCtnIdentifier& model); // returns a line for a list of missing models
 
 void ForgetValidation(CGameCtnChallenge& map); // and its medals
 

@@ -9,7 +9,7 @@
 #include "game/menus/ctn_menus.h"
 #include "game/menus/dialog_answers.h"
 
-// Accepts a mark before the text as well, because some maps were locked with one.
+// Accepts the password also with the mark of UTF-8 files before it, because some maps were locked that way.
 static bool MatchesPassword(std::u16string_view text, const SMd5& value)
 {
     const CFastString password = ToUtf8(text);

@@ -14,7 +14,7 @@ struct SCourseRules {
 
     CFastStringInt MapType;
     u32 LapCount = 0;
-    CFastBuffer<CGameCtnCollectorList::SStock> Blocks; // that its players may use
+    CFastBuffer<CGameCtnCollectorList::SStock> Blocks; // the blocks that players may use
 };
 
 // What a map is known by, for example in players' records. A map with another course gets another identity: see

@@ -22,15 +22,23 @@ CMwId GetCourseTag(const CGameCtnChallenge& map)
     return CMwId(std::to_string(map.ChallengeParameters ? map.ChallengeParameters->AuthorTime : 0));
 }
 
-void KeepDefaultGhosts(std::u16string_view mapName, std::u16string_view newName)
+CFastStringInt GetNameWithFolders(const CGameCtnChallenge& map)
 {
-    const CFastStringInt folder = GetFolder(), former = folder + GetDefaultGhostFileName(mapName, true);
+    CFastStringInt path;
+    if (map.Fid) UserFolders().GetFidRelativePath(*map.Fid, SSystemStdFolders::kRoots, &path);
+    return PathGetFolder(path) + map.MapName;
+}
+
+void KeepDefaultGhosts(std::u16string_view formerName, const CGameCtnChallenge& map)
+{
+    const CFastStringInt folder = GetFolder(), former = folder + GetDefaultGhostFileName(formerName, true);
     if (folder.empty()) return;
-    const CFastStringInt kept = folder + GetDefaultGhostFileName(newName, false);
+    const CFastStringInt kept = folder + GetDefaultGhostFileName(map.MapName, false);
     if (FileExists(former)) {
         CopyFileEnsuringFolder(former, kept, false);
-        MoveFileEnsuringFolder(former, folder + GetDefaultGhostFileName(newName, true));
-    } else if (const CFastStringInt older = folder + GetDefaultGhostFileName(mapName, false);
+        CopyFileEnsuringFolder(former, folder + GetDefaultGhostFileName(GetNameWithFolders(map), false), false);
+        MoveFileEnsuringFolder(former, folder + GetDefaultGhostFileName(map.MapName, true));
+    } else if (const CFastStringInt older = folder + GetDefaultGhostFileName(formerName, false);
                older != kept && FileExists(older))
         CopyFileEnsuringFolder(older, kept, false);
 }

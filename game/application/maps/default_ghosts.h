@@ -10,5 +10,8 @@ class CGameCtnChallenge;
 CFastStringInt GetDefaultGhostFileName(std::u16string_view mapName, bool isInternal);
 // Returns the mark for ghosts of this map in their file. It is the author's time, which a change of the course deletes.
 CMwId GetCourseTag(const CGameCtnChallenge& map);
-void KeepDefaultGhosts(std::u16string_view mapName, std::u16string_view newName); // after the map was saved
-void DeleteInternalDefaultGhosts();                                               // before another map is edited
+// Returns the name of the map with the folders of its file. A saved map also keeps its ghosts under this name, because
+// other maps may have the same name in other folders.
+CFastStringInt GetNameWithFolders(const CGameCtnChallenge& map);
+void KeepDefaultGhosts(std::u16string_view formerName, const CGameCtnChallenge& map); // after the map was saved
+void DeleteInternalDefaultGhosts();                                                   // before another map is edited

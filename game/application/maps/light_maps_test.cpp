@@ -50,7 +50,7 @@ TEST_F(MapLightMaps, AreGivenUpWithAMessage)
     Map->ClearBlocks(true);
 }
 
-// The decoration's file says for which devices it is lit.
+// The decoration's file tells for which devices its light map was made.
 TEST_F(MapLightMaps, AreSharedAsTheDecorationSays)
 {
     EXPECT_TRUE(IsMapLightMapUsable(Ident(CMwId("Nowhere"))));

@@ -119,7 +119,7 @@ void StartNewChallengeFrom(const CGameCtnApp& app, CGameCtnChallenge& map)
     map.MapName = Translated(u"|Map|Unnamed");
     map.TitleId = app.GetCurrentTitleId();
     map.SetAuthorInfo(GetAuthorIdentity(app));
-    map.HashedPassword = {}; // because nobody would know it
+    map.HashedPassword = {}; // the player may not know the password
     if (!map.ChallengeParameters) map.ChallengeParameters = app.NewChallengeParameters();
     ForgetValidation(map);
 }

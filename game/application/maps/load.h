@@ -19,7 +19,7 @@ SLoadedChallenge LoadChallengeQuietly(CGameCtnApp& app, CSystemFid* file);
 CMwRoutineOf<CMwNodRef<CGameCtnChallenge>> LoadChallenge(CGameCtnApp& app, CMwNodRef<CSystemFid> file);
 
 CMwNodRef<CGameCtnChallenge> CreateNewChallenge(const CGameCtnApp& app, CMwId collection);
-// Makes a loaded map a new one of the player's, with the same blocks.
+// Turns a loaded map into a new map of the player, with the same blocks.
 void StartNewChallengeFrom(const CGameCtnApp& app, CGameCtnChallenge& map);
 
 SSha256 ComputeFileDigest(const CSystemFid& file); // zeros when it cannot be read

@@ -67,7 +67,7 @@ CMwNodRef<CPlugBitmap> LoadBackgroundImage(const SGameCtnIdentifier& decoration,
     if (article->GameSkin && modPack && !IsCustomContentRefused(*modPack)) mod.emplace(*article->GameSkin, modPack);
     CSystemFid* const file = CSystemEngine::s_Instance->GetDataFolder()->GetFidByPath(chapter->Header.LoadScreenPath);
     const CMwNodRef<CMwNod> image = file ? LoadNodFromFidWithRedirects(*file) : nullptr;
-    return image && image->IsKindOf(ClassIdOf<CPlugBitmap>) ? static_cast<CPlugBitmap*>(image.Get()) : nullptr;
+    return NodAs<CPlugBitmap>(image.Get());
 }
 
 } // namespace

@@ -68,7 +68,7 @@ struct MapLoadScreen : ControlScene {
             return isThere ? &Document : nullptr;
         }
         CGameDrovaNetResource& Document;
-        mutable CFastString Number; // of the one that was wanted last
+        mutable CFastString Number; // the number of the page that was requested last
     } Pages{ *Document };
 };
 

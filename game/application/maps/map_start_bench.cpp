@@ -39,7 +39,7 @@ void Report(benchmark::State& state)
 
 } // namespace
 
-// Starts a map of so many blocks, and unloads it: "PerObject" should hardly grow.
+// Starts and unloads a map of many blocks. "PerObject" should hardly grow with their number.
 static void StartMapWithBlocks(benchmark::State& state)
 {
     const u32 side = 100, height = u32(state.range(0)) / (side * side);
@@ -83,7 +83,7 @@ static void StartMapWithItems(benchmark::State& state)
 }
 BENCHMARK(StartMapWithItems)->Arg(1'000)->Arg(10'000)->Unit(benchmark::kMillisecond);
 
-// A frame of an editor in which a block has come, and one in which it has gone.
+// Measures a frame of an editor after a block was placed, and one after it was removed.
 static void ShowNewBlock(benchmark::State& state)
 {
     const u32 side = u32(state.range(0));
@@ -101,7 +101,7 @@ static void ShowNewBlock(benchmark::State& state)
 }
 BENCHMARK(ShowNewBlock)->Arg(20)->Arg(200)->Unit(benchmark::kMicrosecond);
 
-// A frame of an editor in which nothing happened: the same for both maps.
+// Measures a frame of an editor in which nothing happened. Maps of both sizes should take the same time.
 static void UpdateUnchangedMap(benchmark::State& state)
 {
     const u32 side = u32(state.range(0));

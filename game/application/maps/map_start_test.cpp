@@ -67,7 +67,7 @@ struct MapStart : testing::Test, SStagedEnvironment {
         }
     }
 
-    // All that a map could leave behind.
+    // Counts everything that a map could leave behind.
     std::vector<size_t> GetTraces()
     {
         const CMwNodRef<CScene3d> scene = Decoration->DecoSize->Scene.GetOrLoad();
@@ -169,7 +169,7 @@ TEST_F(MapStart, GlassesShowDepthInEachMap)
     }
     App->Stereoscopy.IsEnabled = true;
     for (int round = 0; round < 3; ++round) {
-        Start(); // which computes the light
+        Start(); // also computes the light
         CScene3d& scene = *App->GameScene->GetScene();
         ASSERT_EQ(scene.GetFxRoot(), effects.Get());
         EXPECT_TRUE(effects->GetIsActive() && Viewport.Stereo.IsEffectActive) << round;
@@ -183,7 +183,7 @@ TEST_F(MapStart, GlassesShowDepthInEachMap)
     }
 }
 
-// Of benches and the like: recordings of players name them.
+// Recordings of players name the animation clips of items, such as those for sitting on a bench.
 TEST_F(MapStart, CharactersKnowTheClipsOfItsItems)
 {
     const CLogCapture quiet;
@@ -206,7 +206,7 @@ TEST_F(MapStart, CharactersKnowTheClipsOfItsItems)
     runner->RemoveFromScene();
 }
 
-// Artists export them beside the running game. The item's own file stays as it was.
+// Artists can export a mesh while the game is running. The item's own file does not change.
 TEST_F(MapStart, ItemsHaveTheMeshThatWasExportedLast)
 {
     const CLogCapture quiet;
@@ -333,7 +333,7 @@ TEST_F(MapStart, WithoutARendererAMapKeepsItsPictureAndItsLight)
     EXPECT_EQ(Map->ThumbnailJpeg.size(), 3u);
 }
 
-// Whoever joins a game fetches its signs and its mod while he drives.
+// A player who joins a game downloads the map's signs and its mod while driving.
 TEST_F(MapStart, ContentThatComesLaterIsShown)
 {
     const auto store = [&](const char16_t* name) {
@@ -373,7 +373,7 @@ TEST_F(MapStart, ContentThatComesLaterIsShown)
     App->UnloadChallenge();
 }
 
-// Who paints them, or places blocks that bring some, does so on the slowest machine, too.
+// A player can paint decals, or place blocks with decals, even on a machine that does not show them.
 TEST_F(MapStart, DecalsAreOfTheMapAlsoWhereNobodySeesThem)
 {
     const CLogCapture quiet;

@@ -109,7 +109,7 @@ void CRunningMap::ShowNewContent()
         for (const auto& block : *blocks)
             if (wearsNew(*block)) Map->Grid->Scene.QueueBlockToRebuild(block.Get());
     stage->UpdateChallengeBlockMobils();
-    if (const auto lightMap = PrepareChallengeLightMap(m_App, *Map)) // the stored light holds for the new blocks
+    if (const auto lightMap = PrepareChallengeLightMap(m_App, *Map)) // applies the stored light to the new blocks
         lightMap->ComputeLightingFromCache(false, CHmsLightMap::QualityFromConfig(), true, false);
 }
 

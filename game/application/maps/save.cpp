@@ -53,13 +53,13 @@ private:
 };
 
 // Copies the files that are named after the map, so that they exist under its new name.
-void FollowNewName(const CGameCtnApp& app, const CFastStringInt& formerName, const CFastStringInt& name)
+void FollowNewName(const CGameCtnApp& app, const CFastStringInt& formerName, const CGameCtnChallenge& map)
 {
-    KeepDefaultGhosts(formerName, name);
+    KeepDefaultGhosts(formerName, map);
     const CSystemFids* const folder = UserFolders().GetFolder(SSystemStdFolders::kOfUser, kAutosavesFolder);
     if (!folder || formerName.empty()) return;
     const CFastStringInt path = folder->GetFullDirName(), driven = path + GetDefaultReplayName(app, formerName);
-    if (FileExists(driven)) CopyFileEnsuringFolder(driven, path + GetDefaultReplayName(app, name), true);
+    if (FileExists(driven)) CopyFileEnsuringFolder(driven, path + GetDefaultReplayName(app, map.MapName), true);
 }
 
 // Updates the lists of maps, which show the map with the results that were reached on it.
@@ -94,7 +94,7 @@ bool WriteMap(CGameCtnApp& app, CGameCtnChallenge& map, CSystemFid& file, const 
     ChooseIdentity(app, map, file, isRenamed);
     if (!CSystemArchiveNod::SaveNodToFid(file, map)) return false;
     former.Forget();
-    FollowNewName(app, formerName, save.Name);
+    FollowNewName(app, formerName, map);
     if (!save.IsSilent) map.IsModified = false;
     NoteSaved(app, map, file);
     CGamePlayerProfile* const profile = app.Game.Profile.Get();
@@ -136,7 +136,7 @@ CMwRoutineOf<bool> SaveInOwnFile(CGameCtnApp& app)
     const bool isSaved = !IsWriteProtected(*map->Fid) && CSystemArchiveNod::SaveNodToFid(*map->Fid, *map);
     if (isSaved) {
         map->IsModified = false;
-        KeepDefaultGhosts(map->MapName, map->MapName);
+        KeepDefaultGhosts(map->MapName, *map);
         NoteSaved(app, *map, *map->Fid);
     }
     co_await ShowMessage(app.BasicDialogs, isSaved ? u"Saved with identical ID." : GetReasonOfFailure(*map, map->Fid));

@@ -11,7 +11,7 @@ struct SMapSave {
     CFastStringInt Folder; // below "Maps\"
     bool IsSilent = false; // nobody is asked or told anything, and the map still counts as modified
 };
-// Saves the map. Returns false if it is not in its file. Then all is as it was before, also the map's name and
+// Saves the map. Returns false if it was not saved. Everything then is as it was before, also the map's name and
 // identity.
 CMwRoutineOf<bool> SaveChallenge(CGameCtnApp& app, CMwNodRef<CGameCtnChallenge> map, SMapSave save);
 

@@ -6,6 +6,7 @@
 #include "game/application/maps/load.h"
 #include "game/application/maps/map_facts.h"
 #include "game/application/maps/map_start.h"
+#include "game/application/replays.h"
 #include "game/replays/replay_record.h"
 #include "hms/lightmap/cache/cache_small.h"
 #include "hms/lightmap/light_map.h"
@@ -61,8 +62,7 @@ TEST_F(SaveChallengeTest, ChangesNothingUnlessThereIsAFile)
     EXPECT_EQ(LoadChallengeQuietly(*App, UserFolders().FindFid(kMapsFolder, u"A.Map.Kvz")).Map->Identifier.Id, Id);
 }
 
-// By keyboard, too: Enter saves it again, and writes over no other one.
-// They may be kept on a disk that is away.
+// The folder of replays may be on a disk that is not connected.
 TEST_F(SaveChallengeTest, NeedsNoFolderOfReplays)
 {
     const std::filesystem::path replays = Files.Disk.Host / "user/Replays";
@@ -73,6 +73,7 @@ TEST_F(SaveChallengeTest, NeedsNoFolderOfReplays)
     EXPECT_FALSE(Read("B").empty());
 }
 
+// With the keyboard, too: Enter saves the map again in its own file, but replaces no other file.
 TEST_F(SaveChallengeTest, BeginsOnTheUsualAnswer)
 {
     Files.Disk.Write("user/Maps/B.Map.Kvz", "other");
@@ -103,7 +104,7 @@ TEST_F(SaveChallengeTest, GivesANewMapANewIdentity)
     EXPECT_NE(Map->Identifier.Id, second) << "nobody has driven it as it is now";
 }
 
-// New looks keep what players have reached; another course begins without.
+// A map with new looks keeps the players' records. A map with another course begins without records.
 TEST_F(SaveChallengeTest, RecordsAreOfOneCourse)
 {
     Map->ChallengeParameters->MapType = u"Race";
@@ -141,7 +142,7 @@ TEST_F(SaveChallengeTest, RecordsAreOfOneCourse)
     expectRecord(false);
 }
 
-// Whoever gives his map that name has another one.
+// The player's map gets the name of another map, which already has a replay.
 TEST_F(SaveChallengeTest, TheReplayOfAnotherMapOfThatNameStays)
 {
     const std::string folder = "user/Replays/Autosaves/";
@@ -153,7 +154,7 @@ TEST_F(SaveChallengeTest, TheReplayOfAnotherMapOfThatNameStays)
     }
 }
 
-// As long as the map is not saved, it is one of those that go.
+// As long as the map is not saved, its ghost is in a file that will be deleted.
 TEST_F(SaveChallengeTest, KeepsTheGhostOfItsCutScenes)
 {
     const std::string folder = "user/Replays/ZizuzUzevedaGhosts/";
@@ -163,9 +164,25 @@ TEST_F(SaveChallengeTest, KeepsTheGhostOfItsCutScenes)
         for (const bool isInternal : { true, false })
             EXPECT_EQ(Files.Disk.Read(folder + ToUtf8(GetDefaultGhostFileName(name, isInternal))), "run");
     }
-    DeleteInternalDefaultGhosts(); // the next day
+    DeleteInternalDefaultGhosts(); // as when another map is edited later
     EXPECT_TRUE(Run(SaveChallenge(*App, Map, { .Name = u"C", .IsSilent = true })));
     EXPECT_EQ(Files.Disk.Read(folder + ToUtf8(GetDefaultGhostFileName(u"C", false))), "run");
+}
+
+TEST_F(SaveChallengeTest, MapsOfOneNameKeepTheirGhosts)
+{
+    std::vector<CMwNodRef<CGameCtnChallenge>> maps;
+    for (const char16_t* const folder : { u"", u"Cup\\" }) {
+        const auto& map = maps.emplace_back(NewMap());
+        map->SetAuthorResult(1000 + u32(maps.size()), 0);
+        const CMwNodRef<CGameCtnGhost> run = new CGameCtnGhost;
+        run->GhostTag = GetCourseTag(*map);
+        CSystemFid& file = *UserFolders().FindFid(kDefaultGhostsFolder, GetDefaultGhostFileName({}, true), true);
+        ASSERT_TRUE(CSystemArchiveNod::SaveNodToFid(file, *run, kSaveForReading));
+        file.UnlinkNod();
+        EXPECT_TRUE(Run(SaveChallenge(*App, map, { .Name = u"Oasis", .Folder = folder, .IsSilent = true })));
+    }
+    for (const auto& map : maps) EXPECT_TRUE(LoadDefaultGhost(*map, false)) << map->ChallengeParameters->AuthorTime;
 }
 
 TEST_F(SaveChallengeTest, WritesOnlyWhereItMay)

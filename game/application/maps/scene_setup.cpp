@@ -43,7 +43,7 @@ static void SetUpView(CHmsViewport& viewport, const CScene3d& scene, const CGame
                       const CHmsLightMap* lightMap, u32 shadowMode)
 {
     const CGameCtnDecorationMood& mood = *map.Decoration->DecoMood;
-    viewport.HmsAmbientOcc = nullptr; // light maps contain it, except those of level 3
+    viewport.HmsAmbientOcc = nullptr; // light maps contain ambient occlusion, except those of level 3
     if (!lightMap)
         viewport.HmsAmbientOcc = mood.HmsAmbientOcc ? mood.HmsAmbientOcc : new CHmsAmbientOcc;
     else if (lightMap->GetLevel() == 3) {

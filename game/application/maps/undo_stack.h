@@ -16,15 +16,16 @@ public:
     explicit SGameCtnChallengeUndoStack(const CGameCtnApp& app) : m_App(app) {}
 
     void Reset(); // for the current map; drops the states of another one
-    // Another editor begins. It cannot undo the former steps, but can redo them until it changes something.
+    // Call it when another editor begins. It cannot undo the former steps, but can redo them until it changes
+    // something.
     void ResetCounts();
     void Clear();
 
-    using FChanges = std::vector<std::shared_ptr<const SLooseChange>>; // of a step, in their order
+    using FChanges = std::vector<std::shared_ptr<const SLooseChange>>; // the changes of one step, in their order
     bool PushState(FChanges changes = {});                             // replaces all states that could be redone
-    const FChanges& GetChanges(bool back) const;                       // of the next step in this direction
-    CMwNodRef<CGameCtnChallenge> RestoreState(bool back);              // null, and nothing changes, if there is none
-    void OnRestored(); // call it when the map is like the restored state
+    const FChanges& GetChanges(bool back) const;          // returns the changes of the next step in this direction
+    CMwNodRef<CGameCtnChallenge> RestoreState(bool back); // null, and nothing changes, if there is none
+    void OnRestored();                                    // call it when the map is like the restored state
 
     // The results on a course, such as medals, are kept with its state, and restored with it.
     void LeaveCourse(); // call it before the map forgets them
@@ -43,11 +44,11 @@ public:
 
 private:
     const CGameCtnApp& m_App;
-    CMwNodLink<CGameCtnChallenge> m_Map; // that the states belong to
+    CMwNodLink<CGameCtnChallenge> m_Map; // the map that the states belong to
     struct SState {
         std::vector<u8> Bytes;
-        std::vector<CMwNodRef<CSystemPackDesc>> Contents; // that the state names
-        FChanges Changes;                                 // that led to the state
+        std::vector<CMwNodRef<CSystemPackDesc>> Contents; // the contents that the state names
+        FChanges Changes;                                 // the changes that led to the state
         std::shared_ptr<CCourseResults> Course;           // shared by states that differ only in their looks
     };
     SState* GetPresent();
@@ -57,5 +58,5 @@ private:
     // The numbers of states since the last reset: up to the present one, and of those that were dropped.
     size_t m_Position = 0, m_DroppedCount = 0;
     enum class EPlace { Here, Returning, Away } m_Place = EPlace::Away; // whether the map is like the present state
-    SCourseRules m_Rules;                                               // under which the map has got its results
+    SCourseRules m_Rules;                                               // the rules under which the map got its results
 };

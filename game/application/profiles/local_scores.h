@@ -18,4 +18,4 @@ CGameCtnChallengeInfo* GetChallengeInfoForFile(const CGameCtnApp& app, CSystemFi
 CGameCtnCampaign* FindCampaign(const CGameCtnApp& app, CMwId campaign, bool ofUserToo);
 // Sets the campaigns that menus and scores use: those of the game, or instead the one of the title if it has its own.
 void OfferCampaigns(CGameCtnApp& app, CGameCtnCampaign* ofTitle);
-void RefreshCampaigns(const CGameCtnApp& app); // with the maps that are there now
+void RefreshCampaigns(const CGameCtnApp& app); // reads the maps of all campaigns again

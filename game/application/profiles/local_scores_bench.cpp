@@ -8,7 +8,7 @@
 
 #include <benchmark/benchmark.h>
 
-// Three players have driven all of so many maps.
+// Returns the processor time for listing the scores of three players, who have all driven `count` maps.
 static double ListScores(u32 count)
 {
     const CInstallation files;
@@ -30,14 +30,14 @@ static double ListScores(u32 count)
         app->PlayerProfiles.push_back(profile);
     }
     app->Game.Profile = app->PlayerProfiles[0].Get();
-    RefreshChallengeInfos(*app); // from now on it keeps its memory
+    RefreshChallengeInfos(*app); // takes memory, which the measured call can use again
     for (const auto& map : MapInfoCache().GetInfos()) static_cast<CGameCtnChallengeInfo&>(*map).ReleaseScores();
     const double time = ProcessorTime([&] { RefreshChallengeInfos(*app); });
     MapInfoCache().ClearCache();
     return time;
 }
 
-// "growth" is how many times as long it takes with ten times as many.
+// "growth" is the time for all maps, divided by the time for a tenth of them.
 static void LocalScores(benchmark::State& state)
 {
     for (auto _ : state) {

@@ -56,7 +56,7 @@ static std::vector<u8> GetContent(CScriptTraitsPersistent& traits)
 template <class T> static CMwNodRef<T> Read(std::unique_ptr<CClassicBuffer> content, CSystemFids* folder)
 {
     const CMwNodRef<CMwNod> nod = content ? CSystemArchiveNod::LoadNodFromBuffer(*content, folder) : nullptr;
-    return nod && nod->IsKindOf(ClassIdOf<T>) ? static_cast<T*>(nod.Get()) : nullptr;
+    return NodAs<T>(nod.Get());
 }
 
 // Loads the variables that scripts keep with the player. They are in a file beside the profile.
@@ -365,7 +365,7 @@ void CreateDefaultCurrentProfile(CGameCtnApp& app)
     const CFastStringInt user = GetHostLoginName(); // not every user has one
     const FProfile profile = CreatePlayerProfile(app, !wished.empty() ? wished : !user.empty() ? user : u"Player");
     profile->NoSave = true;
-    profile->AccountSettings->Logins->Unsent.NickName = !wished.empty(); // else the player has not chosen it
+    profile->AccountSettings->Logins->Unsent.NickName = !wished.empty(); // otherwise the player has not chosen the name
     if (app.Game.IsServer) profile->AccountSettings->MakeLogin(false);   // tools know the server by this login
     SelectProfile(app, *profile);
 }
@@ -379,7 +379,8 @@ void DisconnectAccount(CGamePlayerProfile& profile)
     account.SetValidationCode({});
     account.SetSessionId({});
     account.LoginValidated = false;
-    account.LastProfileUpdate = account.Logins->AccountDate = account.Logins->SentDate = {}; // of the former account
+    account.LastProfileUpdate = account.Logins->AccountDate =
+        account.Logins->SentDate = {}; // these dates belong to the former account
     account.Logins->Unsent = {};
     account.AskForAccountConversion = true;
 }

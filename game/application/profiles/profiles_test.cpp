@@ -117,7 +117,7 @@ TEST_F(Profiles, OfTheCommandLineAreMadeOnce)
     }
 }
 
-// What is made of a name has no room for a long one.
+// The names of files are made from nicknames, but have no room for long ones.
 TEST_F(Profiles, AreFoundByTheirNamesInAllLanguages)
 {
     for (const char16_t* name : { u"Александр", u"Søren", u"One Lee" }) Create(name);
@@ -132,7 +132,8 @@ TEST_F(Profiles, AreFoundByTheirNamesInAllLanguages)
     }
 }
 
-// Whoever nobody has asked for is a new player, also where the first one has taken the name of this machine's user.
+// If the command line names no player, the program creates a new profile, even if an earlier player has taken the name
+// of this machine's user.
 TEST_F(Profiles, AreNotTakenByTheNextPlayer)
 {
     const CMwNodRef<CGamePlayerProfile> first = Create(GetHostLoginName().c_str());
@@ -191,7 +192,7 @@ TEST_F(Profiles, ThatCannotBeReadAreKept)
     EXPECT_EQ(ListProfiles(), "[bob]");
 }
 
-// It could not save what he reaches.
+// This program could not save the player's results in the profile of a newer program.
 TEST_F(Profiles, OfANewerProgramAreLeftToThat)
 {
     const std::string path = "user/Config/bob.Profile.Kvz", chunk("\x00\xC0\x08\x03", 4);
@@ -211,7 +212,7 @@ TEST_F(Profiles, OfANewerProgramAreLeftToThat)
     EXPECT_EQ(Program.Disk.Read(path), newer);
 }
 
-// One of them may run on another computer that shares the folder.
+// Both programs use the same profile. One of them may run on another computer that shares the folder.
 TEST_F(Profiles, OfTwoProgramsKeepWhatEachHasReached)
 {
     const auto keep = [](CScriptTraitsPersistent& traits, const char* name, s32 value) { // as scripts do
@@ -336,7 +337,7 @@ TEST_F(Profiles, TellOnceThatTheDiskIsFull)
             const CFullDisk disk(10);
             EXPECT_FALSE(App->SaveCurrentProfile());
         }
-        for (int i = 0; i < 2; ++i) { // a map that is loaded takes it down
+        for (int i = 0; i < 2; ++i) { // loading a map closes the message
             Program.Frames(3);
             EXPECT_EQ(App->BasicDialogs->IsDialogShown(), isFirst);
             App->BasicDialogs->EndDialogs();
@@ -413,7 +414,7 @@ TEST_F(Profiles, ShareTheirScores)
     EXPECT_TRUE(map->SoloScores.empty());
 }
 
-// Whoever has a copy of it in another folder sees the same there, and campaigns count it.
+// A player may have copies of the map in several folders. They all show the same record, and campaigns count it.
 TEST_F(Profiles, AMapHasItsRecordInAllItsFiles)
 {
     const CMwNodRef<CGamePlayerProfile> ann = Create(u"Ann");
@@ -431,7 +432,7 @@ TEST_F(Profiles, AMapHasItsRecordInAllItsFiles)
     for (const auto& map : files) EXPECT_EQ(map->BestTime, 2000u);
 }
 
-// Ann has made the maps, and was faster since. The first is from an older program.
+// Ann is the author of both maps, and has driven a better time since. The first map is from an older program.
 TEST_F(Profiles, AreNotSlowerThanTheyWere)
 {
     const CMwNodRef<CGamePlayerProfile> ann = Create(u"Ann"), bob = Create(u"Bob");

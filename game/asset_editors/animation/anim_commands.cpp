@@ -14,7 +14,7 @@ using ELayer = SPlugAnimEditionClip::ELayer;
 
 namespace {
 
-// What a command needs. No bit: nothing.
+// What a command needs, as bits. 0: the command needs nothing.
 enum ECondition : u32 {
     kFile = 1 << 0,
     kOwnFile = 1 << 1,
@@ -33,8 +33,8 @@ enum ECondition : u32 {
 struct SCommand {
     const char* Name;
     const char16_t* ToolTip;
-    u32 Shown;     // the conditions for its button to be shown,
-    u32 Available; // and those for its use besides
+    u32 Shown;     // the button is hidden unless all these conditions hold
+    u32 Available; // the command cannot be used unless these hold, too
     void (*Run)(Editor&);
     u32 Text = 0; // the key that runs it, as a value of _TextChar; 0: none
 };

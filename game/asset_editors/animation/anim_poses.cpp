@@ -1,4 +1,4 @@
-// Poses that the user keeps: the one that was copied last, and a list in the file.
+// Poses that the user keeps: the one that was copied last, and the list of stored poses in the animation file.
 #include "game/asset_editors/animation/anim_screen.h"
 #include "game/asset_editors/animation/clip_keys.h"
 #include "game/asset_editors/animation/editor_anim.h"
@@ -14,8 +14,8 @@ void CGameEditorAnim::CopyPose()
     Notice(u"Pose copied.", White);
 }
 
-// Pastes only the joints that were selected. The ends of the limbs that they belong to then reach for their places in
-// `pose.Globals`.
+// Pastes only `joints`, which were selected when the pose was copied. The ends of their limbs then reach for their
+// places in `pose.Globals`.
 static void PasteJoints(SPlugAnimPose& pose, const SPlugAnimPose& copied, std::span<const u32> joints,
                         const CPlugSkel& skel)
 {

@@ -49,8 +49,8 @@ FEnd SAnimTasks::ReturnToMenu(FEditor editor)
     co_return co_await IsSure(editor, u"Return to menu?") ? EEditorStatus::Quit : EEditorStatus::Running;
 }
 
-// Warns if a clip has no root motion or no camera track: on the way to its spot, characters would stand still or see
-// nothing.
+// Returns what the user is asked before the return to the map. The question warns if a clip has no keys for the root
+// motion or for the camera.
 static const char16_t* GetReturnQuestion(CGameEditorAnim& editor)
 {
     CPlugAnimFile* const file = editor.AnimFile.Get();
@@ -114,8 +114,8 @@ template <class T> static CMwNodRef<T> LoadOwn(CSystemFid& file)
     return own;
 }
 
-// Saves `nod`. If the file is read-only, the user may make it writable. For a file in an archive, that is the archive
-// itself.
+// Saves `nod`. If the file is read-only, the user may make it writable. If it lies in an archive, the question is about
+// the archive.
 CMwRoutineOf<bool> SAnimTasks::Save(FEditor editor, CMwNodRef<CSystemFid> file, CMwNodRef<CMwNod> nod)
 {
     if (IsWriteProtected(*file) && file->Exists()) {

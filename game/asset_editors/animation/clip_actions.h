@@ -2,7 +2,7 @@
 
 #include "game/asset_editors/animation/editor_anim_clip.h"
 
-// What the keyboard does in the clip editor.
+// An action of the clip editor that the user runs with a key or a click.
 struct CGameEditorAnimClip::SAction {
     enum EModifier { kAny, kControl, kShift, kNoShift, kCapital, kNever };
 

@@ -11,8 +11,8 @@
 
 #include <algorithm>
 
-// Once the user has changed the keys of the root motion or the camera, this track is not made from the poses until
-// these change, unless no key is left.
+// After the user has changed the keys of the root motion or the camera, MakeMissingTracks leaves that track alone until
+// the poses change. If no key is left, it makes the track anew.
 void CGameEditorAnimClip::OnKeysChanged(ELayer layer)
 {
     if (layer <= ELayer::EffectorLayer)
@@ -74,7 +74,8 @@ void CGameEditorAnimClip::KeysRemoveAll()
     AddNotice("Keys removed.");
 }
 
-// Copies the keys at the time `from` to `to`. If joints are selected, only these are copied, and always as poses.
+// Copies the keys at the time `from` to `to`. While poses are edited and joints are selected, copies only the pose of
+// these joints, always into the JointLayer.
 void CGameEditorAnimClip::CopyKey(float from, float to)
 {
     SPlugAnimEditionClip* const clip = GetClip();
@@ -207,7 +208,7 @@ bool CGameEditorAnimClip::RetargetImportedClip(const SPlugAnimBakedClip& source,
     imported.Skel = clip->Skel;
     imported.CreateCurves(*skel);
     imported.JointWeights.assign(skel->GetJointCount(), 1);
-    imported.Looping = clip->Looping; // motion files do not tell this
+    imported.Looping = clip->Looping; // motion files do not tell whether they loop
     imported.Params = source.Params;
     const auto getTime = [&](u32 frame) { return float(frame) * float(source.Timing.PeriodMs) / 1000; };
     const u32 frameCount = retargeting.GetFrameCount();
@@ -222,7 +223,7 @@ bool CGameEditorAnimClip::RetargetImportedClip(const SPlugAnimBakedClip& source,
     MarkPosesChanged();
     SetLayer(ELayer::JointLayer);
     SetTime(0);
-    m_IsFirstFrame = true; // the new time and layer belong to the same step
+    m_IsFirstFrame = true; // so that the new time and layer make no undo step of their own
     UpdateKeyTimes();
     if (m_Screen.TimeLine) m_Screen.TimeLine->FitTimeRange();
     return true;
@@ -235,7 +236,8 @@ u16 CGameEditorAnimClip::GetStdJoint(u32 stdJoint) const
     return GetSkel() ? ::GetStdJoint(*GetSkel(), stdJoint) : kNoJoint;
 }
 
-// Selects the joints that a click would select.
+// Selects the joints that a left click on the hovered joint would select. With `alsoOfRightClick`, adds those of a
+// right click.
 void CGameEditorAnimClip::SelectRuleJoints(bool alsoOfRightClick)
 {
     const u32 hovered = m_Gizmos ? m_Gizmos->GetHoveredIndex() : kNothingPicked;
@@ -270,7 +272,7 @@ void CGameEditorAnimClip::ResetAllJointsRotLocal()
     pose.UpdateGlobals(*GetSkel());
 }
 
-// Handles parents before their children.
+// Handles parents before their children, because the rotation of a child is stored relative to its parent.
 void CGameEditorAnimClip::ResetJointRotGlobal()
 {
     CPlugSkel* const skel = GetSkel();

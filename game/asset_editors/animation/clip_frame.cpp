@@ -14,7 +14,7 @@
 
 void CGameEditorAnimClip::Update(u32 timeMs, float period)
 {
-    constexpr float kLimitsInAFrame = 0.15f; // how far a joint returns into its limits
+    constexpr float kLimitsInAFrame = 0.15f; // how much of the way back into its limits a joint goes in each frame
     if (!GetClip() || !GetSkel()) return;
     if (!m_IsListChoice && !IsHeld("_MouseButLeft") && !IsHeld("_MouseButRight")) {
         State.SelectedJoints.clear();
@@ -119,7 +119,7 @@ void CGameEditorAnimClip::TakeSample()
     SAnimClipMoment now = Sample();
     SAnimClipMoment& edited = State.Edited;
     if (!now.Pose.Equals(m_Sample.Pose))
-        GetClip()->EvalPose(*GetSkel(), State.Time, &edited.Pose); // keeps the pins of the pose
+        GetClip()->EvalPose(*GetSkel(), State.Time, &edited.Pose); // limbs with an effector keep their pins
     if (!(now.RootMotion == m_Sample.RootMotion)) edited.RootMotion = now.RootMotion;
     if (!(now.Auxiliary == m_Sample.Auxiliary)) edited.Auxiliary = now.Auxiliary;
     if (!(now.Camera == m_Sample.Camera)) edited.Camera = now.Camera;

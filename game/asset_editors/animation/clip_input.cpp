@@ -200,8 +200,8 @@ void CGameEditorAnimClip::CenterCameraOnSelection()
     OrbitalCamera->SetTargetedPositionAndUpdate(target.MultIso4(m_Character.Location));
 }
 
-// Changes how the end of a limb is pinned: first it is free, then held in its place and rotation, then only in its
-// place.
+// Changes how the end of a limb is pinned. Each click goes one step further: free, held in its place and rotation, held
+// only in its place, free again.
 void CGameEditorAnimClip::PinJoint()
 {
     const u32 joint = m_Gizmos && State.Options.HasJointLayer() ? m_Gizmos->Selection.PickObject() : kNothingPicked;

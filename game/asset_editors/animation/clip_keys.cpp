@@ -120,7 +120,7 @@ void CopyEffectorKeys(SPlugAnimEditionClip& clip, float from, float to)
         clip.AddChannelKey(clip.EffectorLayer, channel, to, GetEffector(clip, channel, from));
 }
 
-// Tracks that follow from the poses.
+// Tracks that are made from the poses: root motion and camera.
 
 void MakeRootMotionKeys(SPlugAnimEditionClip& clip, const CPlugSkel& skel,
                         const std::function<GmVec3(const GmVec3& hips)>& findGround)

@@ -4,8 +4,8 @@
 
 #include <functional>
 
-// Functions of the clip editor for the keys of a clip. `skel` is the skeleton that the clip names. Joints are found by
-// the tables of its Setup, so they are not found without one.
+// Functions of the clip editor for the keys of a clip. `skel` is the skeleton that the clip names. The head, and the
+// joint on the other side for each joint, are known only if it has a Setup.
 
 inline constexpr float kKeyGap = 0.002f; // in seconds, between a moved key and its neighbours
 
@@ -13,7 +13,7 @@ inline constexpr float kKeyGap = 0.002f; // in seconds, between a moved key and 
 // new time.
 float MoveKeys(std::span<CFastBufferKeyBase* const> curves, float from, float to);
 
-// Swaps left and right. Doing it twice changes nothing.
+// Swaps left and right in the whole clip. A second call swaps them back.
 void MirrorKeys(SPlugAnimEditionClip& clip, const CPlugSkel& skel);
 
 // Writes the pose into the effector layer, as the difference to what the clip has at that time.

@@ -92,7 +92,7 @@ TEST(ClipKeys, RootMotionFollowsTheHipsOnTheGround)
     EXPECT_EQ(ranges, (GmVec2{ 1.5f, 1.5f }));
 }
 
-// Hands and hips stand where the user put them, and the poses below stay as they are.
+// Keys of the effector layer put hands and hips where the user has placed them. The joint layer keeps its keys.
 TEST(ClipKeys, EffectorsKeepTheDifference)
 {
     SEditedClip edited;
@@ -108,7 +108,7 @@ TEST(ClipKeys, EffectorsKeepTheDifference)
     pose.Globals[hand].Trans += GmVec3{ -0.05f, 0.05f, 0.02f };
     pose.Iks[hand].IkOn = 1;
     pose.UpdateGlobalsWithIk(*edited.Skel);
-    for (u32 again = 0; again < 2; ++again) { // over the key that is there, too
+    for (u32 again = 0; again < 2; ++again) { // the second time replaces the key of the first
         AddEffectorKeys(clip, *edited.Skel, 0.5f, pose);
         const SPlugAnimPose sampled = edited.Sample(0.5f);
         for (const u16 joint : { u16(0), hand })

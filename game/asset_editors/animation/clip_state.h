@@ -23,7 +23,7 @@ struct SGameEditorAnimClipOptions {
     bool BlockOnConstraint = false, PickModeClassic = false;
     bool PreviewLoop = false, RemoveRootMotion = false;
     bool Collisions = true, JointLimits = true; // while posing
-    bool IsPreviewed = false;                   // CGameEditorAnim previews the clip, until it has been played through
+    bool IsPreviewed = false;                   // a preview runs, until the clip has been played through
     bool IsRootMotionOn = false, FirstPersonCameraPreview = false;
     bool GlobalMode = true; // the gizmos stand along the hips, not along the joint
     bool SnapOnFrame = false;
@@ -37,11 +37,11 @@ struct SGameEditorAnimClipOptions {
 
 struct SAnimCameraKey {
     GmTransQuat Pose;
-    GmVec2 LookRanges; // how far one may look to the sides and up and down, in radians
+    GmVec2 LookRanges; // the whole angles, in radians, in which players may look sideways, and up and down
     bool operator==(const SAnimCameraKey&) const = default;
 };
 
-// All that has keys, at one time: as the clip has it, or as the user has changed it and may set it as a key.
+// What the tracks of a clip say about one time: as the clip has it, or as the user has changed it before setting a key.
 struct SAnimClipMoment {
     SPlugAnimPose Pose;
     GmTransQuat RootMotion, Auxiliary;

@@ -36,7 +36,7 @@ MW_CLASS_TABLE(CGameEditorAnim) = {
     },
 };
 
-// The members that follow the editor's commands.
+// Members whose numbers come after those of the commands.
 struct SAnimEditorMembers {
     using Self = CGameEditorAnim;
     using Whole = CGameEditorAnim;
@@ -249,7 +249,7 @@ void CGameEditorAnim::UpdateClipEditor()
                         .RefBox = m_RefBox },
                       *AnimFile, ClipIndex);
     ClipEditor->State.Options = m_ClipOptions;
-    ClipEditor->CreateTimeLineIo(); // for the snapping in these options
+    ClipEditor->CreateTimeLineIo(); // because these options may ask for snapping
     if (m_View) ClipEditor->OrbitalCamera->SetFromOrbitKey(*m_View);
     if (m_Item) SwitchTriggers();
 }

@@ -16,14 +16,14 @@ class SUndoStack;
 
 // Edits an animation file on a character, one clip at a time, in a CGameEditorAnimClip. For an item, these are the
 // clips of its spots, and triggers say where on the item they begin. Buttons and keys queue commands, which run in the
-// next frame. Commands that ask the user something end the run of the editor for a moment.
+// next frame. While a command asks the user something, the editor itself does not run: see PostTask.
 class CGameEditorAnim : public CGameCtnEditor {
     MW_CLASS(CGameEditorAnim, CGameCtnEditor)
 
     struct SStart {
         CMwNodRef<CPlugAnimFile> AnimFile = {}; // null: that of the character
         u32 Spot = kNoAnimIndex;
-        GmIso4 Location = {}; // of the character; the origin stands for a place above the map
+        GmIso4 Location = {}; // where the character stands; at the origin: a place above the map
         bool IsFromMapEditor = false;
     };
     CGameEditorAnim() : CGameEditorAnim(SStart()) {}
@@ -73,7 +73,7 @@ private:
     friend struct SAnimCommands;
     friend struct SAnimTasks;
     friend struct SAnimEditorMembers;
-    using FTask = CMwRoutineOf<EEditorStatus> (*)(CMwNodRef<CGameEditorAnim>); // Running: the editor goes on
+    using FTask = CMwRoutineOf<EEditorStatus> (*)(CMwNodRef<CGameEditorAnim>); // returns Running: the editor goes on
 
     void PostTask(FTask task);
     void RunQueue();
@@ -107,7 +107,7 @@ private:
     void UpdateTriggers(const SEditorHelperDrawContext& context);
     CMwId GetSpotName() const { return HasSpot() ? AnimFile->PhasedClips[m_Spot].Name : CMwId(); }
 
-    // Poses that are kept: anim_poses.cpp
+    // Copied and stored poses: anim_poses.cpp
     void CopyPose();
     void PastePose();
     void StorePose();
@@ -117,7 +117,7 @@ private:
 
     void Notice(std::u16string_view text, SGameEditorNotices::EColor color);
 
-    u64 ComputeDigest() const; // of all that can be saved
+    u64 ComputeDigest() const; // of the animations and the item, to find unsaved changes
     void NoteStored() { m_StoredDigest = ComputeDigest(); }
 
     const SStart m_Start;
@@ -146,7 +146,7 @@ private:
     CMwNodRef<CGameCtnObjectInfo> m_Item;
     CMwNodRef<CSystemFid> m_ItemFile;
     u64 m_StoredDigest = 0;
-    u64 m_ItemTime = 0;        // the time of m_ItemFile when it was last read or written
+    u64 m_ItemTime = 0;        // when m_ItemFile was written, as known at the last import or save
     CFastStringInt m_ItemName; // or the name of the animation file
     std::unique_ptr<CShownItem> m_ShownItem;
     CMwNodRef<CGameEditorTrigger> m_Triggers; // null unless triggers are edited, in place of poses
@@ -155,7 +155,7 @@ private:
     struct SCopiedPose {
         SAnimClipMoment Moment;
         CMwNodRef<CPlugSkel> Skel;
-        CFastBuffer<u32> Joints; // that were selected
+        CFastBuffer<u32> Joints; // the joints that were selected when the pose was copied
     };
     std::optional<SCopiedPose> m_CopiedPose;
 };

@@ -302,7 +302,7 @@ void CGameEditorAnimClip::ArchiveState(CClassicArchive& archive)
     if (name != GetClipName()) RenameClip(*m_File, m_Clip, name);
     clip->IsBaked = false;
     State.PlayRate = 0;
-    m_Sample = Sample(); // so that what the user had made of the pose stays
+    m_Sample = Sample(); // so that TakeSample keeps the pose as the user had changed it
     m_Before = State;
     CreateTimeLineIo();
     if (!m_Gizmos) return;

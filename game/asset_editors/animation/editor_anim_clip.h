@@ -27,7 +27,7 @@ class CGameEditorAnimClip : public CMwNod {
         CMwNodLink<CGameScene> GameScene;
         CMwNodLink<CSceneCamera> Camera;
         CMwNodLink<CInputPort> InputPort;
-        std::shared_ptr<SUndoStack> UndoStack; // whose archive function calls ArchiveState
+        std::shared_ptr<SUndoStack> UndoStack; // its archive function calls ArchiveState
     };
     struct SScreen {
         CMwNodLink<CControlTimeLine2> TimeLine;
@@ -37,7 +37,7 @@ class CGameEditorAnimClip : public CMwNod {
     };
     struct SCharacter {
         CMwNodRef<CPlugSolid2Model> Model;
-        u32 Instance = 0xFFFFFFFF; // among the moving models of the scene's zone
+        u32 Instance = 0xFFFFFFFF; // its index among the moving models of the scene's zone
         GmIso4 Location;
         CMwNodRef<CPlugCharPhyModel> Physics;
         GmBoxAligned RefBox;
@@ -47,11 +47,11 @@ class CGameEditorAnimClip : public CMwNod {
     void Setup(const SHost& host, const SScreen& screen, const SCharacter& character, CPlugAnimFile& file, u32 clip);
     void Release(); // call it before the clips of the file change their places, or another clip is opened
 
-    // Once a frame, in this order.
+    // Call Update and then Draw once in each frame.
     void Update(u32 timeMs, float period);
     void Draw(const SEditorHelperDrawContext& context) const;
     bool OnInput(const SInputValue& event); // true: it was meant for the clip
-    void ReleaseInputs();                   // other code gets them now
+    void ReleaseInputs();                   // ends drags, because other code gets the inputs now
     bool IsBusy() const;                    // the user drags something, or a preview runs
 
     static constexpr u32 kActionCount = 21;
@@ -67,14 +67,14 @@ class CGameEditorAnimClip : public CMwNod {
     // Time.
     void SetTime(float time);                   // also stops playing
     void PlayFromStart(bool isPreview = false); // the user cannot do anything else while a preview runs
-    bool WasPlayedThrough() const;              // since PlayFromStart, even if the clip goes on from its start
+    bool WasPlayedThrough() const;              // since PlayFromStart; also true once the user has stopped the clip
     void CreateTimeLineIo();                    // call it after the snapping has changed
 
     // Layers.
     void SetLayer(ELayer layer);
     void ToggleRootMotionLayer();
 
-    // Keys of the present layer. Each is one step for undo.
+    // Commands that change keys, most of them in the present layer. Each command is one step for undo.
     void KeySet();
     void KeyRemove();
     void KeysRemoveAll();
@@ -82,12 +82,14 @@ class CGameEditorAnimClip : public CMwNod {
     void RootMotionAutoCreate();
     void FirstPersonCameraAutoCreate();
     void MirrorClip();
-    // Replaces the clip by the motion of another skeleton. Returns false, and changes nothing, if one of the two
-    // skeletons is not built like a human being, or if `source` has no frames or another number of joints than `skel`.
+    // Replaces the clip by the motion of another skeleton. Returns false, and changes nothing, if no clip is edited, if
+    // one of the two skeletons is not built like a human being, or if `source` has no frames or another number of
+    // joints than `skel`.
     bool RetargetImportedClip(const SPlugAnimBakedClip& source, const CPlugSkel& skel);
 
-    // Root motion and camera are made from the poses, unless they were set by hand since the poses changed. Code that
-    // changes keys of the clip calls MarkPosesChanged. Before a file is saved, MakeMissingTracks makes what is missing.
+    // Once the poses have changed, Release makes root motion and camera anew from them, unless the user has set keys of
+    // these tracks since. Code that changes the poses calls MarkPosesChanged. Before a file is saved, MakeMissingTracks
+    // makes the tracks that are missing or older than the poses.
     void MarkPosesChanged() { m_IsRootMotionOld = m_IsCameraOld = true; }
     void MakeMissingTracks();
 
@@ -186,7 +188,7 @@ private:
     SCharacter m_Character;
     CMwNodRef<CPlugAnimFile> m_File;
     u32 m_Clip = kNoAnimIndex;
-    SGameEditorAnimClipState m_Before;                     // as it was after the last frame
+    SGameEditorAnimClipState m_Before;                     // `State` after the last frame
     SAnimClipMoment m_Sample;                              // what the clip has at the present time
     bool m_IsFirstFrame = true;                            // changes before the first frame are no steps for undo
     bool m_IsOver = false;                                 // the clip has come to its end at least once
@@ -207,10 +209,10 @@ private:
     GmVec2 m_LookAside;          // how far the user looks aside in the first-person preview
     CAnimPosing m_Posing;
     bool m_IsPosing = false;
-    SPlugSkelBoneRule m_Rule; // of the joint that was clicked
+    SPlugSkelBoneRule m_Rule; // the rule of the joint that was clicked
     SAnimClipMoment m_DragStart;
     SPosedSkin m_Skin;
-    std::vector<GmTransQuat> m_SkinPose; // for which m_Skin was built
+    std::vector<GmTransQuat> m_SkinPose; // the pose that m_Skin was built for
     std::shared_ptr<GmSurfCapsule> m_Capsule, m_CameraHandle;
     CMwNodLink<CControlListCard> m_JointList;
     CFastBuffer<CMwNodRef<CControlListItem>> m_JointItems;

@@ -4,8 +4,8 @@
 
 #include <benchmark/benchmark.h>
 
-// A frame of the clip editor, over a clip of 10 s with all joints keyed. However much there is to undo, it costs the
-// same; the counter tells how much memory that takes, which stays below 20 MB for 500 steps.
+// A frame of the clip editor, over a clip of 10 s with all joints keyed. It takes the same time however many steps can
+// be undone. The counter shows the memory of these steps, which stays below 20 MB for 500 steps.
 static void ClipEditorFrame(benchmark::State& state)
 {
     const CMwNodRef<CPlugAnimFile> file = new CPlugAnimFile;

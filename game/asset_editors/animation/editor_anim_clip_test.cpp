@@ -46,14 +46,14 @@ struct SClipEditor : SEditedClip {
     }
 
     const CMwNodRef<CGameEditorAnimClip> Editor = new CGameEditorAnimClip;
-    u32 StateCount = 0; // that were written
+    u32 StateCount = 0; // how many undo states were written
     const std::shared_ptr<SUndoStack> Undo = std::make_shared<SUndoStack>([this](CClassicArchive& archive) {
         StateCount += archive.IsWriting;
         Editor->ArchiveState(archive);
     });
 };
 
-// Somebody at a mouse who sees the character from the front.
+// A user with a mouse, who sees the character from the front.
 struct SPosingStage : SClipEditor {
     explicit SPosingStage(const GmIso4& place = {}, bool isReordered = false)
     {
@@ -126,7 +126,7 @@ TEST(ClipEditor, LookingAtClipsChangesNothing)
     EXPECT_EQ(ToHex(Save(*stage.File)), ToHex(before));
     EXPECT_TRUE(stage.Clip(0).IsBaked && stage.Clip(1).IsBaked);
 
-    // What was set by hand stays, until the poses below it change.
+    // Root motion keys that the user has set stay until the poses change.
     stage.Open(1, host);
     stage.Editor->SetLayer(Layer::RootMotionLayer);
     stage.Editor->State.Time = 0.25f;
@@ -176,7 +176,7 @@ TEST(ClipEditor, PlaysClipsToTheirEnd)
     EXPECT_EQ(stage.Clip().Duration, 1);
 }
 
-// Whatever is switched on meanwhile, and whatever happens to the clip.
+// A preview ends with any options, and also when the clip is stopped, shortened or closed.
 TEST(ClipEditor, EveryPreviewEnds)
 {
     for (u32 i = 0; i < 6; ++i) {
@@ -233,7 +233,7 @@ TEST(ClipEditor, UndoRestoresWhatWasThere)
     EXPECT_EQ(stage.StateCount, 4u) << "and what there was before the first undo";
 }
 
-// Most steps leave the clip alone, and so take little room.
+// Undo steps that do not change the clip take little memory, because they share one copy of it.
 TEST(ClipEditor, StepsShareTheClip)
 {
     SClipEditor stage;
@@ -303,7 +303,7 @@ TEST(ClipEditor, NoTwoClipsHaveOneName)
     EXPECT_EQ(stage.File->Clips[0].Name, unused);
 }
 
-// A click on a hand takes what its rule says, wherever the hand stands among the joints.
+// A click on a hand selects the joints that the rule of the hand names, whatever index the hand has.
 TEST(ClipEditor, ClicksSelectByTheRuleOfTheJoint)
 {
     for (const bool isReordered : { false, true }) {
@@ -354,7 +354,7 @@ TEST(ClipEditor, ADragIsOneStepUnlessItIsCancelled)
     EXPECT_TRUE(state.Edited.Pose.Equals(before));
 }
 
-// However the character is turned, its box is no larger, and it stands as it was posed.
+// The shown model has the pose of the clip, and its box does not depend on how the character is turned.
 TEST(ClipEditor, TheSceneShowsThePose)
 {
     GmBoxAligned boxes[2];
@@ -376,7 +376,7 @@ TEST(ClipEditor, TheSceneShowsThePose)
     EXPECT_LT(boxes[0].HalfDiag.x, 1.2f);
 }
 
-// Those of the tracks that no joint has.
+// The handles of the root motion and of the camera can be dragged.
 TEST(ClipEditor, HandlesFollowThePointer)
 {
     const GmIso4 place{ GmMat3().SetRotYQuarterTurns(1), { 2, 0, 1 } };
@@ -411,7 +411,7 @@ TEST(ClipEditor, HandlesFollowThePointer)
     EXPECT_EQ(edited.Camera.Pose.Trans, GmVec3());
 }
 
-// Wherever on the map the character stands.
+// The camera can look around the character wherever it stands on the map.
 TEST(ClipEditor, TheViewStaysWithTheCharacter)
 {
     for (const float place : { 0.f, 1500.f }) {
@@ -425,7 +425,7 @@ TEST(ClipEditor, TheViewStaysWithTheCharacter)
     }
 }
 
-// The pointer goes back from the list to the view.
+// Joints that were chosen in the list stay selected while the pointer moves back to the view.
 TEST(ClipEditor, WhatIsChosenInTheListWaitsForAClick)
 {
     SPosingStage stage;
@@ -473,7 +473,7 @@ TEST(ClipEditor, RootMotionHangsBelowTheHipsWithoutGround)
     EXPECT_LT(Length(stage.Clip().EvalRootMotion(0.5f).Trans - GmVec3{ hips.x, 0.4f, hips.z }), 1e-4f);
 }
 
-// With all that can be switched on.
+// Draws each layer with all display options on.
 TEST(ClipEditor, ShowsEveryLayer)
 {
     SPosingStage stage;
@@ -538,7 +538,7 @@ TEST(ClipEditor, WithoutClipNothingHappens)
 
 namespace {
 
-// With the screen of the editor of animations.
+// A clip editor with a time line, which the test clicks and drags.
 struct ClipTimeLine : ControlScene {
     ClipTimeLine()
     {

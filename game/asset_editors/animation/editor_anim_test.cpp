@@ -54,7 +54,7 @@ struct AnimEditor : testing::Test, SGameProgram {
         Game->UnloadChallenge();
         Game->Shutdown();
     }
-    // From a file, as all screens are.
+    // Gives the editor a screen, as the game's files do.
     void GiveScreen()
     {
         Screen = CreateControl<CControlFrame>();
@@ -130,7 +130,7 @@ struct AnimEditor : testing::Test, SGameProgram {
         Answer(button);
     }
 
-    // With a shape to touch, and nothing else.
+    // Saves an item that has a collision shape and nothing else.
     CSystemFid& SaveItem(const char16_t* name)
     {
         const CMwNodRef<CGameCtnObjectInfo> item = new CGameCtnObjectInfo;
@@ -218,7 +218,7 @@ TEST_F(AnimEditor, IsWorkedByItsScreen)
     }
 }
 
-// With all that an undo brings back: what was posed, and that triggers were edited.
+// After an undo, selecting the phases of a spot does not change the animations.
 TEST_F(AnimEditor, LookingAtASpotChangesNothing)
 {
     StartMap();
@@ -244,7 +244,7 @@ TEST_F(AnimEditor, LookingAtASpotChangesNothing)
     EXPECT_EQ(Save(*file), before);
 }
 
-// Files that were made elsewhere hold nothing else.
+// Files from other programs have only baked clips, which the editor must convert first.
 TEST_F(AnimEditor, PhasesThatAreMerelyBakedAreOpened)
 {
     StartMap();
@@ -262,7 +262,7 @@ TEST_F(AnimEditor, PhasesThatAreMerelyBakedAreOpened)
     EXPECT_TRUE(Editor->ClipEditor);
 }
 
-// Without map, without character, or without anything to edit.
+// Runs all commands without a map, without a character, and without anything to edit.
 TEST_F(AnimEditor, NoCommandDoesHarm)
 {
     for (u32 i = 0; i < 4; ++i) {
@@ -332,7 +332,7 @@ TEST_F(AnimEditor, ItemsAreSavedWithTheirSpots)
     }
     EXPECT_EQ(GetDisk().Read("user/Blocks/Bench.ObjectInfo.Kvz"), bytes);
 
-    // One that is protected stays so unless the user says otherwise.
+    // A read-only file is only written if the user agrees to make it writable.
     const std::filesystem::path path = GetDisk().Host / "user/Blocks/Bench.ObjectInfo.Kvz";
     std::filesystem::permissions(path, std::filesystem::perms::owner_read);
     Editor->ClipEditor->SetTime(0.5f);
@@ -346,7 +346,7 @@ TEST_F(AnimEditor, ItemsAreSavedWithTheirSpots)
     EXPECT_NE(GetDisk().Read("user/Blocks/Bench.ObjectInfo.Kvz"), bytes);
 }
 
-// A map has shown it meanwhile, so that the game holds it.
+// The game holds the item, because a map shows it. It must not see changes that were not saved.
 TEST_F(AnimEditor, WhatWasNotSavedIsSeenByNobody)
 {
     StartMap();
@@ -369,7 +369,7 @@ TEST_F(AnimEditor, WhatWasNotSavedIsSeenByNobody)
     EXPECT_EQ(GetAnimatedModel(saved.Get())->AnimFile->PhasedClips.size(), 2u);
 }
 
-// Its shape and its animations may be files of their own, which others show.
+// The shape and the animations of an item may be files of their own, which other items use.
 TEST_F(AnimEditor, WhatAnItemSharesIsLeftAlone)
 {
     StartMap();
@@ -507,7 +507,7 @@ TEST_F(AnimEditor, KeepsPoses)
     EXPECT_FALSE(pose.Equals(copied));
 }
 
-// Those of the character as well.
+// The user saves the animations of the character, and those of an item, and opens them again.
 TEST_F(AnimEditor, SavedAnimationsAreOpenedAgain)
 {
     StartMap();
@@ -587,7 +587,7 @@ TEST_F(AnimEditor, EachSpotOfAMapHasClipsOfItsOwn)
     EXPECT_EQ(names.size(), 9u);
 }
 
-// Whatever is opened takes the place of what is edited.
+// Opening a file replaces the edited animations, so the editor asks if they have unsaved changes.
 TEST_F(AnimEditor, AsksBeforeKeysAreGivenUp)
 {
     StartMap();
@@ -626,7 +626,7 @@ TEST_F(AnimEditor, AsksBeforeKeysAreGivenUp)
     EXPECT_EQ(open("ObjectInfoOpen", u"Bench.ObjectInfo.Kvz"), u"") << "it was saved";
 }
 
-// Whatever the user was asked.
+// The editor is closed while it asks a question.
 TEST_F(AnimEditor, CanBeEndedAtAnyTime)
 {
     StartMap();

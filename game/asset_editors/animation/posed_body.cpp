@@ -83,7 +83,7 @@ void SPosedSkin::AddVisual(CPlugVisual& visual, const CPlugSkel& modelSkel, cons
 
 GmBoxAligned SPosedSkin::GetBox() const { return GmBoxAligned().SetPoints(Surf.Vertices); }
 
-// Walls.
+// Contact with walls and other static objects.
 
 namespace {
 

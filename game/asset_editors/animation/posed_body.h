@@ -18,6 +18,7 @@ private:
                    std::span<const GmTransQuat> joints);
 };
 
-// Returns whether the bones of a character at `place` touch static objects, or come as near to them as `margin`.
+// Returns whether the bones of a character at `place` touch static objects or come as near to them as `margin`, and
+// which limbs do.
 SBodyContact FindBodyContact(const CHmsCollZone& zone, const GmIso4& place, const CPlugSkel& skel,
                              const SPlugAnimPose& pose, float margin = 0);

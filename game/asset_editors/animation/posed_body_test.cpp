@@ -22,7 +22,7 @@ TEST(PosedBody, TheSkinFollowsThePose)
         EXPECT_EQ(skin.VertexJoints[4 * joint], joint);
     }
 
-    // Of two joints that move a vertex alike, the second one has it.
+    // If two joints move a vertex equally, the vertex belongs to the second one.
     CPlugVisual& visual = *model->ShadedGeoms[0].Visual;
     const float half = 0.5f;
     visual.GetSkin()->Vertices[1] = 7;
@@ -30,7 +30,7 @@ TEST(PosedBody, TheSkinFollowsThePose)
     skin.Build(*model, *edited.Skel, pose.Globals);
     EXPECT_EQ(skin.VertexJoints[0], 7u);
 
-    // What has no skin is not there, and does not reach to the origin.
+    // A visual without a skin is left out, so the box does not reach to the origin.
     model->ShadedGeoms.emplace_back().Visual = MakeSurface(1, 1, [](float u, float v) {
                                                    return GmVec3{ u, v, 0 };
                                                }).Get();

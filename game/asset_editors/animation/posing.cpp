@@ -6,7 +6,7 @@
 
 void CAnimPosing::Begin(CPlugSkel& skel, const SPlugAnimPose& pose, std::vector<u32> joints, FFindContact findContact)
 {
-    constexpr float kFootLift = 0.03f; // the ankle never gets as low as the sole
+    constexpr float kFootLift = 0.03f; // feet are held this much above the place where they started
     m_Skel = &skel;
     m_Start = m_Pose = pose;
     m_Joints = std::move(joints);
@@ -208,7 +208,7 @@ GmQuat GetTurnOfDrag(const SPlugSkelBoneRule& rule, const GmVec3& drag, const Gm
         angles = { -angles.x, angles.y, -angles.z };
     }
 
-    if (isRoot) { // about one axis at a time
+    if (isRoot) { // about the x axis alone, or about the others
         if (across == 2) angles = { angles.x, 0, angles.y };
         *isGlobal = std::fabs(angles.x) >= std::max(std::fabs(angles.y), std::fabs(angles.z));
         angles = *isGlobal ? GmVec3{ angles.x, 0, 0 } : GmVec3{ 0, angles.y, angles.z };

@@ -4,7 +4,7 @@
 
 #include <functional>
 
-// The four limbs that reach for something: the left leg, the right one, then the arms.
+// The limbs that can be held in place: left leg, right leg, left arm, right arm.
 inline constexpr u32 kLimbCount = 4;
 inline constexpr u32 kLimbEnds[kLimbCount] = { kStdLeftFoot, kStdRightFoot, kStdLeftHand, kStdRightHand };
 
@@ -51,7 +51,7 @@ private:
     FFindContact m_FindContact;
     SPlugAnimPose m_Start, m_Pose;
     std::array<GmTransQuat, kLimbCount> m_Targets;
-    SBodyContact m_Contact; // of the last pose
+    SBodyContact m_Contact; // the contact of the pose that was tried last
     GmVec3 m_AcceptedWay;
     GmQuat m_AcceptedTurn;
 };

@@ -87,7 +87,7 @@ TEST(Posing, WhatRunsIntoAWallStaysWhereItWentLast)
     for (const float way : { 0.1f, 0.2f, 0.4f }) posing.Move({ 0, 0, way }, false);
     EXPECT_NEAR(posing.GetPose().Globals[hips].Trans.z, start + 0.2f, 1e-5f);
 
-    // Who begins in a wall may leave it, and is held from then on.
+    // A pose that begins inside a wall can leave it. From then on, walls hold it.
     pose.Locals[hips].Trans.z += 0.3f;
     pose.UpdateGlobals(*edited.Skel);
     posing.BeginMove(*edited.Skel, pose, { hips }, findContact);
@@ -98,7 +98,7 @@ TEST(Posing, WhatRunsIntoAWallStaysWhereItWentLast)
     EXPECT_TRUE(posing.HoldsLimbs);
 }
 
-// The rule of the left hand turns it about its first axis for a way to the side, about the second for one up.
+// By the rule of the left hand, a drag to the side turns it about its first axis, and a drag up about its second one.
 TEST(Posing, JointsTurnWithThePointer)
 {
     const SPlugSkelBoneRule hand{ {}, 2, 0, 1, 2, 0 }, spine{ {}, 2, 0, 1, 2, 1 };

@@ -102,8 +102,9 @@ private:
         return true;
     }
 
-    // Finds neck and shoulders. The frame of the chest tells the sides, if it lies like that of the hips, because this
-    // works however people bend and twist.
+    // Finds neck and shoulders. The left side of the chest is that of the hips, turned along with the chest, because
+    // this works however people bend and twist. If the shoulders lie further apart along the left side of the hips
+    // itself, the axes of the two joints cannot be compared, and the hips alone tell the sides.
     bool MapChest(u16 chest)
     {
         auto branches = GetBranches(chest);

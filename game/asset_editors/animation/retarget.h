@@ -12,7 +12,8 @@ std::optional<CStdJointMap> MapStdJoints(const CPlugSkel& skel);
 // Transfers the motion of another body to a character of another size. What matters are the places of hands and feet.
 class CClipRetargeting {
 public:
-    // Returns false if one of the two skeletons is not built like a human being.
+    // Returns false if one of the two skeletons is not built like a human being, or if `source` has no frames or
+    // another number of joints than `sourceSkel`.
     bool Init(CPlugSkel& skel, const SPlugAnimBakedClip& source, const CPlugSkel& sourceSkel);
 
     u32 GetFrameCount() const { return m_Source->Timing.KeyCount; }

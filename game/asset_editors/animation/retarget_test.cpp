@@ -8,7 +8,7 @@
 
 namespace {
 
-// The same body with other names, of another size.
+// Makes the skeleton of the same body in another size, with other names of joints.
 CMwNodRef<CPlugSkel> MakeForeignSkel(const CPlugSkel& source, float size, u32 jointCount)
 {
     CMwNodRef<CPlugSkel> skel = new CPlugSkel;
@@ -39,8 +39,8 @@ TEST(Retarget, FindsTheJointsOfAnyHumanBeing)
     EXPECT_FALSE(MapStdJoints(CPlugSkel()));
 }
 
-// An actor as a program for motion capture writes him: pivots lie on their parents, and his turn is that of the hips.
-// Some programs build their bodies with the back to where others have the face.
+// Writes an actor as programs for motion capture do: pivots lie on their parents, and the hips have the actor's turn.
+// With `isBuiltBackwards`, the actor faces the other way in the rest pose, as some programs have it.
 static std::string MakeActor(float yaw, bool isBuiltBackwards)
 {
     std::string text = "HIERARCHY\n", frame = "0 90 0 0 " + std::to_string(yaw) + " 0";
@@ -122,7 +122,7 @@ TEST(Retarget, ActorsMayLookAnyWay)
     }
 }
 
-// A giant waves his hand and walks. The character does the same at its own size.
+// A giant waves a hand and walks. The character does the same at its own size.
 TEST(Retarget, KeepsHandsAndFeetInTheirPlaces)
 {
     const SEditedClip edited;

@@ -60,7 +60,7 @@ struct SCommandKey {
     u32 Input = kNone, Value = 0, Conditions = 0;
 };
 
-enum EChanges : u32 { kNoMesh, kMesh, kMeshUvs }; // what a command changes, and so which undo knows of it
+enum EChanges : u32 { kNoMesh, kMesh, kMeshUvs }; // what a command changes; this decides which undo stack gets the step
 
 struct SCommand {
     const char* Name;
@@ -287,7 +287,7 @@ bool CGameEditorModel::QueueCommandsOf(const SInputValue& event, u32 held)
         const bool isPressed =
             key.Value ? event.Value == key.Value
                       : key.Input != SCommandKey::kNone && event.Input == &g_Inputs[key.Input] && event.Value != 0;
-        // With Ctrl, a letter is another key, such as that of undo.
+        // With Ctrl held, a letter stands for another command, such as undo.
         const bool isOther = IsLetter(event) && (held & kCtrl) && !(key.Conditions & (kCtrl | kAnyCtrl));
         if (isPressed && !isOther && (key.Conditions & ~held) == 0 && IsCommandAllowed(index)) QueueCommand(index);
     }

@@ -10,8 +10,8 @@ struct SCrystalElement;
 struct SCrystalFace;
 struct SHelperLevels;
 
-// Shows the mesh that the modeller edits, and over it vertices, edges and faces in colours that say what the user can
-// do with them. They are drawn anew in each frame, the mesh when it has changed.
+// Shows the mesh that the modeller edits, and over it vertices, edges and faces in colours that say which are selected,
+// under the pointer or faulty. These are drawn anew in each frame, the mesh only when it has changed.
 class CModellerDisplay {
 public:
     CModellerDisplay(CScene& scene, CPlugBitmap* pointBitmap);

@@ -14,7 +14,7 @@
 #include <bit>
 
 // clang-format off
-#define COLOUR(name) ROW(name, EMwParam::Color, .Offset = offsetof(Self, name)) // its alpha follows it
+#define COLOUR(name) ROW(name, EMwParam::Color, .Offset = offsetof(Self, name)) // the member leaves out the alpha
 
 MW_CLASS_TABLE(CGameEditPos3D) = {
     .ClassId = 0x030EF000,
@@ -361,7 +361,8 @@ void CGameEditPos3D::Rebuild()
     if (!VisualCursor) return;
     VisualCursor->Flags.IsVisible = m_IsCursorVisible;
     if (!m_IsCursorVisible) return;
-    // Lines and plane lie a little before the cursor, so that they do not cut each other.
+    // Lines and plane lie a little nearer to the camera than the cursor, so that faces at the same place do not hide
+    // them.
     const float lift = std::sqrt(std::max(0.f, m_CameraDistance)) * (m_IsSeenFromBelow ? -0.005f : 0.005f);
     BuildAxes(lift);
     BuildGridPlane(lift);

@@ -18,7 +18,7 @@ class CGameEditPos3D : public CMwNod {
     struct SHost {
         CMwNodLink<CScene> Scene;
         CMwNodLink<CGameControlCameraEditorOrbital> Camera;
-        GmIso4 Placement;          // of the edited object
+        GmIso4 Placement;          // the place of the edited object
         GmVec3 Size{ 32, 32, 32 }; // how far keys can move the cursor from 0
         float MinStep = 0.01f, MaxStep = 32;
     };
@@ -30,7 +30,7 @@ class CGameEditPos3D : public CMwNod {
     void SetPosition(const GmVec3& point, bool moveCameraTarget); // does nothing while the user drags the camera
     void PlaceOnPoint(const GmVec3& point);
     void GlideTo(const GmVec3& point);     // moves the cursor at once; the camera comes after it
-    void AimCamera(bool atItsHeightAlone); // makes the camera look at the cursor
+    void AimCamera(bool atItsHeightAlone); // makes the camera look at the cursor, or at its height
     void FollowCamera();                   // moves the cursor if the user has moved the camera
     GmVec3 GetPosition() const;            // while the camera is dragged, the point that it looks at
     void BindToEdge(const GmVec3& from, const GmVec3& to);
@@ -72,7 +72,7 @@ private:
 
     SHost m_Host;
     GmVec3 m_SnapOffset;
-    GmVec3 m_CameraTarget; // as it was last seen
+    GmVec3 m_CameraTarget; // the camera's target when the cursor was last matched with it
     u32 m_Level = 5;       // index into kCursorLevels: the size of the cursor's steps
     std::optional<std::array<GmVec3, 2>> m_Edge;
     u32 m_HeldKeys = 0, m_PressTime = 0;
@@ -89,7 +89,8 @@ private:
 
     CMwNodRef<CPlugVisualLines> VisualCursorAxes;
     CMwNodRef<CPlugTree> VisualCursorGrid, VisualCursor, VisualGround;
-    CPlugTreeVisualPlane *m_GridPlane = nullptr, *m_GroundPlane = nullptr; // VisualCursorGrid; child of VisualGround
+    // `m_GridPlane` is the same object as VisualCursorGrid, and `m_GroundPlane` is a child of VisualGround.
+    CPlugTreeVisualPlane *m_GridPlane = nullptr, *m_GroundPlane = nullptr;
     CMwNodRef<CSceneToy> ToyCursor, ToyPlane;
 };
 template <>

@@ -147,7 +147,7 @@ TEST_F(EditPos3D, StaysOnAnEdgeThatItIsBoundTo)
     EXPECT_GT(moves, 50u);
 }
 
-// Whoever looks around while the camera is still on its way takes nothing along.
+// The cursor stays if the user drags the camera while it still glides to the cursor.
 TEST_F(EditPos3D, StaysWhileTheCameraGlidesToIt)
 {
     Cursor->GlideTo({ 1, 2, 3 });

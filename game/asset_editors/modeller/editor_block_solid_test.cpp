@@ -105,7 +105,7 @@ struct BlockSolidEditor : testing::Test, SGameMenus {
 
 TEST_F(BlockSolidEditor, TheMeshHasTheCellsOfTheBlock)
 {
-    constexpr float kMargin = 96; // which the camera may leave them by
+    constexpr float kMargin = 96; // how far the camera may leave the cells
     for (const auto& [dir, size] : { std::pair(kNorth, GmVec2{ 32, 96 }), { kEast, { 96, 32 } } }) {
         Place(dir);
         Open();
@@ -130,7 +130,7 @@ TEST_F(BlockSolidEditor, ASolidStaysWhereItIsHoweverOftenItIsEdited)
         Open();
         EXPECT_EQ(GetVertices(), vertices);
     }
-    // The map does not keep them.
+    // Each visit has saved a file of its own, and a message says that the map does not keep the solid.
     EXPECT_EQ(GetShown(Game->BasicDialogs->Dialogs), "FrameMessage");
     for (const char* const name : { "Block 1", "Block 2", "Block 3" })
         EXPECT_FALSE(Disk.Read(std::string("user/Blocks/") + name + ".Solid.Kvz").empty()) << name;

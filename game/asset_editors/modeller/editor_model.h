@@ -41,7 +41,7 @@ class CGameEditorModel : public CMwNod {
         CMwNodLink<CSystemFid> PointBitmapFid = {}, FaceMaterialFid = {};
     };
     struct SPlace {
-        GmIso4 Location; // of the solid
+        GmIso4 Location; // the place of the solid in the scene
         GmVec3 BlockSize{ 32, 32, 32 };
         float GridStep = 0.05f, LargeStep = 8; // the limits of the cursor's steps
     };

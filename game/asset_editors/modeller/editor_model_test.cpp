@@ -120,7 +120,8 @@ TEST(Modeller, ClicksSelect)
         EXPECT_EQ(stage.CountSelected()[2], count) << u32(growth);
     }
 
-    // Of both kinds, a vertex goes before the edges that meet in it; what is added is of the kind that is selected.
+    // A click on a vertex selects the vertex, not the edges that meet there. With Ctrl, a click only adds elements of
+    // the kind that is selected.
     stage.Run({ "ComponentModeVertexAndEdge" });
     stage.PointAt({ 1, 1, 0 });
     stage.Tap("_MouseButLeft");
@@ -248,7 +249,7 @@ TEST(Modeller, TurnsAndScalesInSteps)
     EXPECT_GT(stage.Mesh().Vertices.GetById(7)->Position.x, 0.5f) << "never to nothing";
     stage.Run({ "Scale_Cancel" });
 
-    // Where the user has put the pivot, there it stays.
+    // A pivot that the user has set stays there.
     stage.Model->PivotMode = Model::EPivot::UserDefine;
     stage.Model->EditPos3D->PlaceOnPoint({ 1, 0, 0 });
     stage.Run({ "SetPivotFromCursor", "Rotate_Start", "Rotate_RightAngleZCw", "Rotate_Finish" });
@@ -289,7 +290,7 @@ TEST(Modeller, ATwentyNinthUndoStillWorks)
 
 namespace {
 
-// What undo must do, by copies in plain lists.
+// A simple undo, with copies of the mesh in plain lists, to compare with.
 class CPlainHistory {
 public:
     using CState = std::unique_ptr<CCrystalState>;
@@ -338,7 +339,7 @@ TEST(Modeller, UndoAgreesWithAPlainListOfCopies)
     constexpr u32 kEnds[][2] = {
         { kUndo, kRedo }, { 11, 13 }, { 16, 16 }, { 21, 22 }, { 113, 114 },
         { 24, 25 },       { 29, 29 }, { 44, 45 }, { 63, 64 }, { 82, 82 }
-    }; // of the operations
+    }; // the commands that end each operation
     const CMwNodRef<CPlugMaterial> materials[] = { new CPlugMaterial, new CPlugMaterial };
     u32 undoCount = 0, editCount = 0;
     for (u32 session = 0; session < 8; ++session) {
@@ -353,7 +354,7 @@ TEST(Modeller, UndoAgreesWithAPlainListOfCopies)
         std::unique_ptr<CCrystalState> toolStart, edgeStart;
         for (u32 step = 0; step < 250; ++step) {
             CCrystal& mesh = stage.Mesh();
-            if (!isTool()) { // somebody chooses something
+            if (!isTool()) { // selects some elements at random
                 mesh.ClearGroup(Model::kSelection);
                 const auto choose = [&](const auto& list) {
                     for (auto* element : list) element->SetInGroup(Model::kSelection, below(4) == 0);
@@ -387,7 +388,7 @@ TEST(Modeller, UndoAgreesWithAPlainListOfCopies)
                     expected = toolStart.get();
                 }
             } else if (isDrawing() && !wasDrawing) {
-                edgeStart = std::move(before); // a vertex is no edge yet
+                edgeStart = std::move(before); // the first vertex is no step of its own
             } else if (!wasTool) {
                 if (edgeStart && (!isDrawing() || !before->IsMeshOf(stage.Mesh()))) before = std::move(edgeStart);
                 if (!before->IsMeshOf(stage.Mesh())) {
@@ -411,7 +412,7 @@ TEST(Modeller, CommandsRunWhenTheyMay)
 {
     EXPECT_STREQ(GetCommandName(114), "SplitEdge_Cancel");
     EXPECT_EQ(Model::ClassInfo.FindMember("GameEditorTexCoords")->Id(), 0x030E40D9u);
-    // By the operation that must go on; the rest wants none.
+    // The operation that must go on for each range of commands. All other commands need that none goes on.
     const auto isIn = [](u32 index, std::initializer_list<std::pair<u32, u32>> ranges) {
         return std::ranges::any_of(ranges,
                                    [&](const auto& range) { return range.first <= index && index <= range.second; });
@@ -483,7 +484,7 @@ TEST(Modeller, ThePreviewFollowsTheMeshAlone)
     stage.Frame();
     CPlugTree& preview = *stage.Scene->Mobils[0]->GetTree()->FindById(CMwId("EditionCrystal"));
     EXPECT_FALSE(preview.GetChilds().empty());
-    preview.DeleteChilds(); // so that one sees when it is built
+    preview.DeleteChilds(); // so that the test sees when it is built again
     stage.PointAt({ 0.5f, 1, 0.5f });
     stage.Tap("_MouseButLeft");
     for (int i = 0; i < 10; ++i) stage.Frame();
@@ -495,7 +496,7 @@ TEST(Modeller, ThePreviewFollowsTheMeshAlone)
     EXPECT_FALSE(preview.GetChilds().empty());
 }
 
-// However many edges the mesh has, all are drawn, and the marks that come last.
+// All edges of a large mesh are drawn, and the marks that are drawn after them.
 TEST(Modeller, LargeMeshesHaveAllTheirMarks)
 {
     SModellerStage stage;
@@ -511,7 +512,7 @@ TEST(Modeller, LargeMeshesHaveAllTheirMarks)
     EXPECT_GT(lineCount, edgeCount);
 }
 
-// As the editor of block solids drives it.
+// Edits a solid as CGameCtnEditorBlockSolid does.
 TEST(Modeller, AnEditedSolidShowsAndCollidesAsItsMesh)
 {
     const CMwNodRef<CPlugMaterial> materials[] = { new CPlugMaterial(new CPlugShaderApply),
@@ -556,7 +557,7 @@ TEST(Modeller, AnEditedSolidShowsAndCollidesAsItsMesh)
     for (const auto& material : materials) EXPECT_EQ(std::ranges::count(shown, material.Get()), 1);
 }
 
-// It may look like the road beside it.
+// Ice and road have the same look here, but different surfaces.
 TEST(Modeller, IceStaysIceHoweverOftenItIsEdited)
 {
     const CMwNodRef<CPlugShaderApply> shader = new CPlugShaderApply;
@@ -579,7 +580,7 @@ TEST(Modeller, IceStaysIceHoweverOftenItIsEdited)
     }
 }
 
-// What the modeller does not edit.
+// A solid keeps the parts that the modeller does not edit.
 TEST(Modeller, LampsAndUnseenWallsOfASolidStay)
 {
     CPlugCrystal cube;

@@ -32,7 +32,7 @@ struct TexCoords : testing::Test {
         Stage.Run({ "EditTexCoords_Start" });
     }
     GmVec2& Uv(u32 slot) { return Stage.Mesh().Faces.GetById(0)->UvLayers[0].Uv[slot]; }
-    // On the screen, where the panel shows it at first.
+    // Returns where on the screen the panel shows `uv` before its view is moved.
     static GmVec2 Place(GmVec2 uv)
     {
         const auto map = [](float x, float from, float to) { return from + (x + 0.05f) / 1.1f * (to - from); };
@@ -138,7 +138,7 @@ TEST_F(TexCoords, TheViewNeverShrinksToNothing)
     EXPECT_FALSE(editor.IsBusy());
 }
 
-// Also to those that nothing has used yet.
+// The keys also lead to materials that nothing has used yet.
 TEST(ModellerMaterials, AllOfAFolderAreTried)
 {
     CInstallation files;
@@ -165,7 +165,7 @@ TEST(ModellerMaterials, AllOfAFolderAreTried)
     EXPECT_EQ(seen, u"BCA");
 }
 
-// One of them is shown in a zone, too, which has a variant of it.
+// The first material also has a variant, as zones make them.
 TEST(Modeller, KeysLeadThroughTheMaterialsOfAFolder)
 {
     const CInstallation files;

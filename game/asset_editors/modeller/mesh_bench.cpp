@@ -3,7 +3,7 @@
 #include "tests/crystals.h"
 #include "tests/growth.h"
 
-// What each edit of the modeller costs beside the edit itself.
+// What the modeller does after each edit: it checks the mesh for errors, and keeps a state for undo.
 
 struct SEditedMesh {
     explicit SEditedMesh(u32 vertexCount) { BuildGrid(Mesh, vertexCount / 100 - 1, 99); }
@@ -21,7 +21,7 @@ static void CheckMesh(benchmark::State& state)
 struct SMeshWithUndo : SEditedMesh {
     explicit SMeshWithUndo(u32 vertexCount) : SEditedMesh(vertexCount)
     {
-        for (u32 i = 0; i <= CMeshUndo::kMaxStates; ++i) Edit(); // from now on the oldest makes room
+        for (u32 i = 0; i <= CMeshUndo::kMaxStates; ++i) Edit(); // from now on, each new state replaces the oldest
     }
     void Edit()
     {

@@ -32,7 +32,7 @@ TEST(MeshErrors, AreFound)
     EXPECT_EQ(GetErrorMessage(*lone), u"This vertex has no edge. You should delete it or bind it to another vertex.");
 }
 
-// Against each vertex with each edge and each other vertex.
+// Compares the found errors with a search through all pairs of vertices and edges.
 TEST(MeshErrors, AreThoseOfAPlainSearch)
 {
     std::mt19937 random(1);
@@ -61,7 +61,7 @@ TEST(MeshErrors, AreThoseOfAPlainSearch)
                 if (SquaredLength(mesh.Vertices.GetById(other)->Position - at) < 1e-5f)
                     errors[other] |= kVertexSuperposed, errors[vertex->Id] |= kVertexSuperposed;
         }
-        if (round % 2 == 0) // so near to each other, what lies on an edge is a matter of rounding
+        if (round % 2 == 0) // in so small a mesh, rounding decides what lies on an edge
             for (u32& error : errors) error &= ~u32(kVertexOnForeignEdge);
         for (const CCrystalVertex* vertex : mesh.Vertices) {
             const u32 mask = round % 2 ? ~0u : ~u32(kVertexOnForeignEdge);

@@ -169,7 +169,8 @@ void CGameEditorModel::SimpleSelect()
     } else {
         CCrystalVertex* const vertex = ComponentMode == kEdges ? nullptr : PickVertex();
         CCrystalEdge* const edge = vertex || ComponentMode == kVertices ? nullptr : PickEdge();
-        // If vertices and edges can both be clicked, Ctrl only adds elements of the kind that is already selected.
+        // If vertices and edges can both be clicked, Ctrl only adds or removes elements of the kind that is already
+        // selected.
         const bool isMixed = isToggling && ComponentMode == kVerticesAndEdges;
         if (!isMixed || !mesh.Edges.HasMemberOf(kSelection)) Click(vertex, isToggling);
         if (!isMixed || !mesh.Vertices.HasMemberOf(kSelection)) Click(edge, isToggling);

@@ -150,7 +150,7 @@ void CGameEditorModel::CurveObject()
 
 void CGameEditorModel::CreatePolygon()
 {
-    if (PolyNbEdge > 0xFFFF) return; // more than is ever shown
+    if (PolyNbEdge > 0xFFFF) return; // more than any polygon needs
     Edit(m_Undo, [&] {
         const u32 across = EditPos3D->ActiveAxis;
         GmVec3 axis;

@@ -38,7 +38,7 @@ void CGameEditorModel::StartEditTexCoords()
 
 void CGameEditorModel::StopEditTexCoords()
 {
-    GameEditorTexCoords->SetUvs({}, {}); // which cancels a drag
+    GameEditorTexCoords->SetUvs({}, {}); // this also cancels a drag
     GameEditorTexCoords = nullptr;
     m_UvUndo.Clear();
     FinishTool();
@@ -70,7 +70,7 @@ void CGameEditorModel::OnTexCoordsDrag(EGameControlDrag phase)
     m_Display->OnMeshChanged();
 }
 
-// Copies from the selected face to the clicked one.
+// Copies the material and the texture coordinates of the selected face to the clicked one.
 void CGameEditorModel::CopyMaterialAndUvs()
 {
     const auto faces = GetSelectedFaces();

@@ -67,15 +67,21 @@ private:
     std::optional<CShownDialog> m_Shown;
 };
 
+// Returns the result of the routine, or `ifCancelled` as soon as the player cancels.
+template <class T>
+CMwRoutineOf<T> RunUntilCancelled(const CCreationDialog* dialog, CMwRoutineOf<T> routine, T ifCancelled)
+{
+    while (routine.Resume()) {
+        co_await NextFrame();
+        if (dialog->IsCancelled()) co_return ifCancelled;
+    }
+    co_return co_await std::move(routine);
+}
+
 // Returns an error without a text if the player cancels.
 CMwRoutineOf<SGameMasterEnd> Ask(const CCreationDialog* dialog, CGameMasterServer::FRequest request)
 {
-    CMwRoutineOf<SGameMasterEnd> answer = AskMasterServer(request);
-    while (answer.Resume()) {
-        co_await NextFrame();
-        if (dialog->IsCancelled()) co_return SGameMasterEnd{ .Error = -1 };
-    }
-    co_return co_await std::move(answer);
+    return RunUntilCancelled(dialog, AskMasterServer(request), { .Error = -1 });
 }
 
 struct SRegistered {
@@ -177,9 +183,9 @@ bool CGameEditorPacks::CollectFiles(const SPlace& place, CPackFiles* files) cons
            files->AddContent(campaign.Bytes, m_Contents.CampaignFile->FileName);
 }
 
-// Returns nothing if the pack cannot be written.
-std::optional<SPackRegistration> CGameEditorPacks::WritePack(const SPlace& place, const CPackFiles& files,
-                                                             CSystemFid& target) const
+// Returns nothing if the pack cannot be written. `publishedId` is that of the pack which it replaces, or empty.
+std::optional<SPackRegistration> CGameEditorPacks::WritePack(const CFastString& publishedId, const SPlace& place,
+                                                             const CPackFiles& files, CSystemFid& target) const
 {
     const SDrovaTitleDesc& desc = m_Contents.Desc;
     const SGameCtnAuthorInfo author = GetAuthorIdentity(*m_App);
@@ -195,7 +201,7 @@ std::optional<SPackRegistration> CGameEditorPacks::WritePack(const SPlace& place
     pack->IncludedPacks = m_IncludedPacks;
     if (!files.Write(*pack, target)) return {};
     return SPackRegistration{
-        .Pack = { FindPublished().Id, pack->Header.TitleId, desc.Name, desc.Desc, desc.Url },
+        .Pack = { publishedId, pack->Header.TitleId, desc.Name, desc.Desc, desc.Url },
         .BaseTitleId = desc.BaseId.GetText(true),
         .FileName = place.File->FileName,
         .FileDigest = ComputeFileDigest(target),
@@ -221,13 +227,15 @@ CMwRoutine CGameEditorPacks::DoCreatePack()
     co_await NextFrame();
     CPackFiles files;
     const bool areRead = CollectFiles(place, &files) && !files.IsEmpty();
-    if (areRead && !published.Id.empty() && !co_await MayReplace(published, files)) co_return;
+    if (areRead && !published.Id.empty() && !co_await RunUntilCancelled(&*dialog, MayReplace(published, files), false))
+        co_return;
     if (!ReadVersion(published, *place.File) && !co_await MayOverwrite(m_Dialogs, place.File, place.File->FileName))
         co_return;
+    co_await NextFrame(); // shows the wait message again after a question
     if (dialog->IsCancelled()) co_return;
     const CPassingFile written(u"Pack.Kvz");
     std::optional<SPackRegistration> pack;
-    if (areRead) pack = WritePack(place, files, *written.File);
+    if (areRead) pack = WritePack(published.Id, place, files, *written.File);
     SRegistered registered;
     if (pack) {
         m_AreExistingKnown = false;

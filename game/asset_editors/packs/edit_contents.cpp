@@ -3,12 +3,12 @@
 #include "game/application/maps/translated.h"
 #include "game/asset_editors/packs/editor_packs.h"
 #include "game/asset_editors/packs/pack_dependencies.h"
-#include "game/asset_editors/packs/pack_files.h"
 #include "game/menus/dialog_answers.h"
 #include "game/user_folders.h"
 #include "platform/text.h"
 #include "plug/container/file_zip.h"
 #include "system/engine.h"
+#include "system/paths.h"
 
 #include <algorithm>
 #include <set>
@@ -37,6 +37,16 @@ void CGameEditorPacks::Contents_OnClear()
     m_Action = EAction::ListContents;
 }
 
+// Returns the name of what the file contains: "GT-1.2" for "GT-1.2.zip" and "GT-1.2.Map.Kvz".
+static CFastStringInt GetOwnName(const CSystemFid& file)
+{
+    CFastStringInt name = file.FileName;
+    PathRemoveLastExtension(name);
+    if (IsKvzFileName(file.FileName) || StringIntEndsWithNoCase(file.FileName, ".Script.txt"))
+        PathRemoveLastExtension(name);
+    return name;
+}
+
 CMwRoutine CGameEditorPacks::AddFile()
 {
     constexpr u32 kKinds[] = { ClassIdOf<CGameCtnChallenge>,  ClassIdOf<CGameCtnReplayRecord>,
@@ -62,7 +72,7 @@ CMwRoutine CGameEditorPacks::ListContents()
     LookAtDiskFirst();
     CSystemFids& user = *CSystemEngine::s_Instance->GetUserFolder();
     const auto toSet = [](const std::vector<CFastStringInt>& paths) { return std::set(paths.begin(), paths.end()); };
-    std::set<CFastStringInt> refused = toSet(m_Contents.Extra.GetRefused()); // a title's descriptor does not name these
+    std::set<CFastStringInt> refused = toSet(m_Contents.Extra.GetRefused()); // GatherTitleContents forgets these
     GatherTitleContents();
     std::set<CFastStringInt> missing = toSet(m_Contents.Missing);
     std::vector<CMwNodRef<CSystemFid>> files;

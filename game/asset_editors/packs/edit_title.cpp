@@ -1,5 +1,4 @@
 // The descriptor of the title that the player makes, and the files that it names.
-#include "core/text/format.h"
 #include "game/application/maps/load.h"
 #include "game/application/maps/translated.h"
 #include "game/asset_editors/packs/editor_packs.h"
@@ -8,7 +7,6 @@
 #include "game/menus/system_overlay.h"
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/profile.h"
-#include "game/session/downloads/updater_list.h"
 #include "game/typed_name.h"
 #include "game/user_folders.h"
 #include "plug/font/text_state.h"
@@ -16,7 +14,6 @@
 #include "scene/objects/mobil.h"
 #include "scene/scene3d.h"
 #include "system/engine.h"
-#include "system/file_operations.h"
 #include "system/machine/shell.h"
 #include "system/paths.h"
 
@@ -106,7 +103,7 @@ void CGameEditorPacks::GatherTitleContents()
     LoadTitleDescription(*CMwNodRef<CSystemFid>(m_TitleFile));
 }
 
-constexpr size_t kLongestTitleName = 40; // the limit of the dialog
+constexpr size_t kLongestTitleName = 40; // the dialog for the name accepts no more characters
 
 // Returns `text` in ASCII, because all computers have these characters, whatever language the player writes in.
 static CFastString MakeTitleName(std::u16string_view text)

@@ -2,18 +2,11 @@
 
 #include "control/lists/list_item.h"
 #include "control/lookup.h"
-#include "core/text/format.h"
-#include "game/application/maps/load.h"
 #include "game/application/maps/translated.h"
 #include "game/cards/grid_card.h"
 #include "game/menus/dialog_answers.h"
-#include "game/menus/menu_frame.h"
 #include "game/menus/menus_part.h"
-#include "game/menus/system_overlay.h"
 #include "game/user_folders.h"
-#include "system/engine.h"
-#include "system/machine/shell.h"
-#include "system/paths.h"
 
 #include <algorithm>
 
@@ -89,7 +82,7 @@ MW_CLASS_TABLE(CGameEditorPacks) = {
 };
 // clang-format on
 
-constexpr SControlAvailability kNotPlayed{ .IsHidden = true }; // no game goes by a title's lists of maps
+constexpr SControlAvailability kNotPlayed{ .IsHidden = true }; // no game plays the lists of maps that a title names
 
 static constexpr struct {
     const char *Frame, *Control, *Member;

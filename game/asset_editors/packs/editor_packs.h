@@ -84,7 +84,8 @@ private:
     const char16_t* FindFault();
     SPlace FindPlace() const;
     bool CollectFiles(const SPlace& place, CPackFiles* files) const;
-    std::optional<SPackRegistration> WritePack(const SPlace& place, const CPackFiles& files, CSystemFid& target) const;
+    std::optional<SPackRegistration> WritePack(const CFastString& publishedId, const SPlace& place,
+                                               const CPackFiles& files, CSystemFid& target) const;
     CMwRoutine DoCreatePack();
 
     const CMwNodLink<CGameDrovaSphere> m_App;

@@ -1,15 +1,16 @@
 // A pack that was published before: its author edits it, and replaces it by the next version.
 #include "core/text/format.h"
+#include "game/application/maps/load.h"
 #include "game/application/maps/translated.h"
 #include "game/asset_editors/packs/editor_packs.h"
 #include "game/asset_editors/packs/pack_files.h"
 #include "game/menus/dialog_answers.h"
 #include "game/menus/menu_controls.h"
 #include "game/user_folders.h"
+#include "net/master/errors.h"
 #include "platform/text.h"
 #include "system/engine.h"
 #include "system/file_operations.h"
-#include "system/paths.h"
 
 #include <algorithm>
 
@@ -65,7 +66,8 @@ CMwNodRef<CSystemFid> CGameEditorPacks::FindPackFile(const SExistingPack& publis
     return newest;
 }
 
-// Files on the disk that were written since the packs were installed take the place of those in the packs.
+// Makes files on the disk take the place of those that packs have at the same paths, because the player may have
+// written them since the packs were installed.
 void CGameEditorPacks::LookAtDiskFirst()
 {
     for (const auto& pack : m_App->Packs.Get()) {
@@ -101,11 +103,13 @@ static CFastStringInt ListNames(std::span<const CFastStringInt> paths)
     return paths.size() > kMaxShown ? names + u"...\n" : names;
 }
 
-// Asks the author before a published pack is replaced, if files would be lost with it: it may have been made of other
-// files, perhaps on another computer.
+// Asks the author before a published pack is replaced, unless the author has chosen this pack to edit it and no file of
+// it would be lost. It may have been made of other files, perhaps on another computer.
 CMwRoutineOf<bool> CGameEditorPacks::MayReplace(const SExistingPack& published, const CPackFiles& files)
 {
     const bool isLastHere = published.TitleId.empty() || !FetchLast || co_await FetchLast(CMwId(published.TitleId));
+    const CGameMasterServer* const server = m_App->Game.MasterServer.Get();
+    if (!isLastHere && server && server->LastError == kNetCancelled) co_return false; // the author has pressed "Cancel"
     const CMwNodRef<CSystemFid> former = isLastHere ? FindPackFile(published) : nullptr;
     const std::vector<CFastStringInt> lost = former ? files.ListLosses(*former) : std::vector<CFastStringInt>();
     CFastStringInt question;

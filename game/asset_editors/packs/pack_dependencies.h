@@ -7,10 +7,10 @@ class CGameCtnApp;
 
 // What the files of a pack depend on.
 struct SPackDependencies {
-    std::vector<CMwNodRef<CSystemFid>> Files;   // of the user, without the files of the pack themselves
+    std::vector<CMwNodRef<CSystemFid>> Files;   // the user's files that the pack needs, besides its own
     CPlugFilePack::SIncludedPacksHeaders Packs; // the packs from which `Files` or the files of the pack come
-    // False if something is missing. What a map has from a server counts as missing, because the user has other things
-    // at their places, or none.
+    // False if something is missing. Blocks and items that came with a map of another player count as missing, because
+    // the user has other files at their places, or none.
     bool AreAllThere = true;
 };
 // `formerVersion` is not among the returned packs, but the packs that it took files from are.

@@ -9,23 +9,12 @@
 #include "platform/text.h"
 #include "plug/container/file_zip.h"
 #include "system/engine.h"
-#include "system/paths.h"
 
 #include <algorithm>
 
 static constexpr s32 kTemporaryFolder = 29; // the number of the user's temporary folder: game/user_folders.h
 
 static bool Is(CSystemFid& file, u32 classId) { return IsClassIdKindOf(file.GetContentClassId(), classId); }
-
-CFastStringInt GetOwnName(const CSystemFid& file)
-{
-    CFastStringInt name = file.FileName;
-    for (const std::string_view ending : { ".Skin.Pack.Kvz", ".Media.Pack.Kvz", ".Pack.Kvz", ".Script.txt" })
-        if (StringIntEndsWithNoCase(name, ending)) return name.substr(0, name.size() - ending.size());
-    PathRemoveLastExtension(name);
-    if (IsKvzFileName(file.FileName)) PathRemoveLastExtension(name);
-    return name;
-}
 
 // Puts a number before the name, so that no two temporary files have the same one.
 static CFastStringInt GetFreeName(std::u16string_view name)

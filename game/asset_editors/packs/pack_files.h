@@ -6,9 +6,6 @@
 #include <map>
 #include <unordered_map>
 
-// Returns the name of what the file contains: "GT-1.2" for "GT-1.2.zip", "GT-1.2.Map.Kvz" and "GT-1.2.Skin.Pack.Kvz".
-CFastStringInt GetOwnName(const CSystemFid& file);
-
 // Returns the files of the pack by their names in it. They are valid as long as `pack` exists.
 std::map<CFastStringInt, CSystemFid*> ListFilesOf(CPlugFilePack& pack);
 

@@ -18,12 +18,12 @@ struct SPackRegistration {
     CFastString BaseTitleId;
     CFastStringInt FileName;
     SSha256 FileDigest = {}, Checksum = {};
-    CFastString Impostor = {}; // the small pack that shows a title to others, as bytes
+    CFastString Impostor = {}; // the small pack that shows a title to players who lack it, as bytes
     CPlugFilePack::SIncludedPacksHeaders IncludedPacks = {};
     std::optional<s32> CampaignMedals = {}; // if set, the campaign of the title is registered, too
 };
-// The answer is the pack's number on the master server, with which `GetPackageRegistration` asks for a message to the
-// player.
+// RegisterPackage answers with the pack's number on the master server. GetPackageRegistration takes this number, and
+// answers with a message to the player.
 CGameMasterServer::FRequestFor<CFastString> RegisterPackage(const SPackRegistration& pack);
-CGameMasterServer::FRequestFor<CFastStringInt> GetPackageRegistration(const CFastString& number); // a message
+CGameMasterServer::FRequestFor<CFastStringInt> GetPackageRegistration(const CFastString& number);
 CGameMasterServer::FRequest RegisterCampaign(const CFastString& titleId, s32 medals);

@@ -31,7 +31,7 @@ public:
     void Project(const SProjection& projection, bool commit);
     void Fill(const GmColor& color, float shininess);
     void BlendLayer(CPlugBitmap& layer, float shininess);
-    void Multiply(CPlugBitmap& layer); // pixel by pixel
+    void Multiply(CPlugBitmap& layer); // multiplies the texture by the layer, pixel by pixel
 
     CMwNodRef<CPlugSolid> Solid;   // the model, spread out over its texture
     CMwNodRef<CPlugShader> Shader; // draws `Solid`

@@ -120,8 +120,8 @@ void CGameCtnPainter::OnClick()
     }
 }
 
-// Lets go of the sticker. While Shift or Ctrl is held, also aligns the sticker or resets the scale. The camera turns
-// with the right button, too.
+// Lets go of the sticker. While Shift is held, this also aligns the sticker; while Ctrl is held, it resets the scale.
+// The camera gets the event, too, because it turns with the right button.
 void CGameCtnPainter::OnRightClick()
 {
     ReleaseSticker();

@@ -29,4 +29,5 @@ SPaintLibrary LoadPaintLibrary(const CFastStringInt& folder, std::u16string_view
 
 // Returns the folder of the images that fit only one vehicle.
 CFastStringInt PainterGetSkinsVehicleFolder(const CGameCtnArticle& article);
-CSystemFid* PainterFindPreLightLayer(const CGameCtnArticle& article); // the light on its texture, or null
+// Returns a picture of how light falls on the vehicle, or null.
+CSystemFid* PainterFindPreLightLayer(const CGameCtnArticle& article);

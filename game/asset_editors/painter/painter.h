@@ -61,7 +61,7 @@ private:
     template <EPaintMode Mode> bool IsMode() const { return m_Tool.Mode == Mode; }
     template <EPaintMode Mode> void SelectMode(const bool&) { SetPainterMode(Mode); }
     void UpdateFading();
-    bool HasImage() const; // to paint with
+    bool HasImage() const; // whether an image to paint with is selected
     float GetScale() const;
     void SetScale(const float& scale);
     void SetShininess(const float& shininess);
@@ -115,7 +115,7 @@ private:
     bool Write(CSystemFid& target);
     void UpdateSkin();
 
-    // Tools reach these through the class table.
+    // Getters and a setter for the class table.
     CSceneMobil* GetPlayerMobil() const;
     CGameControlCameraOrbital3d* GetCamera() const;
     CPlugShader* GetPaintSolidShader() const;

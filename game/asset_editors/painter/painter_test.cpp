@@ -45,7 +45,7 @@ struct Painter : testing::Test, SPaintedCar {
     {
         Device.Surfaces.clear();
         if (!Painted->Start(*Menus, *Page, *Car, skin)) return false;
-        const auto copiesTexture = [this](const auto& surface) { // of the car, which is none itself
+        const auto copiesTexture = [this](const auto& surface) { // the car's texture is no surface
             const auto* const render = dynamic_cast<const CPlugBitmapRenderSolid*>(surface.first->Render.Nod());
             return render && render->Bitmap && !Device.Surfaces.contains(render->Bitmap.Get());
         };
@@ -56,13 +56,13 @@ struct Painter : testing::Test, SPaintedCar {
     void Send(SInputValue event) const { Menus->Menus->OnInputEvent(event); }
     void Press(SInputName key, bool isPressed = true) const
     {
-        static u32 s_Time = 1 << 20; // after all that the devices tell themselves
+        static u32 s_Time = 1 << 20; // later than all events of the devices
         if (CInputPort* const port = CInputEngine::GetPort())
             port->EventStore.AddEvent({ ::Input(key), isPressed }, ++s_Time);
         Send({ ::Input(key), isPressed });
     }
 
-    // The pointer is on the car, at that place of its texture.
+    // Puts the pointer on the car where the car shows the place `uv` of its texture.
     void PointAt(GmVec2 uv)
     {
         const CSceneMobil& car = *static_cast<CSceneMobil*>(const_cast<void*>(MemberValue(*Painted, "PlayerMobil")));
@@ -89,10 +89,10 @@ struct Painter : testing::Test, SPaintedCar {
         WriteMember(*Menus, "DialogChooseSkin_SaveAsDds", isDds);
         SGameMenus::Press(Menus->Dialogs, "ButtonOk");
         Frames(2);
-        SGameMenus::Press(Game->BasicDialogs->Dialogs, "ButtonYes"); // another one may give way
+        SGameMenus::Press(Game->BasicDialogs->Dialogs, "ButtonYes"); // if asked, overwrites another skin
         Frames(2);
     }
-    std::string ListFiles() const // of the skin
+    std::string ListFiles() const // the files in the skin
     {
         std::string names;
         for (const CSystemFid* const file : Painted->GetSkin()->GetContainerFolder().Folder->CollectFids())
@@ -104,8 +104,8 @@ struct Painter : testing::Test, SPaintedCar {
         return LoadNodRefFromFid<CPlugFileImg>(
             *CPlugSkinSource(Painted->GetSkin()).FindFile(name, ClassIdOf<CPlugFileImg>));
     }
-    const CPaintingViewport::CPicture& GetPicture() const { return Device.Surfaces.at(Target); } // as it is so far
-    const CPaintingViewport::CPicture& GetShown() const                                          // on the car
+    const CPaintingViewport::CPicture& GetPicture() const { return Device.Surfaces.at(Target); } // the picture so far
+    const CPaintingViewport::CPicture& GetShown() const                                          // what the car shows
     {
         return std::ranges::find_if(Device.Surfaces,
                                     [this](const auto& surface) {
@@ -182,7 +182,7 @@ TEST_F(Painter, EachStrokeIsOneStep)
     EXPECT_TRUE(Painted->IsModified());
 }
 
-// It belongs to the colour that was filled last, until something else is painted.
+// The shininess slider fills again with the last colour, but not after something else was painted.
 TEST_F(Painter, ShininessWipesNothing)
 {
     Disk.Write("user/Media/Painter/Vehicles/Car/Layers/A/Layer.tga", Tga(0x80FFFFFF));
@@ -432,7 +432,7 @@ TEST_F(Painter, SavesTextureAndIconIntoTheSkin)
     Call("Undo");
     EXPECT_TRUE(Painted->IsModified());
 
-    // The colours at the edges run out, by these programs.
+    // The device gets the programs that spread the colours at the edges.
     for (const auto& [size, sum] : { std::pair(115u, 0xEA4BD590u), { 118, 0xEB5ECDF3 }, { 126, 0x488D1EC8 } })
         EXPECT_TRUE(std::ranges::any_of(Device.Programs, [&](const std::string& program) {
             return program.size() == size && ComputeCrc32({ reinterpret_cast<const u8*>(program.data()), size }) == sum;
@@ -448,7 +448,7 @@ TEST_F(Painter, SavesASkinUnderAnotherName)
     SaveAs(u"a:b");
     EXPECT_EQ(GetMessage(), u"Invalid file name");
     EXPECT_TRUE(Painted->IsModified());
-    SGameMenus::Press(Game->BasicDialogs->Dialogs, "ButtonOk"); // he can go on in the same dialog
+    SGameMenus::Press(Game->BasicDialogs->Dialogs, "ButtonOk"); // the player can go on in the same dialog
     SaveAs(u"Blue.ZIP", true);
     EXPECT_EQ(GetMessage(), u"");
     EXPECT_EQ(Painted->GetSkin()->Name, u"Skins\\Vehicles\\Car\\Blue.ZIP");
@@ -499,7 +499,7 @@ TEST_F(Painter, SavingAsAnotherSkinAsksFirst)
     EXPECT_FALSE(getBlue() == blue);
     EXPECT_EQ(Painted->GetSkin()->Name, u"Skins\\Vehicles\\Car\\Blue.zip");
 
-    // Whatever the list calls them: a name that can be saved.
+    // Offers a name that can be saved, whatever name the list of skins shows.
     for (const auto& [file, name] : { std::pair("Team/Gold.zip", "Gold"), { "Racer-1.2.zip", "Racer-1.2" } }) {
         SetUpResources();
         ASSERT_TRUE(Open(WriteSkin(file, Skin(0xFFFF0000)))) << file;
@@ -593,14 +593,15 @@ TEST_F(Painter, WhatCannotBeSavedStaysUnsaved)
     expectRefused(u"File is read-only");
 }
 
-// Whatever becomes of the file meanwhile, the painting can be saved, with all else that the skin was made of.
+// If the file of the skin is removed or damaged meanwhile, the painting can still be saved, with the other files of the
+// skin.
 TEST_F(Painter, APaintingOutlastsTheFileOfItsSkin)
 {
     const struct {
         std::string Name;
         std::function<void(CSystemPackDesc& skin, const std::string& path)> Change;
     } changes[] = {
-        { "Removed", [](auto& skin, auto&) { DeleteFileAndForget(*skin.GetFid()); } }, // as the dialog does
+        { "Removed", [](auto& skin, auto&) { DeleteFileAndForget(*skin.GetFid()); } }, // as the delete dialog does
         { "Deleted", [&](auto&, auto& path) { std::filesystem::remove(Disk.Host / path); } },
         { "Damaged", [&](auto&, auto& path) { Disk.Write(path, "PK"); } },
     };

@@ -17,13 +17,13 @@ TEST(PaintProjection, ImagesKeepTheirProportions)
     for (const float number : SPaintImage{ .Scale = 0 }.GetTransform()) EXPECT_TRUE(IsRealValid(number));
 }
 
-// Whatever the pointer is on gets the middle of the image, and on the other side the same point of the model.
+// The middle of the image lies under the pointer. On the other side of the model, it lies on the mirrored point.
 TEST(PaintProjection, BrushesPaintUnderThePointer)
 {
     const GmFrustum view = GmFrustum().SetPerspectiveFovY(60, 16.f / 9, 0.5f, 100);
     const GmIso4 eye = GmIso4().SetLookAt({ 3, 2, -4 }, { 0, 1, 0 });
     const GmVec3 point = { 0.5f, 1.2f, 0.3f }, seen = GmVec3(point).InverseTransform(eye);
-    const GmVec2 pointer = { seen.x / seen.z / view.YMax, seen.y / seen.z / view.YMax }; // x by the height, too
+    const GmVec2 pointer = { seen.x / seen.z / view.YMax, seen.y / seen.z / view.YMax }; // both by the height
     for (const float angle : { 0.f, 1.f }) {
         const SPaintImage image = { .Place = pointer, .Scale = 0.1f, .Angle = angle, .Width = 64, .Height = 32 };
         const GmMat4 projection = GetBrushProjection(view, GmIso4(eye).Invert());

@@ -23,7 +23,7 @@ void CPaintText::Restore() { m_Device.RestoreSurface(*m_Picture.Bitmap); }
 
 void CPaintText::Draw(const CPlugFont& font, std::u16string_view text)
 {
-    constexpr float kWidest = 1.8f; // of the picture, which is 2 wide
+    constexpr float kWidest = 1.8f; // how much of the picture a text may fill; the picture is 2 wide
     SPlugFontSize size = { 0.4f, 1 };
     float width = font.MeasureText(text, size);
     if (width >= kWidest) size.Height *= kWidest / std::exchange(width, kWidest);

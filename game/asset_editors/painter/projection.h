@@ -13,8 +13,8 @@ struct SPaintImage {
     std::array<float, 6> GetTransform(float roll = 0) const;
     GmMat4 GetMatrix(float roll = 0) const;
 
-    GmVec2 Place;    // of its middle
-    float Scale = 1; // of its longer side
+    GmVec2 Place;    // the place of its middle
+    float Scale = 1; // the length of its longer side
     float Angle = 0;
     bool IsMirrored = false;
     u32 Width = 1, Height = 1; // in pixels
@@ -30,7 +30,8 @@ void MoveSticker(GmIso4* sticker, const GmVec3& position, const GmVec3& normal);
 // up axis.
 void AlignSticker(GmIso4* sticker, float angle, const GmMat3& model);
 GmMat4 GetStickerProjection(const GmIso4& sticker, const GmIso4& model);
-float GetStickerRoll(const GmMat3& sticker, const GmMat3& camera); // once both look the same way
+// Returns the angle between their tops once both look the same way.
+float GetStickerRoll(const GmMat3& sticker, const GmMat3& camera);
 
 GmMat4 GetMirrored(GmMat4 projection); // onto the other side of the model
 

@@ -29,7 +29,7 @@ public:
     CHmsSolidVisCst_BoBody* GetBody() const; // of a character; null for other models
 
     const CMwNodRef<CSceneMobil> Mobil;
-    CMwNodRef<CPlugBitmap> Texture; // of the skin, as the model shows it
+    CMwNodRef<CPlugBitmap> Texture; // the texture of the skin, as the model shows it
     GmVec2 TeamHues{ -1, -1 };      // of a character that is shown in the colours of teams
     const CMwNodRef<CGameControlCameraOrbital3d> Orbit;
 
@@ -47,7 +47,7 @@ private:
     const CMwNodRef<CGameMobil> m_GameMobil;
     CMwNodRef<CPlugSolid2Model> m_Model; // the model that the scene's zone keeps ready
     EHmsVisKind m_Kind = {};
-    std::unique_ptr<CHmsSolidVisCst_Dynamic> m_Constants; // with which the device draws the model
+    std::unique_ptr<CHmsSolidVisCst_Dynamic> m_Constants; // the values with which the device draws the model
 };
 
 // Returns null if the skin has no such image.

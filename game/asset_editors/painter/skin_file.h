@@ -28,9 +28,10 @@ struct SSkinPicture {
 struct SSkinContent {
     std::vector<u8> Bytes; // of its archive or pack
     bool IsPack = false;
-    CFastStringInt Texture, Icon; // what these pictures are called in it
+    CFastStringInt Texture, Icon; // the names of these two pictures in the skin
 };
-std::optional<SSkinContent> ReadSkin(CSystemPackDesc& skin, const CFastString& texture); // nothing if it is damaged
+// Returns nothing if the file of the skin is missing or damaged, or if the skin lacks one of the two pictures.
+std::optional<SSkinContent> ReadSkin(CSystemPackDesc& skin, const CFastString& texture);
 
 // Writes the skin with other pictures. A pack becomes an archive that contains the pack. The target stays as it was if
 // anything fails.

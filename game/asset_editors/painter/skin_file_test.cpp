@@ -57,7 +57,7 @@ struct PaintedCharacter : testing::Test, SGameProgram, SPlayerFiles {
     {
         return CSystemEngine::s_Instance->GetUserFolder()->GetOrCreateFidByPath(u"Skins\\" + name);
     }
-    // As another program does.
+    // Writes a skin as another program does, without telling the game.
     CSystemFid* Pack(const char* name, u32 color) const
     {
         const std::vector<u8> picture = Paint(color);
@@ -65,7 +65,7 @@ struct PaintedCharacter : testing::Test, SGameProgram, SPlayerFiles {
                    ZipOf({ { "Diffuse.dds", std::string(picture.begin(), picture.end()) } }));
         return GetSkinFile(Widen(name));
     }
-    // The colour of the body that wears it.
+    // Returns the colour of a body that wears the skin.
     u32 Wear(CSystemFid& skin, bool forLong = true)
     {
         const CMwNodRef<CSystemPackDesc> desc = &CSystemPackManager::s_Instance->GetPackDescForFid(skin);
@@ -105,7 +105,7 @@ TEST_F(PaintedCharacter, TellsWhyItWearsItsOwnSkin)
 TEST_F(PaintedCharacter, IsSeenAsItWasPaintedLast)
 {
     CSystemFid& painted = *GetSkinFile(u"Green.zip");
-    for (const bool isWornOn : { false, true }) { // by somebody who has not changed yet
+    for (const bool isWornOn : { false, true }) { // whether somebody still wears the former version
         std::optional<SSkinContent> former = ReadSkin(*Info->GetDefaultSkinPackDesc(), "Diffuse");
         for (const u32 color : { kGreen, kBlue, kRed, kGreen }) {
             ASSERT_TRUE(former);
@@ -124,7 +124,7 @@ TEST_F(PaintedCharacter, IsSeenAsItWasPackedLast)
     for (const u32 color : { kGreen, kBlue, kRed }) EXPECT_EQ(Wear(*Pack("Mine.zip", color)), color);
 }
 
-// All have the same body.
+// The skins have different textures for the same body.
 TEST_F(PaintedCharacter, EachWearsHisOwnPaint)
 {
     CSystemFid *const green = Pack("Green.zip", kGreen), *const blue = Pack("Blue.zip", kBlue);

@@ -21,7 +21,8 @@ public:
     static constexpr u32 kMostUndos = 3;
 
     CPaintSurfaces(CHmsPaintDevice& device, CPlugBitmap& texture);
-    bool Acquire(); // false when the device has no room. Undo takes what is left
+    // Returns false if the device has no room. If it has little, fewer steps can be undone.
+    bool Acquire();
     void Restore(); // after the device was lost
 
     void Load(CPlugBitmap& texture); // replaces what was painted

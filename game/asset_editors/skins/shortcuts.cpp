@@ -115,7 +115,7 @@ template <u32 Step> void CGameMenuSkinChooser::StepQuality()
     SelectSkin(m_Skin.Get());
 }
 
-// The shown form of a character, or the one that its distance asks for.
+// Steps through the levels of detail of a character. The first choice, 0, leaves the level to its distance.
 template <int Way> void CGameMenuSkinChooser::StepLod()
 {
     const u32 count = Preview.GetLodCount() + 1;

@@ -26,8 +26,8 @@ static double GetOwnTime() // of this thread alone, in seconds
     return double(time.tv_sec) + double(time.tv_nsec) / 1e9;
 }
 
-// A skin of 20 large pictures. "threads" is how many do as much as the one that asks for it, which also does alone what
-// cannot be shared: with fewer than the machine has cores, some would stand idle.
+// Exports a skin of 20 large pictures. "threads" is the processor time of all threads, divided by that of the calling
+// thread. If it is lower than the number of cores, some of them stood idle.
 static void ExportSkin(benchmark::State& state)
 {
     CInstallation installation;

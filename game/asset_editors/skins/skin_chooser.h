@@ -54,7 +54,7 @@ private:
     };
     struct SShortcut;
     static std::span<const SShortcut> GetShortcuts();
-    bool IsMeant(const SShortcut& shortcut) const; // whether it is for what is shown
+    bool IsMeant(const SShortcut& shortcut) const; // whether it is for the kind of model that is shown
 
     CScene3d* GetScene() const { return Preview.GetScene(); }
     CGameControlGridCard* FindGrid(const char* frame) const;

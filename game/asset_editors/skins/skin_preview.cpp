@@ -47,13 +47,13 @@ CSkinPreview::~CSkinPreview()
 CSceneVehicle* CSkinPreview::GetVehicle() const
 {
     CSceneMobil* const mobil = m_Scene.GetVehicle();
-    return mobil && mobil->IsKindOf(ClassIdOf<CSceneVehicle>) ? static_cast<CSceneVehicle*>(mobil) : nullptr;
+    return NodAs<CSceneVehicle>(mobil);
 }
 
 CSceneToyCharacter* CSkinPreview::GetCharacter() const
 {
     CSceneMobil* const mobil = m_Scene.GetVehicle();
-    return mobil && mobil->IsKindOf(ClassIdOf<CSceneToyCharacter>) ? static_cast<CSceneToyCharacter*>(mobil) : nullptr;
+    return NodAs<CSceneToyCharacter>(mobil);
 }
 
 void CSkinPreview::TakeAway()
@@ -150,7 +150,7 @@ void CSkinPreview::Pose(u32 timeMs, float period)
     Settings.ExhaustFlame = false;
     CSceneToyCharacter* const character = GetCharacter();
     if (!character || !character->GetCharVis()) return;
-    // The character turns like a player does. If it was placed anew, everything would start again.
+    // Turns the character by its state, as players turn. SetLocation would start its animations again in each frame.
     SSceneCharVisState& state = character->GetCharVis()->State;
     state.Pos = place.Transl;
     state.Yaw = std::atan2(place.GetAxisZ().x, place.GetAxisZ().z);

@@ -14,7 +14,7 @@ public:
 };
 
 struct CalendarCards : CardScene {
-    // With as many months as that.
+    // Adds `count` months to the card.
     template <class T> CMwNodRef<T> AddMonths(CMwNodRef<T> card, u32 count)
     {
         for (u32 i = 1; i <= count; ++i) {
@@ -39,7 +39,7 @@ struct CalendarCards : CardScene {
         CControlBase* const container = FindControlByName(&card, "ContainerMonth" + std::to_string(month));
         return *FindNamed<CGameControlGridCard>(container, "GridDays");
     }
-    // The first cell with a day, and how many there are.
+    // Returns the first cell with a day, and the number of cells with days.
     static std::pair<u32, u32> FindDays(CControlBase& card, u32 month)
     {
         const CGameControlGridCard& days = GetDays(card, month);
@@ -96,7 +96,7 @@ TEST_F(CalendarCards, MarkToday)
     EXPECT_EQ(GetDay(*card, 1, 16), "$F0016$g");
 }
 
-// At any time it is another day in one of these than in UTC.
+// At any time, one of these time zones has another date than UTC.
 TEST_F(CalendarCards, FollowTheLocalDate)
 {
     const char* const former = getenv("TZ");

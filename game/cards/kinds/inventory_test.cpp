@@ -5,7 +5,7 @@
 
 namespace {
 
-// Whoever owns an inventory.
+// The code that fills an inventory and is called when the player picks something.
 struct CInventoryOwner : CMwNod {
     void OnPick() { Picked = Inventory->GetFreeCardIndex(); }
 

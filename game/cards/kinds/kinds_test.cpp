@@ -29,7 +29,7 @@
 namespace {
 
 struct CardKinds : CardScene {
-    // A card with these controls, which shows the object.
+    // Returns a card with these controls, which shows `nod`.
     CMwNodRef<CGameControlCard> Show(u32 cardClass, CMwNod* nod, std::initializer_list<const char*> childs = {})
     {
         const CMwNodRef<CGameControlCard> card = NewCardOfClass(cardClass, childs);
@@ -41,11 +41,11 @@ struct CardKinds : CardScene {
     }
 };
 
-// What a screen may have for each kind: controls, and the members that they show. Those with a '-' are hidden while
-// there is no object.
+// The controls that a screen may have for each kind of card, and the members that they show. Controls with a '-' are
+// hidden while there is no object.
 constexpr struct {
     u32 Card;
-    CMwNod* (*New)(); // an object for it
+    CMwNod* (*New)(); // makes an object for the card
     const char* Childs;
 } kKinds[] = {
     { ClassIdOf<CGameControlCardBuddy>, MwNew<CGameBuddy>,
@@ -221,7 +221,7 @@ TEST_F(CardKinds, ReadAsNothingWithoutAnObject)
     EXPECT_EQ(Member<CFastString>(*news, "StrRepliesTotalCount"), "(0)");
 }
 
-// Sizes of new ones, and what stands at their ends.
+// The sizes of new cards in files, and the bytes at their ends.
 TEST(CardKindFiles, KeepTheirSettings)
 {
     const struct {
@@ -290,7 +290,7 @@ TEST_F(CardKinds, Buddy)
     Frame();
     EXPECT_EQ(TextOf(*card, "EntryStatus"), u"Offline");
 
-    Click(*card, "ButtonRemove"); // nobody listens
+    Click(*card, "ButtonRemove"); // no callback is set yet
     card->RemoveCallback = card->SendMessageCallback = { *page, &CPage::Take };
     for (const char* button : { "ButtonRemove", "ButtonSendMessage" }) {
         page->Last = nullptr;
@@ -617,7 +617,7 @@ TEST_F(CardKinds, AreTheTemplatesOfAGrid)
     }
 }
 
-// The objects of all kinds come and go, while pages are hidden, let their controls go and are saved.
+// Objects of all kinds come and go, while their cards are hidden, disconnected from their controls and saved.
 TEST_F(CardKinds, OutliveWhatTheyShow)
 {
     const CLogCapture quiet; // controls that are bound to the card are saved with it

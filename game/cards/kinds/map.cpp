@@ -104,7 +104,7 @@ constexpr SGameCardChild CGameControlCardCtnChallengeInfo::kChilds[] = {
     { "ContainerOfficialMedals" },
     { "ContainerOfficialMedalsFocus" },
     SHOWN_IF("ContainerPlayModeTime", nullptr, IsTimed),
-    { "ContainerPlayModeScore", nullptr, SChild::Hidden }, // of a former kind of maps
+    { "ContainerPlayModeScore", nullptr, SChild::Hidden }, // for a kind of maps that no longer exists
     SHOWN_IF("ContainerSkillScore", nullptr, HasSkill),
     { "ContainerGroups1234" },
     { "EnumMedal1", nullptr, SChild::Hidden },

@@ -23,7 +23,7 @@ struct MapCards : CardScene {
     }
     ~MapCards() override { CurrentGame().Profile = nullptr; }
 
-    // Ten records a page.
+    // Returns the grid of records, with ten records on each page.
     CGameControlGridCard& GetRecords(CControlBase& card, const char* name = "GridAllOfficialRecords")
     {
         auto& grid = *FindNamed<CGameControlGridCard>(&card, name);
@@ -35,7 +35,7 @@ struct MapCards : CardScene {
         grid.SetCardManager(manager.Get());
         return grid;
     }
-    // Of the players 0 to 24.
+    // Returns a zone with the records of `count` players.
     static CGameChallengeScores::SZone NewZone(const CFastStringInt& key, u32 count = 25)
     {
         CGameChallengeScores::SZone zone{ .Key = key };
@@ -67,7 +67,7 @@ TEST_F(MapCards, TellWhatWasReached)
                                        "FrameGold", "FrameNone", "EntryPlayerLeagueRanking" });
     FindNamed<CControlEntry>(card.Get(), "EntryNextMedalTime")->Type = EEntryType::Natural; // as a screen may have it
     const CMwNodRef<CGameCtnReplayRecordInfo> replay = new CGameCtnReplayRecordInfo;
-    card->SetDisplayedNod(replay.Get()); // before its controls are known, too
+    card->SetDisplayedNod(replay.Get()); // ignored, also before the card knows its controls
     EXPECT_FALSE(card->GetDisplayed());
     card->SetDisplayedNod(Map.Get());
     Frame();
@@ -196,7 +196,7 @@ TEST_F(MapCards, RecordsOfALeague)
     EXPECT_EQ(records.GetSelectedIndex(), 12u);
     EXPECT_TRUE(records.GetCard(2)->IsCardSelected());
     EXPECT_FALSE(FindControlByName(card.Get(), "ButtonDownloadReplay")->IsReadOnly);
-    card->SetLeague(nullptr); // as when records have come
+    card->SetLeague(nullptr); // new records have come: the player stays on the same page
     EXPECT_EQ(records.GetCurrentPage(), 1u);
 
     const CMwNodRef<CGameLeague> league = new CGameLeague;

@@ -49,7 +49,8 @@ private:
     bool IsPrivateForSpectator() const { return GetDisplayed() && GetDisplayed()->IsPrivateForSpectator(); }
 
     CFastStringInt GetPath() const { return MakeDisplayablePath(GetOf<&CGameCtnNetServerInfo::Description>()); }
-    CFastStringInt GetName() const { return CFastStringInt(16, u'X'); } // of former screens, which show others now
+    // A placeholder: screens show StrPlayerName or StrServerName instead.
+    CFastStringInt GetName() const { return CFastStringInt(16, u'X'); }
     CFastStringInt GetHostName() const { return FromUtf8(GetOf<&CGameCtnNetServerInfo::NetHostName>()); }
     CFastString GetPlayersCount() const;
     template <auto Count> CFastString GetCount() const;

@@ -6,7 +6,8 @@
 
 #include <benchmark/benchmark.h>
 
-// A minute of a clip with 1,000 blocks that last that long, each with so many keys.
+// Returns how long it takes to play a minute of a clip. Its 1,000 blocks last for the whole minute, and each has
+// `keyCount` keys.
 static double PlayMinute(u32 keyCount)
 {
     SPlayedClip clip;
@@ -26,7 +27,7 @@ static double PlayMinute(u32 keyCount)
     });
 }
 
-// "growth" is how many times as long it takes with ten times the keys.
+// "growth" is how many times as long ten times the keys take.
 static void MediaBlocks(benchmark::State& state)
 {
     for (auto _ : state) {

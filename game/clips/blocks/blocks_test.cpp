@@ -34,7 +34,7 @@
 TEST(MediaBlocks, PlayWhereNothingIsThere)
 {
     for (const SMediaBlockKind& kind : GetMediaBlockKinds()) {
-        if (kind.ClassId == ClassIdOf<CGameCtnMediaBlockTriangles>) continue; // a base
+        if (kind.ClassId == ClassIdOf<CGameCtnMediaBlockTriangles>) continue; // an abstract base class
         const CMwNodRef<CMwNod> nod = CreateNodByClassId(kind.ClassId);
         SCOPED_TRACE(nod->GetClassInfo().Name);
         auto& block = static_cast<CGameCtnMediaBlock&>(*nod);
@@ -53,11 +53,11 @@ TEST(MediaBlocks, PlayWhereNothingIsThere)
     }
 }
 
-// Replays lay them in up to the next film.
+// Replays extend the blocks of a film up to the start of the next film.
 TEST(MediaBlocks, LastAsLongAsTheirTrackPlaysOn)
 {
     for (const SMediaBlockKind& kind : GetMediaBlockKinds()) {
-        if (kind.ClassId == ClassIdOf<CGameCtnMediaBlockTriangles>) continue; // a base
+        if (kind.ClassId == ClassIdOf<CGameCtnMediaBlockTriangles>) continue; // an abstract base class
         const CMwNodRef<CMwNod> nod = CreateNodByClassId(kind.ClassId);
         auto& block = static_cast<CGameCtnMediaBlock&>(*nod);
         block.OnCreate();
@@ -75,7 +75,7 @@ TEST(MediaBlocks, MoveWithTheirMap)
     EXPECT_EQ(camera->Free.Key.Position.x, 510);
     const CMwNodRef<CGameCtnMediaBlockSound> sound = new CGameCtnMediaBlockSound;
     sound->Keys.Keys[0].Position = { 10, 5, 0 };
-    sound->Keys.Keys[1].Position = { 0.5f, 0, 0 }; // beside the listener
+    sound->Keys.Keys[1].Position = { 0.5f, 0, 0 }; // only a pan, which does not move with the clip
     sound->TransformPositions(place);
     EXPECT_EQ(sound->Keys.Keys[0].Position.x, 510);
     EXPECT_EQ(sound->Keys.Keys[1].Position.x, 0.5f);
@@ -88,7 +88,7 @@ TEST(MediaBlocks, PlayWithoutAskingForMemory)
     clip.Context->GameScene = stage.Game;
     for (const SMediaBlockKind& kind : GetMediaBlockKinds()) {
         const CMwNodRef<CMwNod> block = CreateNodByClassId(kind.ClassId);
-        if (!block || dynamic_cast<CGameCtnMediaBlockOnScreen*>(block.Get())) continue; // what controls do
+        if (!block || dynamic_cast<CGameCtnMediaBlockOnScreen*>(block.Get())) continue; // controls may take memory
         block->OnCreate();
         clip.Add(static_cast<CGameCtnMediaBlock&>(*block));
     }
@@ -187,7 +187,7 @@ TEST_F(MediaTexts, AreMovedByTheirEffects)
     for (u32 i = 0; i < 3; ++i) EXPECT_EQ(text->GetKeyTime(i), float(i + 1));
 }
 
-// Pictures come with a clip as contents that players share.
+// Players share the pictures of a clip along with the clip.
 TEST_F(MediaTexts, ShowPicturesOfTheUser)
 {
     CInstallation files;
@@ -227,7 +227,7 @@ TEST_F(MediaTexts, ShowPicturesOfTheUser)
     EXPECT_TRUE(stage.Scene->CameraMaps->Maps.empty());
 }
 
-// While the clip is edited. Who draws it chooses it again.
+// The user draws a picture anew while the clip is edited, and then chooses it again.
 TEST_F(MediaTexts, ShowPicturesAsTheyWereDrawnLast)
 {
     CInstallation files;
@@ -243,7 +243,7 @@ TEST_F(MediaTexts, ShowPicturesAsTheyWereDrawnLast)
     for (const u32 width : { 1, 2, 3 }) {
         std::string picture = TinyPicture() + "efghijkl";
         picture[12] = char(width);
-        std::this_thread::sleep_for(std::chrono::milliseconds(10)); // disks count coarsely
+        std::this_thread::sleep_for(std::chrono::milliseconds(10)); // disks store file times coarsely
         files.Disk.Write("user/Media/Tiny.tga", picture);
         image->SetImageFile(&packs.GetPackDescForFid(*files->GetUserFolder()->GetFidByPath(u"Media\\Tiny.tga")));
         EXPECT_EQ(Member<CMwNodRef<CPlugBitmap>>(*image, "Bitmap")->Image->Layout().Width, width);

@@ -11,7 +11,8 @@ struct SMediaBloomHdrKey {
     float Intensity = 0.01f, StreaksIntensity = 0.01f, StreaksAttenuation = 0.7f;
 };
 
-// Makes the parts of the picture glow that are brighter than the screen, and draws the glow out into streaks.
+// Makes those parts of the picture glow that are brighter than the screen can show, and draws the glow out into
+// streaks.
 class CGameCtnMediaBlockBloomHdr : public CGameCtnMediaBlockKeyed<SMediaBloomHdrKey> {
     MW_CLASS(CGameCtnMediaBlockBloomHdr, CGameCtnMediaBlock)
 

@@ -4,7 +4,7 @@
 #include "core/text/text.h"
 #include "game/clips/block.h"
 
-// Lays a picture over the scene, from the camera that took it.
+// Adds a picture to the camera maps of the scene, with the location and the lens of the camera that took it.
 class CGameCtnMediaBlockFxCameraMap : public CGameCtnMediaBlockRange<> {
     MW_CLASS(CGameCtnMediaBlockFxCameraMap, CGameCtnMediaBlock)
 
@@ -16,7 +16,7 @@ class CGameCtnMediaBlockFxCameraMap : public CGameCtnMediaBlockRange<> {
     // after the next Install.
     bool StorePicture(const CPlugFileImg& picture, const SCameraDesc& camera);
 
-    CFastStringInt FileName = u"CameraMap0"; // with or without its ending
+    CFastStringInt FileName = u"CameraMap0"; // with or without the ending .png
     CMwNodRef<CSystemPackDesc> ImageFile;
     SCameraDesc Camera;
 

@@ -9,7 +9,7 @@ namespace {
 
 using CWords = std::vector<SWord>;
 
-std::vector<u8> Stored(CWords words) // the first one is the chunk's id
+std::vector<u8> Stored(CWords words) // the first word is the chunk's id
 {
     const u32 id = words[0].Bits;
     words.erase(words.begin());
@@ -22,7 +22,7 @@ CWords operator+(CWords a, const CWords& b)
     return a;
 }
 
-// Words in a row, as floats.
+// Returns the values as words that hold floats.
 CWords Reals(std::initializer_list<float> values)
 {
     CWords words;
@@ -31,13 +31,13 @@ CWords Reals(std::initializer_list<float> values)
 }
 
 const CWords kZeros3(3, 0), kNeutral = Reals({ 0, 0, 0, 0, 0, 1, 1, 1, 1, 1, 1, 0 });
-const CWords kName = { 3, 0x40000000, 1, u8('P') };                   // the first id of a file
-const CWords kStill = Reals({ 0, 0, 0, 0, 0, 0, 60, 0, 0, 0, 0.2f }); // an unused tangent
+const CWords kName = { 3, 0x40000000, 1, u8('P') };                   // the first id in a file
+const CWords kStill = Reals({ 0, 0, 0, 0, 0, 0, 60, 0, 0, 0, 0.2f }); // a tangent that is not used
 const CWords kShape = CWords{ 1, 2.f, 1, 3 } + CWords(9, 4.f) + CWords{ 3 } + CWords(12, 1.f) + CWords{ 1, 0, 1, 2 };
 
 } // namespace
 
-// What was loaded from an older layout is saved in the present one.
+// A block that was loaded from an older layout is saved in the present one.
 TEST(MediaBlocks, ReadWhatFormerProgramsSaved)
 {
     const struct {
@@ -180,7 +180,7 @@ TEST(MediaBlocks, FormerTextsKeepTheirKeys)
     EXPECT_EQ(value.Opacity, 1);
 }
 
-// The scene that the first ones were made for stood elsewhere.
+// The first poses were made for a scene with another origin.
 TEST(MediaBlocks, FormerPosesAreMoved)
 {
     const CMwNodRef<CGameCtnMediaBlockSkel> skel = new CGameCtnMediaBlockSkel;

@@ -15,7 +15,7 @@ class CGameCtnMediaBlockGhost : public CGameCtnMediaBlockRange<> {
     ~CGameCtnMediaBlockGhost() override;
     void Apply(const SMediaBlockTime& time) override;
     void CollectFileRefs(std::vector<CMwNodRef<CSystemPackDesc>>& files) const override;
-    void Reattach();                     // after the model has changed
+    void Reattach();                     // call it when GhostModel has changed
     CGameMobil* GetSceneGhost() const;   // null while none is shown
     CGameCtnGhost* GetRaceGhost() const; // null for a model without driver
 

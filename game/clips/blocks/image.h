@@ -15,6 +15,6 @@ protected:
     void OnDetach() override;
 
 private:
-    CMwNodRef<CPlugBitmap> Bitmap; // while it is shown
+    CMwNodRef<CPlugBitmap> Bitmap; // null unless the block belongs to a clip player
     CMwNodRef<CSystemPackDesc> m_ImageFile;
 };

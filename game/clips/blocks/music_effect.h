@@ -8,10 +8,10 @@ struct SMediaVolumesKey {
     bool operator==(const SMediaVolumesKey&) const = default;
 
     float Time = 0;
-    float MusicVolume = 1, GlobalSoundVolume = 1; // linear
+    float MusicVolume = 1, GlobalSoundVolume = 1; // factors, not decibels
 };
 
-// Sets how loud the music and all other sounds are.
+// Sets how loud the music and the sounds of the scene are.
 class CGameCtnMediaBlockMusicEffect : public CGameCtnMediaBlockKeyed<SMediaVolumesKey> {
     MW_CLASS(CGameCtnMediaBlockMusicEffect, CGameCtnMediaBlock)
 

@@ -25,7 +25,7 @@
 
 namespace {
 
-// A clip in a scene whose pictures pass one effect.
+// A clip in a scene whose pictures go through one effect.
 struct SFilmWithFx : SPlayedClip {
     explicit SFilmWithFx(CSceneFx* fx = new CSceneFxDepthOfField) : Fx(fx), Nod(Effects.SetChain({ fx })[0])
     {
@@ -222,7 +222,7 @@ TEST(MediaColoring, IsSeenInItsFrame)
     EXPECT_EQ(colors.BaseStates[1].Hue, 0.25f);
 }
 
-// However that time was reached.
+// The effects depend only on the time, and not on the way in which the clip has reached it.
 TEST(MediaBlocks, ShowWhatTheirTimeSaysAndLeaveNothingBehind)
 {
     SFilmWithFx film;
@@ -242,7 +242,7 @@ TEST(MediaBlocks, ShowWhatTheirTimeSaysAndLeaveNothingBehind)
     const std::string before = see();
     for (const SMediaBlockKind& kind : GetMediaBlockKinds()) {
         const CMwNodRef<CMwNod> nod = CreateNodByClassId(kind.ClassId);
-        if (!nod) continue; // a base
+        if (!nod) continue; // an abstract base class
         SCOPED_TRACE(nod->GetClassInfo().Name);
         auto& block = static_cast<CGameCtnMediaBlock&>(*nod);
         block.OnCreate();

@@ -30,7 +30,7 @@ public:
 
 protected:
     void ArchiveEffect(CClassicArchive& archive);
-    virtual CMwNodRef<CControlBase> CreateControl() = 0; // also gives the control its style
+    virtual CMwNodRef<CControlBase> CreateControl() = 0; // must also give the control a style
     void Rebuild();
 
     void OnAttach() override { Rebuild(); }

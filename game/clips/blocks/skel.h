@@ -10,7 +10,7 @@ struct SMediaPoseKey {
     float Time = 0;
     GmVec3 Position{};
     float Angle = 0;                 // about y
-    std::vector<GmTransQuat> Pose{}; // of the joints; any further joints stay at rest
+    std::vector<GmTransQuat> Pose{}; // one for each joint; joints without one stay at rest
 };
 
 // Moves a figure from pose to pose. The code that shows the figure has to set `Skeleton`.
@@ -22,7 +22,7 @@ class CGameCtnMediaBlockSkel : public CGameCtnMediaBlockKeyed<SMediaPoseKey> {
     void CopyKeyValue(u32 from, u32 to) override; // copies only the pose
 
     CMwNodRef<CPlugSkel> Skeleton;
-    std::vector<GmIso4> JointMatrices; // as of the last Apply
+    std::vector<GmIso4> JointMatrices; // computed by the last Apply
 
 protected:
     void OnAttach() override;
@@ -32,6 +32,6 @@ private:
     void ArchivePoses(CClassicArchive& archive);
 
     CMwNodRef<CSceneMobil> Mobil;
-    std::vector<GmTransQuat> m_Pose; // as of the last Apply
+    std::vector<GmTransQuat> m_Pose; // computed by the last Apply
     u32 m_Unnamed = 8;
 };

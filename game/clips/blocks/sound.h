@@ -13,7 +13,7 @@ struct SMediaSoundKey {
     float Time = 0;
     float Volume = 1;  // linear
     float Pan = 0;     // saved, but Position is used instead
-    GmVec3 Position{}; // in the world; in old files only a pan, which counts from the listener
+    GmVec3 Position{}; // in the world; if IsPlaced returns false, x is only a pan
 };
 
 // Plays a sound, once or again and again.
@@ -34,7 +34,7 @@ class CGameCtnMediaBlockSound : public CGameCtnMediaBlockKeyed<SMediaSoundKey> {
     u32 PlayCount = 1;
     bool IsLooping = false; // without end
     bool IsMusic = false;
-    u32 PlayIndex = 0; // how often it had played before
+    u32 PlayIndex = 0; // the number of the play that was last started, from 0
 
 protected:
     void OnAttach() override { LoadSound(); }

@@ -16,7 +16,7 @@
 
 namespace {
 
-// The sound that blocks have by themselves lasts two seconds.
+// The usual sound, which blocks without a file play, lasts two seconds.
 struct MediaSound : testing::Test {
     MediaSound()
     {
@@ -91,7 +91,7 @@ TEST_F(MediaSound, LastsAsLongAsItPlays)
     EXPECT_NEAR(Block->GetKeyAt(13).Volume, 0.5f, 1e-6f) << "as loud as before";
 }
 
-// Keys begin in the corner of the map, far from whoever listens.
+// New keys lie in the corner of the map, far from the listener.
 TEST_F(MediaSound, IsHeardAsItIsUntilItGetsAPlace)
 {
     const CMwNodRef<CHmsZone> zone = new CHmsZone;
@@ -134,7 +134,7 @@ TEST(MediaMusic, IsFadedApartFromAllElse)
     clip.Add(*volumes);
     clip.Start(1);
     using enum EAudioBalanceGroup;
-    for (const u32 frameMs : { 50, 500 }) // videos may have two pictures a second
+    for (const u32 frameMs : { 50, 500 }) // videos may have only two pictures a second
         for (const bool isMusicHeard : { true, false })
             for (const EAudioBalanceGroup group : { Music, Menus, GameUI, Player, Ambiance }) {
                 for (SMediaVolumesKey& key : volumes->Keys.Keys)

@@ -9,7 +9,7 @@ struct SMediaTimeKey {
 
     float Time = 0;
     float TimeValue = 0;   // the time of the game, in seconds
-    float TimeTangent = 1; // only stored
+    float TimeTangent = 1; // saved, but not used
 };
 
 // Sets which moment of the recorded game is shown at each time of the clip. While it is active, blocks of the kind

@@ -6,10 +6,10 @@ struct SMediaShapeKey {
     void SetInterpolated(const SMediaShapeKey& a, const SMediaShapeKey& b, float t);
 
     float Time = 0;
-    std::vector<GmVec3> Positions; // of all vertices
+    std::vector<GmVec3> Positions; // one for each vertex
 };
 
-// A shape that was painted by hand, and moves from key to key. Its colours and triangles stay.
+// A shape of coloured triangles. Its vertices move from key to key. Its colours and triangles stay the same.
 class CGameCtnMediaBlockTriangles : public CGameCtnMediaBlockKeyed<SMediaShapeKey> {
     MW_CLASS(CGameCtnMediaBlockTriangles, CGameCtnMediaBlock)
 

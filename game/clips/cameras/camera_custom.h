@@ -19,6 +19,6 @@ private:
     struct STangents {
         SCameraTrackKey::SValue Leaving, Arriving;
     };
-    STangents GetSmoothTangents(u32 index) const; // for the way from key `index` to the next one
+    STangents GetSmoothTangents(u32 index) const; // the tangents of the way from key `index` to the next one
     s32 GetKeyCache() const { return s32(m_Span.Prev); }
 };

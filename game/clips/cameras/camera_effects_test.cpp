@@ -55,7 +55,7 @@ TEST(CameraShake, MovesTheGamesCamera)
 
 namespace {
 
-// A fixed camera, and a player ahead of it who is followed.
+// A fixed camera, a player in front of it, and the effect that follows the player.
 struct SPursuit : SPlayedClip {
     explicit SPursuit(float distance)
     {
@@ -126,7 +126,7 @@ TEST(CameraTracking, TurnsNoFasterThanAnOperator)
     EXPECT_EQ(paused, (GmVec3{ 0, 0, 1 })) << "as the camera has it";
 }
 
-// Each of them faces him, from one side and from the other.
+// Both cameras face the player, one from each side.
 TEST(CameraTracking, LooksAtThePlayerFromEachCameraAtOnce)
 {
     SPursuit pursuit(50);
@@ -181,7 +181,7 @@ TEST(CameraScript, MovesTheShot)
     EXPECT_EQ(seeHeight("this is no script"), 0);
     EXPECT_EQ(seeHeight("while (True) { OffsetPos[1] = 1. / 0.; yield; }"), 0);
     seeHeight("OffsetPos[1] = 1.; sleep(100); OffsetPos[1] = 2.; while (True) yield;");
-    for (const auto& [time, height] : { std::pair(0.7f, 2.f), { 0.1f, 1.f }, { 0.3f, 2.f } }) { // round and round
+    for (const auto& [time, height] : { std::pair(0.7f, 2.f), { 0.1f, 1.f }, { 0.3f, 2.f } }) { // the clip goes back
         clip.SeeAt(time);
         EXPECT_EQ(clip.Player->GetBlockContext().CameraShot.Desc.Location.Transl.y, height) << time;
     }

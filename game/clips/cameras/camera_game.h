@@ -18,7 +18,7 @@ class CGameCtnMediaBlockCameraGame : public CGameCtnMediaBlockRange<CGameCtnMedi
 
     CMwId GameCamId{ "<Default>" };
     u32 GhostId = 0;    // 0: the local player
-    SCameraFree Free{}; // used in place of the view of "CameraFree"
+    SCameraFree Free{}; // the view that is shown if GameCamId is "CameraFree"
 
 private:
     static constexpr u32 kNone = 0xFFFFFFFF;

@@ -10,7 +10,7 @@ MW_CLASS_TABLE(CGameCtnMediaBlockCameraSimple) = {
     .Members = {
         VALUE(s32, KeyCache, .Access = kRead, GET(GetKeyCache)),
     },
-    .Chunks = { // with the class id of CGameCtnMediaBlockCameraPath
+    .Chunks = { // numbered by the class id of CGameCtnMediaBlockCameraPath
         {0x030A1000, kSaved, RUNS(it.ArchiveKeys(archive))},
         {0x030A1001, kSaved, STORES(it.TargetIndex)},
     },
@@ -21,7 +21,7 @@ void SMediaViewKey::SetInterpolated(const SMediaViewKey& a, const SMediaViewKey&
 {
     const float eased = EaseFactor(t);
     View.Location.SetInterpolated(a.View.Location, b.View.Location, eased);
-    View.Lens.Fov = (1 - eased) * a.View.Lens.Fov + eased * b.View.Lens.Fov; // the other values are only saved
+    View.Lens.Fov = (1 - eased) * a.View.Lens.Fov + eased * b.View.Lens.Fov; // other lens values are only saved
 }
 
 void SMediaViewKey::Archive(CClassicArchive& archive) { DoFields(archive, Time, View); }

@@ -42,6 +42,6 @@ private:
     // Written by the script.
     GmVec3 OffsetPos, OffsetRot; // in metres; in radians about x, y and z
 
-    CScript* m_Script = nullptr; // null if the text has errors; the script engine owns both
+    CScript* m_Script = nullptr; // null if the text has errors. The script engine owns it and m_Run.
     CScriptExecutionContext* m_Run = nullptr;
 };

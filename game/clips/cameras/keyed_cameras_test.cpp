@@ -25,7 +25,7 @@ TEST(MediaCameras, TurnTheShortWayAboutTheirPoint)
     EXPECT_NEAR(shot.Location.Transl.z, 10, 1e-3f) << "it looks back";
     EXPECT_EQ(shot.Lens.NearZ, 2);
 
-    camera->Keys.Keys[0].Value.Key.Distance = NAN; // from a file
+    camera->Keys.Keys[0].Value.Key.Distance = NAN; // a damaged file may hold this
     clip.SeeAt(0.5f);
     EXPECT_FALSE(clip.Player->GetBlockContext().HasCameraShot);
 }

@@ -86,7 +86,7 @@ TEST(CameraCustom, GoesOnAsEachKeySays)
     } kWays[] = {
         { ECameraInterp::None, 0, 60 },
         { ECameraInterp::Linear, 2.5f, 60 },
-        { ECameraInterp::Hermite, 2.5f, 60 }, // of two keys alone
+        { ECameraInterp::Hermite, 2.5f, 60 }, // there are only two keys
         { ECameraInterp::FixedTangent, 1.5625f, 65.625f },
     };
     for (const auto& [interp, x, fov] : kWays) {
@@ -134,7 +134,7 @@ TEST(CameraCustom, KeepsItsCurveWhenCut)
         }
     }
     const CMwNodRef<CGameCtnMediaBlockCameraCustom> still = new CGameCtnMediaBlockCameraCustom;
-    still->Keys.Keys.resize(3); // all at one time
+    still->Keys.Keys.resize(3); // all keys have the same time
     still->CropToRange(0.5f, 1);
     for (const SMediaCustomKey& key : still->Keys.Keys) EXPECT_EQ(key.LeftTangent.Pos, GmVec3());
 }

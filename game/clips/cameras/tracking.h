@@ -3,7 +3,7 @@
 #include "core/gm/gm.h"
 #include "core/ring_buffer.h"
 
-// For a camera that follows somebody with inertia, like an operator who waits, turns, zooms and focuses.
+// Helpers for a camera that follows a player with inertia, like an operator who waits, turns, zooms and focuses.
 
 struct SSpringParams {
     float Stiffness = 40, Damping = 7, Mass = 0.6f;
@@ -42,8 +42,8 @@ struct STrackedPlace {
 class CTrackedPlaces : public CFastRingBuffer<STrackedPlace> {
 public:
     CTrackedPlaces() : CFastRingBuffer(30) {}
-    // Extends the curve through the samples between `from` and `to`, and returns its position at `time`. Samples near
-    // `time` count most.
+    // Extends the curve through the samples between `from` and `to`, and sets `position` to its place at `time`.
+    // Samples near `time` count most.
     bool Predict(float time, float from, float to, GmVec3* position) const; // false without such samples
 };
 

@@ -208,7 +208,8 @@ CGameMenuFrame* CCardDecks::ShowCards(const SGameCtnDeck& deck)
                      { { "ButtonAddToSquare", "DialogEditCardEventsDeck_OnAdd" },
                        { "ButtonRemoveFromSquare", "DialogEditCardEventsDeck_OnRemove" },
                        { "ButtonOk", "DialogEditCardEventsDeck_OnOk" },
-                       { "EntryId", "DialogEditCardEventsDeck_DeckIdName", { .IsDisabled = true } } }); // see Rename
+                       // The name can only be changed in the list of decks.
+                       { "EntryId", "DialogEditCardEventsDeck_DeckIdName", { .IsDisabled = true } } });
     m_Available.clear();
     m_Current.clear();
     const CGameCtnChallenge* const map = CurrentGame().Map.Get();

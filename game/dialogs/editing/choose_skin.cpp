@@ -160,8 +160,8 @@ CMwRoutine CSkinDialog::Add(std::function<bool(std::u16string_view)> acceptsExte
         downloads->CreatePackDescDataDownload(*skin, {}); // the skin is shown once it has come
 }
 
-// The skin that was worn when the dialog opened: it comes back unless the player has chosen another one. Its place
-// among the skins may change.
+// Remembers the skin that was selected when the dialog opened, and previews it again at the end unless the player has
+// chosen another one. Keeps the skin itself, because its index may change.
 class CFirstSkin {
 public:
     CFirstSkin(CMwNodRef<CGameCtnArticle> article, CSystemPackDesc* skin, CSystemPackDesc* ofArticle,

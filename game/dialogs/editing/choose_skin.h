@@ -14,17 +14,17 @@ class CSkinDialog : public CGameMenusPart {
 
     struct SQuestion {
         CMwNodRef<CGameCtnArticle> Article;
-        std::optional<SSha256> Skin = {};       // selected at first; zeros: the default, no value: the present one
+        std::optional<SSha256> Skin = {};       // selected at first; zeros: the default skin, no value: the current one
         CMwNodRef<CSystemPackDesc> Edited = {}; // if set, the player chooses a file for this skin
         bool AllowsAdd = true;
         std::optional<bool> SavesAsDds = {};                                      // if set, the player can change it
         std::function<void(u32 skin)> Preview = {};                               // called for each selected skin
-        std::function<bool(std::u16string_view extension)> AcceptsExtension = {}; // for added skins; not set: any
+        std::function<bool(std::u16string_view extension)> AcceptsExtension = {}; // files of added skins; not set: any
     };
     struct SChoice {
         bool IsCancelled = true;
         u32 Skin = CGameCtnArticle::kNoSkin;
-        CMwNodRef<CSystemFid> File = {}; // for the edited skin; a file that exists there may be replaced
+        CMwNodRef<CSystemFid> File = {}; // the file for the edited skin; it may exist already, and be replaced
         bool SavesAsDds = false;
     };
     static CMwRoutineOf<SChoice> DialogChooseSkin(CMwNodRef<CGameCtnMenus> menus, SQuestion question);

@@ -42,7 +42,7 @@ struct ChooseSkin : testing::Test, SGameMenus {
                                                .Edited = isEdited ? Car->SkinPackDescs[2].Get() : nullptr,
                                                .Preview = [this](u32 skin) { Looks.push_back(s32(skin)); } });
     }
-    // Each answer may bring a question of its own.
+    // Presses `button`, and then `furtherButton` if the answer brings another question.
     void Answer(auto& dialog, const char* button, const char* furtherButton = nullptr)
     {
         Press(Menus->Dialogs, button);
@@ -102,7 +102,7 @@ TEST_F(ChooseSkin, SoDoesWhoeverEndsTheDialog)
     EXPECT_EQ(Car->CurrentSkin, 2u);
 }
 
-// Whatever was chosen last for another one.
+// The default skin is selected at first, whatever was chosen for another block before.
 TEST_F(ChooseSkin, ABareSignIsShownSo)
 {
     auto dialog = CSkinDialog::DialogChooseSkin(Menus.Get(), { .Article = Car, .Skin = SSha256() });
@@ -121,7 +121,7 @@ TEST_F(ChooseSkin, TheApplicationMakesItTheCurrentOne)
     EXPECT_FALSE(question.Resume());
     EXPECT_EQ(Car->CurrentSkin, 1u);
 
-    // The next one asks before he has read his answer.
+    // The dialog opens again before its first caller has read the answer.
     question = Game->DialogChooseSkin(Car);
     question.Resume();
     WriteMember(*Menus, "DialogChooseSkin_SelectIndex", 0u);
@@ -161,7 +161,7 @@ TEST_F(ChooseSkin, NewOnesComeFromTheWeb)
     ASSERT_EQ(Car->SkinPackDescs.size(), 4u);
     EXPECT_EQ(Car->SkinPackDescs[3]->Name, u"Skins\\Vehicles\\Car\\New.zip");
     EXPECT_EQ(Looks.back(), 3);
-    EXPECT_EQ(add(u"http://x/Red.zip"), u""); // and not the player's own
+    EXPECT_EQ(add(u"http://x/Red.zip"), u""); // a new skin from the web, not the player's own file "Red.zip"
     ASSERT_EQ(Car->SkinPackDescs.size(), 5u);
     EXPECT_FALSE(Car->SkinPackDescs[4]->GetFid());
     EXPECT_EQ(Car->SkinPackDescs[4]->Url, "http://x/Red.zip");

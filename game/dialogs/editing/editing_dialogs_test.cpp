@@ -49,7 +49,7 @@ TEST_F(EditorDialogs, ButtonsOfTheEditorAnswerTheMainLoop)
     EXPECT_EQ(Menus->Part<CEditorMenus>().LastShiftX, -1);
 }
 
-// Whoever waits for the menu that they are opened from gets the answer.
+// The code that waits for the menu gets the answer of the dialog that was opened from the menu.
 TEST_F(EditorDialogs, ShadowsAreChosenByTheirQuality)
 {
     constexpr std::pair<const char*, EHmsLightMapQuality> kButtons[] = {
@@ -75,7 +75,7 @@ TEST_F(EditorDialogs, ShadowsAreChosenByTheirQuality)
     EXPECT_TRUE(Find(Menus->Dialogs, "ButtonVeryFast")->IsReadOnly) << "not when a map is saved";
     EXPECT_FALSE(Find(Menus->Dialogs, "ButtonFast")->IsReadOnly);
 
-    // Those that the map has, or better ones, need not be computed.
+    // Only better shadows than those of the map can be chosen.
     Map->Decoration = new CGameCtnDecoration;
     Map->Decoration->OnCreate();
     const CMwNodRef<CHmsLightMap> lightMap = new CHmsLightMap;
@@ -90,7 +90,7 @@ TEST_F(EditorDialogs, ShadowsAreChosenByTheirQuality)
     Config->Display->LightMapQualityUltra = false;
     dialog.DialogComputeShadowsQuality_Show(true);
     EXPECT_FALSE(Find(Menus->Dialogs, "ButtonUltraQuality")->GetIsVisible());
-    Map->IsModified = true; // somebody has built on since
+    Map->IsModified = true; // the map was changed after its shadows were computed
     dialog.DialogComputeShadowsQuality_Show(true);
     EXPECT_FALSE(Find(Menus->Dialogs, "ButtonHighQuality")->IsReadOnly);
 }

@@ -2,7 +2,7 @@
 
 #include "game/menus/menus_part.h"
 
-// Menus that the map editor shows over the map. The main loop carries out their answers.
+// Menus that the map editor shows over the map. The code in game/flow/editing waits for their answers.
 class CEditorMenus : public CGameMenusPart {
     MW_PART(CEditorMenus, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;

@@ -7,7 +7,7 @@
 
 class CGameCtnApp;
 
-// These make a file from elsewhere a file of the game: the player puts it anywhere into the user's folder, and chooses
-// it there. They return nothing if the player cancels, and if they fail, after a message.
-CMwRoutineOf<std::optional<u32>> ImportMusicFile(CGameCtnApp& app);             // its place among the user's musics
-CMwRoutineOf<std::optional<CFastStringInt>> ImportAvatarFile(CGameCtnApp& app); // its name
+// These functions let the player choose a file that lies anywhere in the user's folder, and turn it into a file of the
+// game. They return nothing if the player cancels or, after a message, if the file cannot be used.
+CMwRoutineOf<std::optional<u32>> ImportMusicFile(CGameCtnApp& app); // the index of the new music in `MusicFids`
+CMwRoutineOf<std::optional<CFastStringInt>> ImportAvatarFile(CGameCtnApp& app); // the name of the new avatar

@@ -120,7 +120,7 @@ void CMapBrowser::MenuChooseChallenge_OnRefresh()
     if (Menus.App) RefreshChallengeInfos(*Menus.App); // the player may have records on the new maps
     const size_t formerCount = m_Selection.size();
     Unselect([](const CGameCtnChallengeInfo& map) { return map.IsFileGone(); });
-    // Without a change, the server keeps the maps that a tool may have chosen.
+    // If nothing has changed, the server keeps its maps, because a tool may have chosen them.
     if (m_Selection.size() != formerCount) OfferToServer();
     ShowMapCard(GetFrame());
     MenuChooseChallenge_FillLists();
@@ -235,7 +235,7 @@ void CMapBrowser::ShowFound()
     ShowSelection();
 }
 
-// The player looks for a part of the name, or of the map's id.
+// Shows only the maps whose name or id contains `text`.
 void CMapBrowser::SetFilter(const CFastStringInt& text)
 {
     MenuChooseChallenge_FilterString = text;

@@ -14,12 +14,12 @@ class CMapBrowser : public CGameMenusPart {
     enum ESource : u32 { kDefaultMaps, kMyMaps, kDownloadedMaps };
     void SetSource(ESource source);
 
-    void MenuChooseChallenge_Show(); // see ChallengeChoice
+    void MenuChooseChallenge_Show(); // offers the maps that `Menus.ChallengeChoice` describes
     using CMaps = std::vector<CMwNodRef<CGameCtnChallengeInfo>>;
     const CMaps& GetSelection() const { return m_Selection; } // in the order of the player's choice
     void ClearSelection();
     void OfferToServer(); // gives the selected maps to the server, which a tool may start at any time
-    CMaps ExtraMaps;      // to be offered as well, see UseExtraList
+    CMaps ExtraMaps;      // listed as well if `UseExtraList` is set
 
     // The page that is shown while the selected map is loaded.
     void LoadingChallenge_Show();
@@ -79,7 +79,7 @@ private:
     SMenuChooseChallengeParams m_Choice;
     CMaps m_Selection;
     CMwNodLink<CControlBase> m_CardScreen;                    // the screen with the card of the selected map
-    CMapSearch m_Search;                                      // in the maps of the list
-    u32 m_FirstMap = 0, m_FirstExtraMap = 0, m_ItemCount = 0; // in the list, where folders come first
+    CMapSearch m_Search;                                      // searches the maps of the list
+    u32 m_FirstMap = 0, m_FirstExtraMap = 0, m_ItemCount = 0; // the list holds folders, then maps, then extra maps
     CMwNodLink<CGameCtnChallengeInfo> m_Removed;              // the map to be deleted once the player agrees
 };

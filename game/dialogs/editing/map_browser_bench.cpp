@@ -10,7 +10,8 @@
 
 #include <benchmark/benchmark.h>
 
-// A player who types a letter into the filter over so many maps. A tenth of them have it.
+// Returns how long the map browser takes to filter `count` maps when the player types a letter that a tenth of them
+// contain.
 static double FilterMaps(u32 count)
 {
     const CInstallation files;
@@ -18,7 +19,7 @@ static double FilterMaps(u32 count)
     CSystemFids& folder = *UserFolders().GetFolder(SSystemStdFolders::kOfUser, kMapsFolder);
     for (u32 i = 0; i < count; ++i) {
         const CMwNodRef<CGameCtnChallengeInfo> map = new CGameCtnChallengeInfo;
-        const CFastStringInt name = Widen(std::to_string(1'000'000 + i)); // in order, as a folder is read
+        const CFastStringInt name = Widen(std::to_string(1'000'000 + i)); // the names ascend, as in a folder
         map->SetFid(&folder.AddFid(name + u".Map.Kvz"));
         map->Name = u"$f00Map $s" + name + char16_t(u'q' + i % 10);
         MapInfoCache().AddToCache(*map);
@@ -40,7 +41,7 @@ static double FilterMaps(u32 count)
     return time;
 }
 
-// "growth" is how many times as long it takes with ten times as many.
+// "growth" is how many times as long it takes with ten times as many maps.
 static void MapBrowserFilter(benchmark::State& state)
 {
     for (auto _ : state) {

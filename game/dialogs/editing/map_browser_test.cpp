@@ -56,7 +56,7 @@ struct MapBrowser : testing::Test, SGameMenus {
         Menus->RunAction("MenuChooseChallenge_Show");
         Frame();
     }
-    // But for the folders that every user has.
+    // Returns the names of the listed items, without the folders that every user has.
     CFastStringInt Shown() const
     {
         constexpr std::u16string_view kOfAll = u" Campaigns\\ Downloaded\\ MatchSettings\\ My Maps\\ ";
@@ -179,7 +179,7 @@ TEST_F(MapBrowser, OnlyWhatIsDeletedIsForgotten)
     Pick(u"A");
     const auto remove = [&] {
         Pick(u"A", "ButtonRemove");
-        Menus->SelectedChallengeInfo = {}; // others may choose meanwhile
+        Menus->SelectedChallengeInfo = {}; // other code may change the choice meanwhile
         Press(Game->BasicDialogs->Dialogs, "ButtonYes");
         const CFastStringInt message = GetMessage();
         Game->BasicDialogs->HideDialogs();
@@ -207,7 +207,7 @@ TEST_F(MapBrowser, AMapThatStaysIsStillTheSelectedOne)
     EXPECT_EQ(Menus->SelectedChallengeInfo->Name, u"A");
 }
 
-// Who comes back from it may have driven it, or edited it.
+// The player may have raced on the map, or edited it, since the last visit.
 TEST_F(MapBrowser, TheSelectedMapIsReadAnewAtEachVisit)
 {
     const auto card = NewCard<CGameControlCardCtnChallengeInfo>({ "GridAllRecords" });
@@ -223,7 +223,7 @@ TEST_F(MapBrowser, TheSelectedMapIsReadAnewAtEachVisit)
     }
 }
 
-// World, Rocks, Seas and Winds. The card begins with the group that the player has chosen.
+// The groups are World, Rocks, Seas and Winds. The card begins with the group that the player has chosen.
 TEST_F(MapBrowser, RecordsAreThoseOfTheChosenGroup)
 {
     const CMwNodRef<CGameMasterServer> server = new CGameMasterServer;

@@ -39,7 +39,7 @@ std::vector<CMenuBackground::SPair> CMenuBackground::PairFiles(CSystemFids& fold
     constexpr std::u16string_view kIntro = u"intro";
     // The pairs by the name of the picture. Files of several folders can share a name, which then has several pairs.
     std::map<std::u16string, std::vector<SPair>> pairs;
-    // Films of a kind for which there is no class here.
+    // The class id of ".avi" and ".bik" films, which have no class in this engine.
     constexpr u32 kFilms[] = { 0x0905F000 };
     for (CSystemFid* const file : folder.GetAllChildFidByClassId(ClassIdOf<CPlugFileImg>, kFilms)) {
         const std::u16string name = FoldCase(PathGetFileNameNoExt(file->FileName));

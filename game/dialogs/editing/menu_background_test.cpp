@@ -50,7 +50,7 @@ TEST_F(MenuBackground, PicturesTakeTurns)
     const CMwNodRef<CPlugBitmap> bitmap = new CPlugBitmap;
     static_cast<CControlLabel*>(FindControlByName(Menus->FindPage("FrameTemplate"), "QuadBg"))->Bitmap = bitmap;
     for (const char* name : { "Dawn.tga", "Noon.tga", "Dusk.bik" })
-        AddPicture(name, 1); // a film, which nobody can show
+        AddPicture(name, 1); // "Dusk.bik" is a film, which cannot be shown
     Background.SetFolder(&GetFolder());
     CMwNodRef<CPlugFileImg> former;
     for (int i = 0; i < 10; ++i) {
@@ -60,7 +60,7 @@ TEST_F(MenuBackground, PicturesTakeTurns)
         former = bitmap->Image;
         Background.SetEnabled(false);
     }
-    // Each who hides it shows it again; one too many changes nothing.
+    // Each call that hides the background needs one that shows it again. A call too many changes nothing.
     Background.SetEnabled(true);
     for (const bool isHidden : { false, true, true, false }) Background.PushHidden(isHidden);
     former = bitmap->Image;
@@ -71,14 +71,14 @@ TEST_F(MenuBackground, PicturesTakeTurns)
 
     CSystemFid* const noon = GetFolder().GetOrCreateFidByPath(u"Noon.tga");
     for (int i = 0; i < 2; ++i) {
-        Background.SetPicture(noon); // of a title
+        Background.SetPicture(noon); // the picture of a title
         EXPECT_EQ(bitmap->Image->Fid->FileName, noon->FileName);
         Background.SetEnabled(false);
         Background.SetEnabled(true);
     }
 }
 
-// A title may show a map in their place.
+// A title may show a map in place of pictures.
 TEST_F(MenuBackground, AMapPlaysItsIntroUntilAnotherOneStarts)
 {
     const SStagedEnvironment environment;
@@ -93,7 +93,7 @@ TEST_F(MenuBackground, AMapPlaysItsIntroUntilAnotherOneStarts)
     for (int i = 0; i < 2; ++i) {
         Menus->ShowPageFrame(Menus->FindPage("FrameMain"));
         ASSERT_EQ(Game->GetChallenge(), behind);
-        Menus->CurrentPage = i == 0 ? EMenuPage::Profile : EMenuPage::PlayerPage; // which is another one
+        Menus->CurrentPage = i == 0 ? EMenuPage::Profile : EMenuPage::PlayerPage; // another page than before
         Menus->ShowPageFrame(Menus->FindPage("FrameMain"));
         Frames(20);
         Background.Update();
@@ -106,7 +106,7 @@ TEST_F(MenuBackground, AMapPlaysItsIntroUntilAnotherOneStarts)
         Game->UnloadChallenge();
     }
     Menus->ShowPageFrame(Menus->FindPage("FrameMain"));
-    const CMwNodRef<CGameCtnMediaClip> film = new CGameCtnMediaClip; // of the title's replay
+    const CMwNodRef<CGameCtnMediaClip> film = new CGameCtnMediaClip; // the clip of the title's replay
     film->Name = u"Film";
     Background.SetMap(behind, film);
     EXPECT_EQ(Member<CMwNodRef<CGameCtnMediaClip>>(*Game->ClipViewer, "Clip")->Name, u"Film");

@@ -114,7 +114,7 @@ TEST_F(ChoosePack, ShowsEightAtATime)
     EXPECT_EQ(Finish(std::move(dialog)), CPackDialog::kDefault);
 }
 
-// A file from elsewhere takes its place only when it is complete, and the player agrees.
+// An imported file replaces an existing one only if the player agrees, and only when it is complete.
 TEST_F(ChoosePack, MusicIsImported)
 {
     const std::string song(10000, 's');

@@ -98,7 +98,7 @@ TEST_F(ScriptDialogs, OnlyWhatIsEditedIsWritten)
     Press(Game->BasicDialogs->Dialogs, "ButtonOk");
     EXPECT_EQ(Editor->GetSelection(), u"yield");
 
-    // An error in a file that it includes is shown there.
+    // An error in an included script is shown in that script.
     Editor->SetText(u"Void F() { yield; }\nVoid F( {}\n");
     Press(Menus->SystemDialogs, "ButtonOk");
     EXPECT_EQ(GetShown(Menus->SystemDialogs), "FrameDialogEditScript");
@@ -122,7 +122,7 @@ TEST_F(ScriptDialogs, SavingUnderTheNameOfAnotherScriptAsks)
     Frames(2);
     EXPECT_EQ(Disk.Read("user/Scripts/Aa.Script.txt"), kA);
 
-    // Its own name is no way around that either.
+    // A write-protected script cannot be saved under its own name either.
     std::filesystem::permissions(Disk.Host / "user/Scripts/Main.Script.txt", std::filesystem::perms::owner_read);
     SaveAs(u"Main");
     EXPECT_EQ(GetMessage(), u"\"$<Main.Script.txt$>\"\n is read-only.");
@@ -135,7 +135,7 @@ TEST_F(ScriptDialogs, SavingUnderTheNameOfAnotherScriptAsks)
     EXPECT_FALSE(EditScript(*Game, { .Script = LoadMain(), .Params = Params }).Resume());
 }
 
-// Nothing that the player has typed, and no letter that he has not touched, is lost on the way to the disk.
+// Saving keeps everything that the player has typed, and every letter that the player has not changed.
 TEST_F(ScriptDialogs, EditedFilesKeepTheirLetters)
 {
     auto dialog = EditScript(*Game, { .Script = LoadMain(), .Params = Params, .File = u"Bb.Script.txt" });
@@ -158,7 +158,7 @@ TEST_F(ScriptDialogs, EditedFilesKeepTheirLetters)
     EXPECT_EQ(Disk.Read("user/Scripts/Bb.Script.txt"), edited);
 }
 
-// He writes it in an editor of his own, too.
+// The author may also change the script in another program.
 TEST_F(ScriptDialogs, TheNewestTextCounts)
 {
     const char* const path = "user/Scripts/Main.Script.txt";
@@ -173,7 +173,7 @@ TEST_F(ScriptDialogs, TheNewestTextCounts)
     Disk.Write(path, "main() { yield; } // 2");
     EXPECT_EQ(LoadMain()->Text, "main() { yield; } // 2");
 
-    const auto match = LoadMain(); // holds it
+    const auto match = LoadMain(); // keeps the script object loaded, as a running match does
     Disk.Write(path, "main() { yield; } // 3");
     dialog = open();
     EXPECT_EQ(ToUtf8(Editor->GetText()), "main() { yield; } // 3");
@@ -182,7 +182,7 @@ TEST_F(ScriptDialogs, TheNewestTextCounts)
     EXPECT_EQ(ToUtf8(Editor->GetText()), "main() { yield; } // 4");
     Press(Game->BasicDialogs->Dialogs, "ButtonOk");
 
-    // Here and there.
+    // The script was changed both here and in another program.
     Editor->SetText(u"main() { yield; } // mine");
     Disk.Write(path, "main() { yield; } // 5");
     for (const char* const answer : { "ButtonNo", "ButtonYes" }) {

@@ -26,8 +26,8 @@ namespace {
 struct SEditedFile {
     CFastStringInt Name;
     CMwNodRef<CSystemFid> Fid;                  // null while the script has no file
-    CMwNodRef<CPlugFileTextScript> Script = {}; // as its file was last read or written; null when it cannot be loaded
-    CFastStringInt Text = {}, Edited = {};      // as it was last read or written, and as it is now
+    CMwNodRef<CPlugFileTextScript> Script = {}; // as last read or written; null when its file cannot be loaded
+    CFastStringInt Text = {}, Edited = {};      // the text as last read or written, and as it is now
     bool IsChanged() const { return Script && Edited != Text; }
     void Take(const CFastString& text)
     {
@@ -87,7 +87,7 @@ private:
     static CMwRoutine Leave(CScriptEditorDialog* self, CMwNodRef<CGameDialogs> dialogs);
     void Close(u32 code);
     void Release();
-    void Watch(); // each frame
+    void Watch(); // called in each frame
 
     // Files.
     void TakeText(); // copies the text of the editor to the current file
@@ -175,7 +175,7 @@ CMwRoutineOf<bool> CScriptEditorDialog::DialogEditScript(CMwNodRef<CGameCtnMenus
     const bool compilesAtOnce = script.CompilesAtOnce;
     const COpening opening(self);
     const CShownMenuDialog dialog(*menus, menus->ShowSystemDialog(self.Open(std::move(script))));
-    FocusControlOrCardContent(self.m_Editor.Get()); // which moves the cursor to the start
+    FocusControlOrCardContent(self.m_Editor.Get()); // the focus moves the cursor to the start
     self.SelectFirst();
     if (compilesAtOnce) self.Compile(false);
     while (dialog.GetAnswer() == CDialogLayer::kNoAnswer) {

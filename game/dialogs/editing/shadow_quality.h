@@ -4,7 +4,7 @@
 
 enum class EHmsLightMapQuality : u32;
 
-// Asks how good the shadows of the map are to be. Only better ones than the map already has are worth the time.
+// Asks how good the shadows of the map are to be. Offers only better shadows than the map already has.
 class CShadowQualityDialog : public CGameMenusPart {
     MW_PART(CShadowQualityDialog, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;

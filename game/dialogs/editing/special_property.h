@@ -4,14 +4,15 @@
 
 class CGameCtnBlock;
 
-// Edits the special property of a block: what happens to players who pass it. A block uses the property of its model,
-// or has one of its own. The player edits a copy, which the block takes over with "OK".
+// Edits the special property of a block: the tag and the order of a waypoint, or how the block moves players, for
+// example as a jump pad. A block uses the property of its model, or has one of its own. The player edits a copy, which
+// the block takes over with "OK".
 class CSpecialPropertyDialog : public CGameMenusPart {
     MW_PART(CSpecialPropertyDialog, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;
     void Clean() override { m_Block = {}, m_Default = {}, DialogEditBlockSpecialProperty_Property = {}; }
 
-    // The block may also have no property.
+    // Shows no dialog if the block has no property to edit.
     CGameCtnMenus::CAnswer DialogEditBlockSpecialProperty_Show(CGameCtnBlock& block);
 
 private:

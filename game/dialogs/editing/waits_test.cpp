@@ -14,7 +14,7 @@
 #include "tests/members.h"
 #include "tests/pages.h"
 
-// Whoever waits for a dialog may end at any moment, and may find a screen that lacks it.
+// A routine that waits for a dialog may be destroyed at any moment, and the dialog may be missing in the menu file.
 TEST(DialogRoutines, EndWithWhoeverWaits)
 {
     SGameMenus game;

@@ -6,4 +6,4 @@
 using CAccountFaults = std::vector<CFastStringInt>;
 CAccountFaults FindLoginFaults(const CFastString& login);
 CAccountFaults FindPasswordFaults(const CFastString& password);
-CFastStringInt ToLines(const CAccountFaults& faults); // "- ..." for each
+CFastStringInt ToLines(const CAccountFaults& faults); // a line "- ..." for each fault

@@ -5,7 +5,7 @@
 
 #include <functional>
 
-// Sends the picture and sound of the game to a live service. This system has no implementation: code that brings one
+// Sends the picture and sound of the game to a live service. This engine has no implementation: code that brings one
 // sets `s_Installed`.
 class CBroadcastKit {
 public:
@@ -24,7 +24,7 @@ public:
     using FDone = std::function<void(s32 error)>;
 
     virtual s32 Init(const CFastString& clientId, const CFastStringInt& certificates) = 0;
-    virtual void Shutdown() = 0; // calls no `done` any more
+    virtual void Shutdown() = 0; // no `done` is called afterwards
     virtual void PollTasks() = 0;
     virtual void RequestAuthToken(const CFastString& login, const CFastString& password,
                                   const CFastString& clientSecret, CFastString* token, FDone done) = 0;
@@ -88,5 +88,5 @@ private:
     bool m_IsPaused = false;
 };
 
-// "Velkan: Night" for the title "Velkan Night" of the game Velkan.
+// Returns "Velkan: Night" for the title "Velkan Night" of the game Velkan.
 CFastStringInt MakeBroadcastGameInfo(const CFastStringInt& title, const CFastStringInt& game);

@@ -136,7 +136,7 @@ TEST_F(Broadcast, BeginsAnewAfterEachFailure)
     Service.Shutdown();
 }
 
-// Wherever the player quits the game.
+// The player may quit the game in any state of the service.
 TEST_F(Broadcast, EndsWithItsOwner)
 {
     SRecordedKit kit;

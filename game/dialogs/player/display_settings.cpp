@@ -36,7 +36,8 @@ bool HasRatio(const SHmsNat2& size, float ratio)
     return size.y != 0 && std::abs(float(size.x) / float(size.y) / ratio - 1) <= kTolerance;
 }
 
-// While playing, the player wants to see what a change does to the picture, so it is not blurred behind the dialog.
+// Returns true while a game is played. The picture behind the dialog is then not blurred, so that the player sees what
+// a change does to it.
 bool IsPlaying(const CGameCtnApp& app)
 {
     using enum CGameSwitcher::EMode;

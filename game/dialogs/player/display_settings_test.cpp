@@ -106,7 +106,7 @@ TEST_F(DisplaySettings, ChangeTheWindow)
     Game->WindowFrame = nullptr;
 }
 
-// There is nothing that could send the pictures.
+// No broadcast service is installed here, so only the settings are tested.
 TEST_F(DisplaySettings, BroadcastSettingsStayWithThePlayer)
 {
     auto& stored = Profile->EnsureAccountSettings().Broadcast;

@@ -70,7 +70,7 @@ void CFilesUpdateDialog::SetCurrent(float ratio, const CFastStringInt& caption)
 bool CFilesUpdateDialog::TakeAbort()
 {
     if (!m_Shown || *m_Shown != kAborted) return false;
-    m_Shown = Menus.ShowDialog(GetFrame()); // stays open while the player is asked to confirm that
+    m_Shown = Menus.ShowDialog(GetFrame()); // the dialog stays open while the player is asked to confirm the abort
     return true;
 }
 

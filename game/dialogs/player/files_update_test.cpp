@@ -34,7 +34,7 @@ TEST_F(FilesUpdate, TellsHowFarItIs)
     EXPECT_EQ(GetShown(Menus->Dialogs), "");
 }
 
-// They would take all input.
+// The page of the update takes the place of wait messages, because they would take all input.
 TEST_F(FilesUpdate, StandsInThePlaceOfWaitMessages)
 {
     CGameDialogs& dialogs = *Menus->BasicDialogs;

@@ -40,7 +40,7 @@ class CGroupDialogs : public CGameMenusPart {
     CGameMenuFrame* SetUpAdd();
     CGameMenuFrame* SetUpSelect(bool canCancel);
     CGameMenuFrame* SetUpManage(CGameLeague& group);
-    CFastStringInt FindFaults() const; // of login and password
+    CFastStringInt FindFaults() const; // faults of the typed login and password
 
     CFastStringInt DialogManageGroup_Name;
     CFastString DialogManageGroup_Login, DialogManageGroup_Pass, DialogManageGroup_PassConfirm;

@@ -27,7 +27,7 @@ struct Groups : testing::Test, SOnlineMenus {
         Menus->FindDialog("FrameDialogAddBuddy")->AddControl(*GroupCard);
         for (const char* request :
              { "CreateGroup", "InviteToGroup", "SubscribeToGroup", "UnsubscribeFromGroup", "AddBuddy" })
-            Server.Answers[request] = "<c><a>1</a></c>"; // he may, for nothing
+            Server.Answers[request] = "<c><a>1</a></c>"; // the request is allowed, and costs nothing
         Offer("<i><n>Buddies</n><v>1</v></i><i><n>GroupsDefaultGroup</n><v>1</v></i>");
     }
     void Type(const char* member, const char* text) { WriteMember(*Menus, member, CFastString(text)); }
@@ -113,7 +113,8 @@ TEST_F(Groups, MembersAreWrittenToAndJoined)
 {
     AddCardType("PlayerInGroup", ClassIdOf<CGameControlCardBuddy>,
                 { "ButtonSelection", "ButtonRemove", "ButtonSendMessage" });
-    Game->Resources->GeneralCardManager->DataTypes.back()->CardTemplate->Id = {}; // few screens name them
+    // Most screens do not name their cards.
+    Game->Resources->GeneralCardManager->DataTypes.back()->CardTemplate->Id = {};
     CGameControlGridCard& players = AddGrid(Menus->FindDialog("FrameDialogViewPlayersInGroup"), "GridPlayers");
     Server.Answers["GetPlayersInGroup"] = "<c><n>1</n><i><i><l>bob</l><o>1</o><s><lo>home</lo><r>1</r></s></i></i></c>";
     auto dialog = DialogViewPlayersInGroup(*Game, AddGroup("club"));

@@ -20,7 +20,7 @@ class CMapRankings : public CGameMenusPart {
     struct SQuestion {
         CMwNodRef<CGameCtnChallengeInfo> Map; // null if the map is unknown
         CFastStringInt Title = {};
-        bool IsOfficial = false; // shows the rankings of the server of the player's choice
+        bool IsOfficial = false; // shows the rankings of the custom server for official runs
         const char* OnClose = "Dialog_OnValidate";
     };
     // Shows the rankings in place of the dialog that is open, whose answer then comes from `OnClose`. If none is open,
@@ -35,11 +35,10 @@ private:
     CGameMenuFrame* GetFrame() const { return Menus.FindDialog("FrameDialogChallengeRankings"); }
 
     SQuestion m_Question;
-    CMwNodLink<CControlBase> m_Frame; // in which the rankings are shown
+    CMwNodLink<CControlBase> m_Frame; // the page or dialog that shows the rankings
 };
 
-// Builds the rows of a ranking, at most `room`. Players with the same score share their place. If `own` has a score and
-// is missing in the list, it is added, if need be in the last row.
+// A player in a ranking.
 struct SRankedPlayer {
     CFastString Login = {};
     CFastStringInt Name = {};
@@ -47,5 +46,7 @@ struct SRankedPlayer {
     // The place to show, where the list cannot tell it because it holds only the best players.
     std::optional<CFastStringInt> Rank = {};
 };
+// Builds the rows of a ranking, at most `room`. Players with the same score share their place. If `own` has a score and
+// is missing in the list, it is added, if need be in the last row.
 std::vector<CMwNodRef<CControlListItem>> BuildRankings(std::span<const CMwNodRef<CGameHighScore>> best,
                                                        const SRankedPlayer& own, bool isByTime, size_t room);

@@ -86,7 +86,7 @@ TEST_F(MapRankings, AreThoseOfTheChosenZone)
     EXPECT_EQ(Rankings->GetItemCount(), 0u);
 }
 
-// Those here are known by their profiles, whatever accounts they have.
+// Players at this machine are known by the names of their profiles, whatever accounts they have.
 TEST_F(MapRankings, ThePlayerIsOneOfThoseHere)
 {
     const CMwNodRef<CGameCtnChallengeInfo> map = new CGameCtnChallengeInfo;

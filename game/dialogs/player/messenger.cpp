@@ -31,7 +31,7 @@ class CMessenger : public CGameMenusPart {
         m_Draft = m_Answered = {};
     }
 
-    CFastString Receiver; // to whom the player writes when the messenger opens; may be empty
+    CFastString Receiver; // the login to which the player writes when the messenger opens, or empty
     CGameTask Task;
 
 private:
@@ -57,7 +57,7 @@ private:
     void Write(const FMessage& answered);
     void ShowList(EMode mode);
     void ShowListOrWrite();
-    bool HasWritten() const // true: the draft holds what would be lost, or go to another receiver
+    bool HasWritten() const // true if there is a text, a subject or a donation
     {
         return m_Draft && !(m_Draft->Message.empty() && m_Draft->Subject.empty() && m_Draft->Donation == 0);
     }
@@ -91,7 +91,8 @@ private:
     }
 
     EMode m_Mode = EMode::None;
-    // The message to answer is kept until the player has agreed to give up the draft.
+    // `m_Answered` is the message that the player wants to answer. It is kept until the player has agreed to give up
+    // the draft.
     FMessage m_Draft, m_Answered;
 };
 

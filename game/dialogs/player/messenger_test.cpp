@@ -128,7 +128,7 @@ TEST_F(Messenger, ADraftGoesToNobodyElse)
         EXPECT_EQ(GetMessage(), "Are you sure you want to clear your current message?");
         Reply(answer);
         Frames(3);
-        if (answer[6] == 'N') PressHere("ButtonNew"); // back to it
+        if (answer[6] == 'N') PressHere("ButtonNew"); // shows the draft again
         EXPECT_EQ(GetDraft().ReceiverLogin, receiver);
         EXPECT_EQ(GetDraft().Subject, subject);
     }
@@ -141,7 +141,7 @@ TEST_F(Messenger, ADraftStaysWhereItBelongs)
     GetDraft().Donation = 50;
     for (const auto& [answer, receiver] : { std::pair("ButtonNo", "eve"), { "ButtonYes", "bob" } }) {
         PressHere("ButtonQuit");
-        Game->OpenMessenger("bob"); // by his card
+        Game->OpenMessenger("bob"); // as the card of this player does
         Frames(3);
         EXPECT_EQ(GetMessage(), "Are you sure you want to clear your current message?");
         Reply(answer);

@@ -2,9 +2,9 @@
 
 #include "game/dialogs/player/account_fields.h"
 
-// The pages that ask for the data of a new account. They give what the player types to the client of the master server,
-// whose Subscribe comes next. The texts stay on the pages as long as this object lives, so that the player can come
-// back to them.
+// The pages that ask for the data of a new account. They store what the player types in `CGameMasterServer`, whose
+// Subscribe then creates the account. The texts stay on the pages as long as this object lives, so that the player can
+// come back to them.
 class CNewAccountPages {
 public:
     explicit CNewAccountPages(CMwNodRef<CGameCtnMenus> menus);
@@ -19,7 +19,7 @@ private:
     const CTypedPassword m_Password{ m_Typed.OnlineAccount_Pass }, m_Confirmation{ m_Typed.OnlineAccount_PassConfirm };
 };
 
-// Shows the data of the account, for the player to keep.
+// What the player is shown about an account, in order to write it down.
 struct SOnlineAccountInfo {
     CFastStringInt Title;
     CFastString Login, Password;

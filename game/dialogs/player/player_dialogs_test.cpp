@@ -38,7 +38,7 @@ struct PlayerDialogs : testing::Test, SOnlineMenus {
         Profiles = &AddGrid(Menus->FindDialog("FrameDialogChooseProfile"), "GridProfiles");
         Avatars = &AddGrid(Menus->FindDialog("FrameDialogChooseAvatar"), "GridAvatars");
     }
-    // The text of the message that is shown, which goes then.
+    // Returns the text of the message that is shown, and closes the message.
     CFastStringInt TakeMessage()
     {
         const CMwNodRef<CGameMenu>& menu = Game->BasicDialogs->Dialogs;
@@ -58,9 +58,9 @@ TEST_F(PlayerDialogs, ProfilesAreChosenWithTheirCards)
     const CMwNodRef<CGamePlayerProfile> ann = CreatePlayerProfile(*Game, u"Ann"),
                                         bob = CreatePlayerProfile(*Game, u"Bob");
     const struct {
-        const char *Button, *Answer; // to the question that follows
+        const char *Button, *Answer; // `Answer` is for the question that follows
         SAnswer::EKind Kind;
-        const char16_t* Refusal = nullptr; // where it is not allowed
+        const char16_t* Refusal = nullptr; // the message if the caller does not allow the action
     } cases[] = {
         { "ButtonSelection", nullptr, SAnswer::Select },
         { "ButtonRemove", "ButtonYes", SAnswer::Delete, u"You cannot remove a profile from here." },
@@ -127,7 +127,7 @@ TEST_F(PlayerDialogs, NewProfilesAreMadeInsideOrByTheCaller)
 {
     const struct {
         bool CreatesInside;
-        const char* Button; // of the dialog that follows
+        const char* Button; // to press in the dialog that follows
         SAnswer::EKind Kind;
     } cases[] = { { false, nullptr, SAnswer::Add },
                   { true, "ButtonOk", SAnswer::Create },
@@ -246,7 +246,7 @@ TEST_F(PlayerDialogs, LoginsFollowTheRulesOfTheServer)
     EXPECT_EQ(ResultOf(std::move(dialog)).Answer, SLogin::ForgotPassword);
     AccountFieldLimits = usual;
 
-    Game->Game.IsServer = true; // nobody is asked there
+    Game->Game.IsServer = true; // nobody is asked on a server
     for (const char* password : { "four", "secret" }) {
         const bool isValid = password == std::string("secret");
         const SLogin answer = ResultOf(

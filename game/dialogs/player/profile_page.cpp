@@ -47,7 +47,7 @@ static const CGameMasterServer* GetServer() { return CurrentGame().MasterServer.
 
 void CProfilePage::MenuProfile()
 {
-    constexpr u32 kProfileNews = 2; // that the tool bar shows by itself
+    constexpr u32 kProfileNews = 2; // a bit for SetToolBarForced
     if (Menus.App && Menus.App->SystemOverlay) Menus.App->SystemOverlay->SetToolBarForced(false, kProfileNews);
     Menus.MenuResult = EMenuResult::EditProfile;
 }
@@ -246,7 +246,7 @@ void CProfilePage::MenuProfile_OnDisconnectAccountConfirmed()
     CGamePlayerProfile* const profile = GetOwnProfile();
     if (!profile || !Menus.App) return;
     DisconnectAccount(*profile);
-    m_Typed.OnlineAccount_Login = m_Typed.OnlineAccount_PassNew = {}; // else the page brings them back
+    m_Typed.OnlineAccount_Login = m_Typed.OnlineAccount_PassNew = {}; // otherwise the page would still show them
     Menus.App->SaveCurrentProfile();
     Menus.BasicDialogs->DoMessage(
         Translated(u"Profile disconnected.\nRestart the game to reconnect your profile to another account."), u"OK");

@@ -52,7 +52,7 @@ MW_PART_TABLE(CRaceSummaryDialog, MenusPart<CRaceSummaryDialog>) = { 0x312, {
 
 enum ESound : u32 { kOpens = 35, kScoreStep, kRankStep, kScoreDone, kRankDone };
 
-constexpr u32 kMedalSounds[] = { 5, 5, 4, 3, 2, 1 }; // by EMedal
+constexpr u32 kMedalSounds[] = { 5, 5, 4, 3, 2, 1 }; // indexed by EMedal
 
 // What the player has gained, and the places that follow from it.
 struct SReward {
@@ -297,7 +297,7 @@ CMwRoutine CRewardShow::BrowseZones()
 CMwRoutine CRewardShow::Play(SRaceSummary run)
 {
     if (!m_Reward.IsSkill) co_await RaiseMedal();
-    if (run.IsOnline) { // the race goes on
+    if (run.IsOnline) { // the race goes on, so the dialog closes by itself
         m_IsHurried = false;
         co_await Take(run.HasReplay ? 10000 : 3000);
         co_return;
@@ -331,7 +331,7 @@ CMwRoutine CGameCtnApp::DialogEndRaceSummary(SRaceSummary run)
     if (const CFastStringInt victory = DescribeVictory(*this, run); !victory.empty())
         co_await ShowMessage(BasicDialogs, victory);
     if (run.HasReplay && run.HasCustomRankings) co_return;
-    if (!run.HasReplay && std::max(run.FormerMedal, EMedal::Finished) >= run.Medal) { // none: it is not kept
+    if (!run.HasReplay && std::max(run.FormerMedal, EMedal::Finished) >= run.Medal) { // no better medal, so no reward
         if (IsPlayMode(LocalGame.Kind) && run.Medal != EMedal::None && run.Record < run.FormerRecord)
             co_await ShowMessage(BasicDialogs, Translated(u"You set a new personal record!"));
         co_return;

@@ -34,7 +34,7 @@ struct RaceSummary : testing::Test, SOnlineMenus {
     CGameMenuFrame* Frame() const { return Menus->FindDialog("FrameDialogReward"); }
     CFastString GetIcon(const char* quad) const { return FindNamed<CControlQuad>(Frame(), quad)->IconId.GetText(); }
     CFastStringInt GetText(const char* label) const { return TextOf(*Frame(), label); }
-    // For so long, unless it ends before: the texts of the label that were seen.
+    // Runs `summary` for `ms`, or until it ends. Returns all texts that `label` has shown.
     std::set<CFastStringInt> Watch(CMwRoutine& summary, u32 ms, const char* label)
     {
         std::set<CFastStringInt> texts;
@@ -44,7 +44,7 @@ struct RaceSummary : testing::Test, SOnlineMenus {
         }
         return texts;
     }
-    // Of 10 points in the world, where 5 players are better.
+    // Gives the player the rank 6 in the world, where 0 points are worth the rank 12, and 10 points the rank 8.
     void RankInWorld()
     {
         Profile->GameScores->SoloRecord = new CGamePlayerOfficialScores;

@@ -5,7 +5,7 @@
 #include "tests/growth.h"
 #include "tests/menus.h"
 
-// A page that is about to show so many zones.
+// A page that is about to show `count` zones.
 struct SPageOfZones {
     explicit SPageOfZones(u32 count)
     {

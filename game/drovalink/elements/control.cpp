@@ -128,7 +128,7 @@ void CGameDrovalinkControl::LayOutText(CControlText& text, const TiXmlElement& n
 // Estimates how many lines `text` takes beyond the first. There may be fewer, because letters are mostly narrow.
 static u32 CountMoreLines(CControlBase& control, const CFastStringInt& text)
 {
-    float letters = 20; // that fit into one line of a card
+    float letters = 20; // how many fit into one line of a card
     u32 most = u32(text.size());
     if (control.IsKindOf(ClassIdOf<CControlText>)) {
         const auto& shown = static_cast<const CControlText&>(control);

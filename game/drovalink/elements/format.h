@@ -35,5 +35,6 @@ CMwNodRef<CControlStyle> ResolvePageStyle(const SPageStyleNames& names, CGameDro
 
 CMwNodRef<CPlugMaterial> MakePlainMaterial(const GmVec4& color);
 CMwNodRef<CPlugMaterial> MakeImageMaterial(CSystemData* data, bool isOldTable = false); // null: the image is not there
-// The look of a rectangle: no larger than its control, with these materials where they are given.
+// Returns the look of a rectangle that is as large as its control and the border of `format`. Both materials may be
+// null.
 CMwNodRef<CControlStyle> MakeAreaStyle(const SDrovalinkFormat& format, CPlugMaterial* material, CPlugMaterial* focused);

@@ -43,7 +43,7 @@ bool CGameControlDrag::OnInput(const SInputValue& event)
         m_Change = GetChange(pointer);
         OnDrag(EGameControlDrag::Update, m_Change);
     }
-    if (isHeld || !m_IsDragging) return false; // the owner may have disabled it
+    if (isHeld || !m_IsDragging) return false; // the owner may have disabled the gizmo
     m_IsDragging = false;
     End();
     OnDrag(EGameControlDrag::End, m_Change);

@@ -15,7 +15,7 @@ public:
     void SetEnabled(bool isEnabled);
     bool IsEnabled() const { return m_IsEnabled; }
     bool IsDragging() const { return m_IsDragging; }
-    bool OnInput(const SInputValue& event); // true when a drag begins or ends
+    bool OnInput(const SInputValue& event); // true if the event began, ended or cancelled a drag
 
     CMwNodCall<EGameControlDrag, const GmVec3&> OnDrag;
 
@@ -27,7 +27,7 @@ protected:
     virtual void End() {}
 
     const SGameEditViewContext& m_View;
-    GmVec3 m_Change; // since the drag began
+    GmVec3 m_Change; // how far the drag has come since it began
 
 private:
     void Cancel();

@@ -5,8 +5,8 @@
 #include "game/editors/gizmos/control_selection.h"
 
 // The gizmos that an editor embeds to select objects of a view and to move or turn them. The keys 1 to 3 choose one of
-// these modes. The owner of the gizmos gives them what can be selected, tells them in each frame where the edited
-// object is, hands them all inputs, and does what the calls of the three controls say.
+// these modes. The owner of the gizmos tells them what can be selected and, in each frame, where the edited object is.
+// It hands them all inputs, and does what the calls of the three controls ask for.
 class CGameControlEdit : public CMwNod {
 public:
     explicit CGameControlEdit(const SGameEditViewContext& view) : View(view) {}
@@ -19,10 +19,11 @@ public:
     bool IsBusy() const { return Selection.IsDragging() || Move.IsDragging() || Rotate.IsDragging(); }
     bool OnInput(const SInputValue& event); // true: it was meant for a gizmo
     u32 GetHoveredIndex() const;            // the id of what a click would select, or kNothingPicked
-    void Draw(const SSceneHelperDrawSet& visuals, const SGameControlStyle& style) const; // for views from -1 to 1
+    // Draws the gizmos. `visuals` must cover the view from -1 to 1.
+    void Draw(const SSceneHelperDrawSet& visuals, const SGameControlStyle& style) const;
 
     const SGameEditViewContext View;
-    bool SelectFirst = false; // objects go before handles until two are selected
+    bool SelectFirst = false; // until two objects are selected, a click on an object comes before one on a handle
     CGameControlSelection Selection{ View };
     CGameControlMove Move{ View, Selection };
     CGameControlRotate Rotate{ View };

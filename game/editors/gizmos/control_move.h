@@ -15,8 +15,9 @@ public:
     {
     }
 
-    void SetLocation(const GmIso4& location); // of what is edited; the gizmo stays where it is while it is dragged
-    // The axes are 1 to 3, the planes across them 4 to 6; 0 is none.
+    // Sets the place of the edited object. During a drag, the gizmo follows the pointer instead.
+    void SetLocation(const GmIso4& location);
+    // Returns the handle under the pointer: 1 to 3 for the axes, 4 to 6 for the planes across them, 0 for none.
     u32 PickHandle(GmVec2 pointer) const;
     void Draw(const SSceneHelperDrawSet& visuals, const SGameControlStyle& style) const;
 

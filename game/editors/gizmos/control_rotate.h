@@ -5,15 +5,15 @@
 struct SGameControlStyle;
 struct SSceneHelperDrawSet;
 
-// Turns what is edited by a drag anywhere in the view: across the whole view is one turn. The owner is told the angles
-// for the way to the side and the way up. Three rings show the axes of what is edited.
+// Turns the edited object by a drag anywhere in the view. A drag across the whole view is one turn. The owner gets two
+// angles: one for the way to the side, and one for the way up. Three rings show the axes of the edited object.
 class CGameControlRotate : public CGameControlDrag {
 public:
     explicit CGameControlRotate(const SGameEditViewContext& view) : CGameControlDrag(view) {}
 
     void Draw(const SSceneHelperDrawSet& visuals, const SGameControlStyle& style) const;
 
-    GmIso4 Location;         // of what is edited
+    GmIso4 Location;         // the place of the edited object
     bool IsInCorner = false; // drawn in a corner of the view
     float Size = 0.1f;       // on the screen
 

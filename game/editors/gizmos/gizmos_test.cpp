@@ -83,7 +83,7 @@ TEST(Gizmos, WhatIsDraggedStaysUnderThePointer)
         move.Kind = i % 2 ? CGameControlMove::EKind::Centred : CGameControlMove::EKind::OneSided;
         move.SetLocation(location);
 
-        // By its tip or its middle each handle can be taken, unless another one lies before it.
+        // The user can drag an arrow by its tip and a square by its middle, unless another handle lies before it.
         const u32 handle = 1 + i % 6, axis = (handle - 1) % 3;
         const float size = stage.Gizmos->View.GetWorldSizeForScreenSize(move.Size, location.Transl);
         GmVec3 grip, way;
@@ -284,7 +284,7 @@ TEST(Gizmos, AreTakenWhereTheyAreSeen)
         EXPECT_EQ(stage.Gizmos->Move.PickHandle({ cones[i].Pos.x, cones[i].Pos.y }), 1 + axis);
     }
 
-    // Of a ring only the half is seen that is turned to the camera.
+    // Only the half of a ring that is turned to the camera is seen.
     stage.Gizmos->SetMode(CGameControlEdit::EMode::Rotate);
     drawer.TakeDrawSet();
     stage.Gizmos->Draw(visuals, style);

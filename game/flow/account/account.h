@@ -7,9 +7,9 @@ class CGamePlayerProfileChunk_AccountSettings;
 
 // The player's account on the master server. The profile remembers it.
 
-CGamePlayerProfileChunk_AccountSettings* GetAccount(const CGameCtnApp& app); // null without a player
+CGamePlayerProfileChunk_AccountSettings* GetAccount(const CGameCtnApp& app); // null without a profile
 
-void EnsureAccountRsaKey(CGamePlayerProfileChunk_AccountSettings& account); // other players know the player by it
+void EnsureAccountRsaKey(CGamePlayerProfileChunk_AccountSettings& account); // it proves the player's login to servers
 
 // Asks for the account to sign in with, unless it is known, and gives it to the client of the master server. Returns
 // false if there is none. `tried` is an account that was tried before: it is shown again.
@@ -20,5 +20,6 @@ CMwRoutineOf<bool> ConnectToInternetAccount(CGameCtnApp& app, bool hasAccount, b
 // and the player wants to try again.
 CMwRoutineOf<bool> CommitMenuProfileRemoteData(CGameCtnApp& app, SGameAccountPage page);
 
-// Asks for a new password and returns it, once it is good. Returns an empty text if the player keeps the old one.
+// Asks for a new password. Returns an empty text if the player cancels, or, after a message, if something is wrong with
+// the passwords.
 CMwRoutineOf<CFastString> ChangeOnlineAccountPassword(CGameCtnApp& app);

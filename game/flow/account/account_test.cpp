@@ -172,7 +172,7 @@ TEST_F(Account, ItsPageIsSent)
     EXPECT_EQ(asked[0].Body.find("<pw>"), std::string::npos);
     EXPECT_TRUE(Settings.MatchesPassword("abc"));
 
-    page.NickName = u"$f00"; // nobody could read it
+    page.NickName = u"$f00"; // a name without visible letters
     Run(CommitMenuProfileRemoteData(*Player, page), { "ButtonYes" });
     EXPECT_EQ(Settings.NickName, u"Anna");
 
@@ -189,7 +189,7 @@ TEST_F(Account, NickNameChangesAreCounted)
     Server.Answers["GetOnlineProfile"] = "<c><nn>Ann</nn><rc>2</rc></c>";
     Run(AskMasterServer(Client->GetOnlineProfile(0)));
     Client->CopyOnlineProfile(*Profile);
-    Settings.SetNickName(u"Annie"); // in the chat
+    Settings.SetNickName(u"Annie"); // changed in the chat
     Run(CommitMenuProfileRemoteData(*Player, { .NickName = u"Annie", .AcceptsNews = true, .HasChanged = true }),
         { "ButtonNo" });
     EXPECT_EQ(Settings.NickName, u"Ann") << "he wants no change of it";
@@ -214,7 +214,7 @@ TEST_F(Account, FriendsAreThoseOfTheServer)
     EXPECT_TRUE(Messages.empty());
     CMwRoutineOf<bool> adding = BuddyDoAndTell(*Player, "max", EBuddyAction::Add);
     for (u32 i = 0; adding.Resume() && i < 10000; ++i, Frame())
-        if (!GetMessage().starts_with("Adding buddy")) Press("ButtonOk"); // which would cancel it
+        if (!GetMessage().starts_with("Adding buddy")) Press("ButtonOk"); // in that message the button would cancel
     ASSERT_EQ(Messages.size(), 2u);
     EXPECT_TRUE(
         Messages[0].starts_with("WARNING : You have too many buddies.\n\nYou cannot have more than 3 buddies."));
@@ -228,7 +228,8 @@ TEST_F(Account, FriendsAreThoseOfTheServer)
     EXPECT_EQ(Settings.GetBuddies().size(), 3u);
 }
 
-// One has its picture, the other only its address. What tells it would list them again.
+// One skin has its picture here, the other only its address. The address file must go, too, or else the skin would be
+// listed again.
 TEST_F(Account, SkinsGoWithTheirAddresses)
 {
     Packs.SetStdFolders(UserFolders());
@@ -296,7 +297,7 @@ TEST_F(Account, GroupsAskFirst)
 namespace {
 
 struct SignIn : testing::Test, SOnlineMenus {
-    SignIn() { MwAddRef(&Client); } // as the session of a game holds it
+    SignIn() { MwAddRef(&Client); } // held, as the session of a game holds it
 };
 
 } // namespace
@@ -342,7 +343,7 @@ TEST_F(SignIn, ThePlayerAgreesToWhatCosts)
     EXPECT_FALSE(ResultOf(std::move(asking)));
 }
 
-// A server knows when players write. Return was meant for the chat.
+// A question can appear while the player writes in the chat. The Return key of the chat must not agree to it.
 TEST_F(SignIn, ReturnAgreesToNothing)
 {
     auto asking = AskConsent(Game->BasicDialogs, { .Message = u"Pay 1 000 Quenzars?" });
@@ -360,7 +361,7 @@ TEST_F(SignIn, ThePageOfTheProfileLeadsToItsDialogs)
     const struct {
         EMenuResult Result;
         const char* Dialog;
-        EMenuPage Page = EMenuPage::Profile; // that is shown afterwards
+        EMenuPage Page = EMenuPage::Profile; // the page that is shown afterwards
     } cases[] = { { EMenuResult::AddBuddy, "FrameDialogAddBuddy", EMenuPage::Main },
                   { EMenuResult::AddGroup, "FrameDialogAddGroup" },
                   { EMenuResult::ManageGroup, "FrameDialogManageGroup" },
@@ -424,7 +425,7 @@ TEST_F(SignIn, ThePageKeepsWhatWasRefused)
     EXPECT_EQ(Member<CFastString>(*Menus, "OnlineAccount_EMail"), "new@home");
 }
 
-// He is asked once it is known.
+// The player is asked as soon as the master server has told that the zone is gone.
 TEST_F(SignIn, WhoseZoneIsGoneChoosesAnother)
 {
     Menus->Dialogs = NewMenu("FrameDialogChooseSubscriptionLeague: Button ButtonCancel");
@@ -451,14 +452,14 @@ TEST_F(SignIn, WhoseZoneIsGoneChoosesAnother)
     EXPECT_TRUE(zone == u"World" || zone == u"Moon") << ToUtf8(zone);
 }
 
-// Few members of his groups are his friends, too.
+// Most members of a group are not among the player's friends.
 TEST_F(SignIn, MembersOfGroupsAreJoinedWhereTheyPlay)
 {
     Menus->Dialogs = NewMenu("FrameDialogManageGroup: Button ButtonView\n"
                              "FrameDialogViewPlayersInGroup: Button ButtonOk");
     AddCardType("PlayerInGroup", ClassIdOf<CGameControlCardBuddy>,
                 { "ButtonSelection", "ButtonRemove", "ButtonSendMessage" });
-    Game->Resources->GeneralCardManager->DataTypes.back()->CardTemplate->Id = {}; // few screens name them
+    Game->Resources->GeneralCardManager->DataTypes.back()->CardTemplate->Id = {}; // few screens name this template
     CGameControlGridCard& players = AddGrid(Menus->FindDialog("FrameDialogViewPlayersInGroup"), "GridPlayers");
     Server.Answers["GetPlayersInGroup"] = "<c><n>1</n><i><i><l>bob</l><o>1</o><s><lo>home</lo><r>1</r></s></i></i></c>";
     const CMwNodRef<CGameLeague> group = new CGameLeague;

@@ -36,7 +36,7 @@ struct Evenings : COnlineGame {
         SelectProfile(*App, *profile);
         return *profile;
     }
-    // A title is begun, and left again at the end.
+    // Stands for playing a title: the player begins it and reaches a time.
     void Play(CGamePlayerProfile& profile, const char* title, u32 time)
     {
         Client->Title = title;
@@ -46,7 +46,7 @@ struct Evenings : COnlineGame {
         profile.MergeScoreRecords({ &score, 1 });
         profile.GameSettings->ServerName = Widen(title) + Widen(std::to_string(time));
     }
-    // What the account has learned from him.
+    // Returns what the sign-in has sent to the player's account.
     std::string SignIn(const char* player, const char* profile)
     {
         Start(player);
@@ -91,7 +91,7 @@ TEST_F(Evenings, LeaveAllAsItWasLeft)
             }
             Leave();
             if (start != 5) continue;
-            // The file is damaged. Nobody reads it any more, and he begins anew.
+            // The player's file is damaged. It is not read any more, and the player begins anew.
             App->Game.Profile = nullptr;
             App->PlayerProfiles.clear();
             const std::string name = std::string("user/Config/") + player + ".Profile.Kvz";
@@ -99,7 +99,8 @@ TEST_F(Evenings, LeaveAllAsItWasLeft)
             Files.Disk.Write(name, whole.substr(0, whole.size() / 2));
             LoadPlayerProfiles(*App);
             EXPECT_FALSE(FindPlayerProfile(*App, player));
-            std::this_thread::sleep_for(std::chrono::milliseconds(20)); // disks count coarsely
+            // Disks count time coarsely. The new file must have a later date.
+            std::this_thread::sleep_for(std::chrono::milliseconds(20));
             CGamePlayerProfile& again = *CreatePlayerProfile(*App, Widen(player));
             SelectProfile(*App, again);
             for (const char* const title : { "T1", "T2" }) Play(again, title, time);
@@ -116,7 +117,7 @@ TEST_F(Evenings, WithoutAnAnswerChangeNothing)
         LogIn("<c><l>ann</l><s>S1</s><nv><i><n>OnlineProfileChunks</n><v>1</v></i></nv></c>");
         Run(App->Flow->GetOnlineProfileFromInternet());
         Run(AskMasterServer(Client->GetBuddies()));
-        profile.EnsureAccountSettings().SetNickName(u"Other"); // "/nick Other" in the chat
+        profile.EnsureAccountSettings().SetNickName(u"Other"); // as "/nick Other" does in the chat
         Play(profile, "T1", time);
         Leave();
     };
@@ -158,7 +159,7 @@ TEST_F(Evenings, WithoutAnAnswerChangeNothing)
         }
 }
 
-// The chunks of a title that could not be compared may be the older ones.
+// If the chunks of a title could not be compared with the online ones, they may be older and are not sent.
 TEST_F(Evenings, SendNothingOverWhatTheyDoNotKnow)
 {
     CGamePlayerProfile& profile = Start("ann");
@@ -177,14 +178,14 @@ TEST_F(Evenings, SendNothingOverWhatTheyDoNotKnow)
     }
 }
 
-// He changes his account on two computers and on the web, and answers get lost.
+// The player changes the account on two computers and on the web, and answers get lost.
 TEST_F(Evenings, TheAccountIsWhatHeHasLastSaid)
 {
     struct {
         std::string Name = "Ann", EMail = "ann@home", News = "1", Password, Date = "20200101000000";
-        int Changes = 9; // of his name that are left
+        int Changes = 9; // of the name that are left
     } online;
-    const auto take = [&] { // also what it has answered in vain
+    const auto take = [&] { // also takes changes whose answer was lost
         for (const CStandInMasterServer::SAsked& asked : Server.TakeAsked()) {
             if (asked.Name != "UpdateOnlineProfile") continue;
             const std::string former = online.Name;
@@ -242,7 +243,7 @@ TEST_F(Evenings, TheAccountIsWhatHeHasLastSaid)
     }
     EXPECT_EQ(online.Password, "second");
 
-    // Without the Internet only the name is another one. The news are chosen elsewhere meanwhile.
+    // Without the Internet, the player has only changed the name. The news were chosen on the web meanwhile.
     Start("ann");
     EXPECT_TRUE(Run(CommitMenuProfileRemoteData(*App, { .NickName = u"Off", .HasChanged = true }), { "ButtonYes" }));
     online.News = "1";
@@ -266,7 +267,7 @@ TEST_F(Evenings, ANewAccountGetsTheNameOfItsPlayer)
     EXPECT_EQ(SignIn("ann", "<c><nn>Ann</nn><rc>3</rc><up>20200101000000</up></c>"), "");
 }
 
-// Batteries are empty, and players travel.
+// The clock of a computer may be wrong, because its battery is empty or its player travels.
 TEST_F(Evenings, ClocksDoNotTellWhatIsNew)
 {
     constexpr const char *kAccount = "<c><nn>Ann</nn><rn>1</rn><rc>9</rc><up>20990101000000</up></c>",
@@ -312,7 +313,7 @@ TEST_F(Evenings, StationsStayAsTheyWereLeft)
     EXPECT_EQ(SignIn("ann", kAccount), "") << "it was taken";
 }
 
-// The answer was lost. Whatever he sets back goes up, too: the account may have what he had sent.
+// The answer was lost. What the player then sets back is sent as well, because the account may have the first change.
 TEST_F(Evenings, WhatWasSentInVainIsSentAgain)
 {
     SignIn("ann", "<c><nn>Ann</nn><em>ann@home</em><rn>1</rn><up>20200101000000</up></c>");
@@ -328,7 +329,7 @@ TEST_F(Evenings, WhatWasSentInVainIsSentAgain)
         EXPECT_NE(sent.find(own), sent.npos) << own << sent;
 }
 
-// His password was changed on the web, or he has signed in elsewhere.
+// The password was changed on the web, or the player has signed in on another computer.
 TEST_F(Evenings, EndWithASessionThatIsRefused)
 {
     SignIn("ann", "<c><nn>Ann</nn></c>");
@@ -360,7 +361,7 @@ TEST_F(Evenings, EndWithASessionThatIsRefused)
     EXPECT_TRUE(Client->IsConnected);
 }
 
-// He has two. The master server gives letters but once.
+// The player has two accounts. The master server gives each letter only once.
 TEST_F(Evenings, LettersWaitForTheirAccount)
 {
     const auto signIn = [&](const std::string& login, const std::string& mail = {}) {
@@ -373,7 +374,7 @@ TEST_F(Evenings, LettersWaitForTheirAccount)
     signIn("ann", "<mail><i><f>joe</f><s>Hi</s></i></mail>");
     profile.EnsureAccountSettings().OutboxMessages.push_back(new CGameNetOnlineMessage);
     DisconnectAccount(profile);
-    Server.Answers["GetBuddies"] = "<c><mail><i><f>joe</f></i></mail></c>"; // he is still signed in
+    Server.Answers["GetBuddies"] = "<c><mail><i><f>joe</f></i></mail></c>"; // the session of "ann" still lasts
     Run(AskMasterServer(Client->GetBuddies()));
     EXPECT_EQ(signIn("eve", "<mail><i><f>zoe</f></i><i><f>zoe</f></i></mail>"), std::pair(size_t(2), size_t(0)));
     DisconnectAccount(profile);

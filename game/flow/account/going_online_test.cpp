@@ -21,7 +21,7 @@
 
 namespace {
 
-// As another computer has uploaded it, for a list of chunks.
+// Offers a chunk on the server, as if another computer had uploaded it. Returns its entry for a list of chunks.
 std::string PutOnline(CStandInMasterServer& server, CGamePlayerProfileChunk& chunk, u32 timeStamp)
 {
     chunk.IsOnlineSave = true;
@@ -58,7 +58,8 @@ TEST_F(GoesOnline, StepByStep)
     EXPECT_EQ(Config->NetworkLastUsedMSAddress, "127.0.0.1");
 }
 
-// The overlay's script writes to friends in the player's name. What is heard before "Connect" comes over an open line.
+// The overlay's script writes to friends in the player's name. Its address only counts in the answer to "Connect",
+// because earlier answers come over an open line.
 TEST_F(GoesOnline, WithAScriptThatTheMasterServerItselfHasNamed)
 {
     const auto bars = CreateControl<CControlFrame>();
@@ -178,7 +179,7 @@ TEST_F(GoesOnline, NickNamesCostAChange)
     }
 }
 
-// The date goes with the change: no later login finds it new again.
+// The date is sent with the change, so that no later login takes the change for a new one.
 TEST_F(GoesOnline, OfflineChangesAreSentOnce)
 {
     Profile->NoSave = false;
@@ -206,7 +207,7 @@ TEST_F(GoesOnline, OfflineChangesAreSentOnce)
     EXPECT_EQ(Settings.NickName, u"Robert") << "as he was called elsewhere";
 }
 
-// The account of another computer lies there as it was when that one left.
+// Another computer has uploaded the account settings as they were when the player left it. The online profile is newer.
 TEST_F(GoesOnline, TheServerKnowsNewerThanAnotherComputer)
 {
     Profile->NoSave = false;
@@ -231,7 +232,8 @@ TEST_F(GoesOnline, TheServerKnowsNewerThanAnotherComputer)
     EXPECT_EQ(Settings.GetBuddies()[0]->Login, "eve");
 }
 
-// The same player may sign in elsewhere. What is there is not to be written over by what another account had here.
+// The player signs in with another account. What that account has online must not be overwritten with the data of the
+// first one.
 TEST_F(GoesOnline, AnotherAccountKeepsWhatItHas)
 {
     const auto logIn = [&](const std::string& login, const std::string& profile) {
@@ -260,7 +262,7 @@ TEST_F(GoesOnline, AnotherAccountKeepsWhatItHas)
     EXPECT_EQ(TakeMessages(), std::vector<std::string>()) << "he has changed nothing";
 }
 
-// Two play by turns. What comes for the one who has signed in is his, whoever sits here.
+// Two players take turns. What comes for the one who has signed in goes into that player's profile, whoever is playing.
 TEST_F(GoesOnline, HisMailWaitsForHim)
 {
     LogIn();
@@ -310,11 +312,11 @@ public:
         co_return { .Answer = SLogin::Connect, .Login = "ann", .Password = "secret" };
     }
 
-    bool RemovesOne = false;   // of those who are here, before he makes a new one
-    bool HasNoAccount = false; // he makes one, and signs in another day
-    bool TriesNewOne = false;  // and remembers that he has one
+    bool RemovesOne = false;   // removes one of the known profiles, before the player makes a new one
+    bool HasNoAccount = false; // the player makes an account, and signs in another day
+    bool TriesNewOne = false;  // the player begins to make an account, but then remembers an old one
     bool StaysOffline = false;
-    int Choices = 0; // among those who are here
+    int Choices = 0; // how often the player was asked to choose a profile
 };
 
 struct SOnlineProgram : SGameProgram {
@@ -353,7 +355,7 @@ struct SOnlineProgram : SGameProgram {
         ASSERT_TRUE(isMainMenuShown()) << (message ? ToUtf8(message->GetText()) : "") << Server.TakeNames().size();
     }
 
-    void FillInAccount() // whatever page of it is shown
+    void FillInAccount() // on either page of the new account
     {
         if (!Menus->Dialogs->IsDisplayed) return;
         CControlBase* const cancel = FindControlByName(Menus->Dialogs->GetCurrentFrame(), "ButtonCancel");
@@ -370,7 +372,7 @@ struct SOnlineProgram : SGameProgram {
         ok->OnAction();
     }
 
-    void AnswerMessages() // as somebody who wants to play online, and knows when to stop
+    void AnswerMessages() // answers like a player who wants to play online, but does not try forever
     {
         if (!Game->BasicDialogs->IsDialogShown()) return;
         CGameMenuFrame* const frame = Game->BasicDialogs->Dialogs->GetCurrentFrame();
@@ -404,17 +406,18 @@ struct SOnlineProgram : SGameProgram {
     }
 
     CStandInMasterServer Server;
-    const u32 Port = CNetMasterServer::s_DefaultPort = Server.Web.Port; // clients look at it when they are made
+    // Set first, because clients read the port when they are made.
+    const u32 Port = CNetMasterServer::s_DefaultPort = Server.Web.Port;
     const CMwNodRef<COnlineApp> Game = new COnlineApp;
     const CMwNodRef<CGameCtnMasterServer> Client = new CGameCtnMasterServer;
     const CMwNodRef<CGameCtnMenusDrovaSphere> Menus = new CGameCtnMenusDrovaSphere;
-    std::vector<std::string> Messages; // that he has answered
+    std::vector<std::string> Messages; // the messages that were answered
 };
 struct OnlineStart : testing::Test, SOnlineProgram {};
 
 } // namespace
 
-// Whoever says that he is new here, and then signs in as somebody who is not.
+// The player claims to be new here, but then signs in to the account of a known profile.
 TEST_F(OnlineStart, FindsThePlayerOfTheAccount)
 {
     for (const char16_t* const name : { u"Anna", u"Eve" }) {
@@ -443,7 +446,7 @@ TEST_F(OnlineStart, LeavesTheLastOfTheOthersAlone)
     EXPECT_EQ(Game->Game.Profile->EnsureAccountSettings().OnlineLogin, "ann");
 }
 
-// Who says that he is new, and wants no account, only has to tell his name.
+// A new player who wants no account only has to tell a name.
 TEST_F(OnlineStart, HasRoomForAnotherPlayer)
 {
     SavePlayerProfile(*CreatePlayerProfile(*Game, u"Eve"));
@@ -532,8 +535,8 @@ TEST_F(OnlineStart, TakesTheNameOfTheCommandLine)
 
 namespace {
 
-// A player who has an account signs in from the menus, after somebody else or as the first one of the day. What does he
-// find, and what do others learn of him?
+// A player who has an account signs in from the menus, after another player or as the first one of the day. What does
+// the player find, and what do others learn?
 struct SSecondPlayer : SOnlineProgram {
     explicit SSecondPlayer(bool isFirst)
     {

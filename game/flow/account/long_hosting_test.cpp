@@ -35,7 +35,7 @@ struct LongHosting : COnlineGame {
     {
         return size_t(std::ranges::count(Asked, name, &CStandInMasterServer::SAsked::Name));
     }
-    bool IsTold(const std::string& text) const // last
+    bool IsTold(const std::string& text) const // whether the last update said so
     {
         const auto last =
             std::ranges::find(Asked.rbegin(), Asked.rend(), "LiveUpdate", &CStandInMasterServer::SAsked::Name);
@@ -48,7 +48,7 @@ struct LongHosting : COnlineGame {
 
 } // namespace
 
-// Many lines get another one each night.
+// Many lines get another address each night.
 TEST_F(LongHosting, TheListNamesTheAddressOfToday)
 {
     Server.Answers["Connect"] = "<c><l>bob</l><s>S1</s><ip>80.9.9.9</ip></c>";
@@ -74,7 +74,7 @@ TEST_F(LongHosting, AServerRenewsItsSession)
     EXPECT_EQ(Count("LiveUpdate"), 1u);
 }
 
-// The master server has no room for new players.
+// The master server has no room for new players, but the host was there before.
 TEST_F(LongHosting, AFullMasterServerKeepsWhoIsThere)
 {
     Client->RequestCipher = std::make_unique<CBlowfishKey>(std::array<u8, 16>());

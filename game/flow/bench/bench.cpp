@@ -167,6 +167,6 @@ CMwRoutine RunBench(CGameCtnApp& app)
         co_await MeasureLoading(app, app.BenchLoadingFolderName);
     else if (app.Viewport) {
         app.Viewport->RemeasureDevice(true);
-        WriteGfxDevicePerfsFile(); // for the first settings of the next configuration
+        WriteGfxDevicePerfsFile(); // the next configuration gets its first settings by these figures
     }
 }

@@ -28,7 +28,7 @@ public:
     void OnClipStarts(CGameCtnMediaClip& clip) override;
     void OnClipStops() override;
 
-    CFastStringInt Result; // for the user
+    CFastStringInt Result; // the frame rates, as a text for the user
 
 private:
     void OnFrame();

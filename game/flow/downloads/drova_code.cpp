@@ -27,7 +27,7 @@ struct SRun {
     FDownloads Downloads;
     CGameCtnApp& App = Downloads->App;
     bool HasSeveralMaps = false;
-    bool HasQueued = false; // something for the menus
+    bool HasQueued = false; // an action waits for the menus
     u32 MessageCount = 0;
 };
 using EKind = SDrovaCodeAction::EKind;
@@ -92,7 +92,7 @@ CMwRoutineOf<bool> DownloadAnd(SRun& run, const SDrovaCodeAction& action)
     co_return !file.IsRefused;
 }
 
-// Downloads the light map of a map, so that its shadows need not be computed. The map does without it, too.
+// Downloads the light map of a map, so that its shadows need not be computed. The map can be played without it, too.
 CMwRoutine FetchLightMap(SRun& run, const SDrovaCodeAction& action, CMwNodRef<CSystemFid> map)
 {
     if (!action.LightMapFile) co_return;

@@ -7,4 +7,4 @@
 // the others. Actions that install files need `mayInstall` and the permission of the master server.
 CMwRoutine ProcessDrovaCodeActionsList(CMwNodRef<CGameDownloads> downloads, SDrovaCode code, bool mayInstall);
 
-void ServeDrovaCodes(const CGameCtnApp& app); // runs those that the player opens, as long as the session lives
+void ServeDrovaCodes(const CGameCtnApp& app); // runs documents that the player opens, as long as the session lives

@@ -28,7 +28,8 @@ enum class EMove { Done, Declined, Failed };
 
 static CMwRoutineOf<EMove> MoveTo(CGameCtnApp& app, CMwNodRef<CSystemFid> file, CMwNodRef<CSystemFid> target)
 {
-    if (IsSamePlace(file->GetFullFileName(), target->GetFullFileName())) co_return EMove::Done; // perhaps by a link
+    // A link can make both paths lead to the same file.
+    if (IsSamePlace(file->GetFullFileName(), target->GetFullFileName())) co_return EMove::Done;
     if (target->Exists() && !co_await AskToOverwrite(app.BasicDialogs, target->GetFullFileName()))
         co_return EMove::Declined;
     target->UnlinkNod(); // code that has loaded the former content keeps it

@@ -2,12 +2,12 @@
 
 #include "game/application/ctn_app.h"
 
-// These functions bring downloaded files to their place among the files of the user. They return false if that fails,
-// after a message, or if the player keeps the file that is there: then all stays as it was.
+// These functions add downloaded files to those of the user. They return false if that fails, after a message, or if
+// the player keeps the file that is there: then all stays as it was.
 
 struct SDownloadedMap {
     CMwNodRef<CSystemFid> File;
-    CFastStringInt Folder = {}; // of the user, "Maps\Cup\"; empty: by type, environment and author of the map
+    CFastStringInt Folder = {}; // a folder of the user: "Maps\Cup\"; empty: by type, environment and author of the map
     bool AsksToPlay = true;
 };
 CMwRoutineOf<bool> InstallDownloadedMap(CGameCtnApp& app, SDownloadedMap map);

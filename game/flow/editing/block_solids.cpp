@@ -13,8 +13,8 @@
 
 #include <algorithm>
 
-// Returns the variant that has what the block shows: a block in the air may look as on the ground. Returns null for
-// clips, whose sides are objects of their own.
+// Returns the variant whose object the block shows. A block in the air may show the object for the ground. Returns null
+// for clips, whose sides are objects of their own.
 static CGameCtnBlockInfoVariant* FindShownVariant(const CGameCtnBlock& block)
 {
     const CGameCtnBlock::SFlags& flags = block.Flags;
@@ -36,7 +36,7 @@ public:
 // there is none.
 static std::optional<u32> FindFreeLook(CGameCtnApp& app, const CGameCtnBlock& block)
 {
-    constexpr u32 kMaxLooks = CMapGrid::kAnyMobilVariant; // that a block can name
+    constexpr u32 kMaxLooks = CMapGrid::kAnyMobilVariant; // a block can name no higher number
     std::array<bool, kMaxLooks + 1> isTaken = {};
     const auto take = [&](const CGameCtnChallenge& map) {
         for (const auto& other : map.Blocks)
@@ -73,8 +73,8 @@ CMwNodRef<CGameEditorModule> MakeBlockSolidEditor(CGameCtnApp& app)
     return new CGameCtnEditorBlockSolid(*parameters);
 }
 
-// Adds the look to the block's model, where no other block uses it. So it stays through undo, and as long as the game
-// runs.
+// Adds the look to the block's model, under a number that no other block uses. There it stays after an undo, for as
+// long as the game runs.
 static void AddLook(CGameCtnBlock& block, u32 place, CPlugSolid& solid)
 {
     CGameCtnBlockInfoVariant& variant = *FindShownVariant(block);

@@ -57,7 +57,7 @@ struct MapEditing : SLocalPlay {
     void Choose(const char* button) { Press(Menus->Dialogs, button); }
 };
 
-// He drives for a while, and is recorded.
+// A game in which the player drives for a while, and is recorded.
 class CRun : public CShortVisit {
     void Begin(const SStart& start) override
     {
@@ -122,11 +122,9 @@ TEST_F(MapEditing, AMapIsDrivenToValidateIt)
     Answer("ButtonOk");
     Statuses = { u32(EEditorStatus::Quit) };
     ASSERT_TRUE(FramesUntil([&] { return !Game->Editor; })) << Flow->States;
-    EXPECT_TRUE(LoadDefaultGhost(map.Get(), false)) << "for his films, tomorrow";
-    const CMwNodRef<CGameCtnChallenge> other = Environment.NewMap(); // in another folder
-    other->MapName = map->MapName;
-    other->Size.x += 1;
-    EXPECT_FALSE(LoadDefaultGhost(other.Get(), false));
+    EXPECT_TRUE(LoadDefaultGhost(*map, false)) << "for his films, tomorrow";
+    map->SetAuthorResult(1000, 0);
+    EXPECT_FALSE(LoadDefaultGhost(*map, false)) << "somebody has driven it anew";
 }
 
 TEST_F(MapEditing, MoreLapsAreDrivenAnew)
@@ -137,7 +135,7 @@ TEST_F(MapEditing, MoreLapsAreDrivenAnew)
     map.IsLapRace = true;
     map.SetAuthorResult(1234, 0);
     Game->UndoStack->Reset();
-    Game->UndoStack->PushState(); // which this editor only notes
+    Game->UndoStack->PushState(); // this test's editor only notes changes
     Menus->Dialogs = NewMenu("FrameDialogEditorSetChallengeType: Button ButtonOk");
     const u32 driven = map.NbLaps;
     for (const u32 lapCount : { driven, driven + 2, driven }) {
@@ -149,7 +147,7 @@ TEST_F(MapEditing, MoreLapsAreDrivenAnew)
     }
 }
 
-// Under another name a plug-in is another one, and the former goes on as it was.
+// Saving a plug-in under another name makes a new one. The former one stays as it was.
 TEST_F(MapEditing, PluginsAreCopiedByTheirNames)
 {
     OpenEditor();
@@ -261,7 +259,7 @@ TEST_F(MapEditing, CutScenesAreRemovedOnceTheUserIsSure)
     EXPECT_TRUE(Game->ActiveMenus.empty());
 }
 
-// Before he edits the clips of a map, or while he does.
+// The user can record a run before opening the clips of the map, or while editing them.
 TEST_F(MapEditing, TheUserDrivesForHisCutScenes)
 {
     OpenEditor<CRun>();
@@ -271,10 +269,10 @@ TEST_F(MapEditing, TheUserDrivesForHisCutScenes)
         "FrameDialogEditorMTSequences: Button ButtonIntroEdit, Button ButtonRecordZizuzUzevedaGhost, Button ButtonOk");
     Statuses = { 16 };
     Frames(5);
-    EXPECT_FALSE(LoadDefaultGhost(map.Get(), true));
+    EXPECT_FALSE(LoadDefaultGhost(*map, true));
     Choose("ButtonRecordZizuzUzevedaGhost");
     ASSERT_TRUE(FramesUntil([&] { return Flow->States.ends_with("6 7 6"); })) << Flow->States;
-    EXPECT_TRUE(LoadDefaultGhost(map.Get(), true));
+    EXPECT_TRUE(LoadDefaultGhost(*map, true));
 
     Statuses = { 16 };
     Frames(5);
@@ -295,7 +293,7 @@ TEST_F(MapEditing, TheUserDrivesForHisCutScenes)
     EXPECT_EQ(map->ClipIntro->GetGhosts().size(), 1u);
 }
 
-// Whatever he has built since may stand in the way of it.
+// A run is not offered for a changed course, because a new block may stand in its way.
 TEST_F(MapEditing, ARunIsOfTheCourseThatItWasDrivenOn)
 {
     OpenEditor<CRun>();
@@ -355,7 +353,7 @@ TEST_F(MapEditing, BlocksGetSolidsOfTheirOwn)
     };
     const float height = getHeight(houses[0]);
     ASSERT_GT(height, 0);
-    houses[2]->SetMobilVariantIndex(2); // edited in an earlier run of the game
+    houses[2]->SetMobilVariantIndex(2); // as if the look had been edited in an earlier run of the game
     for (const float scale : { 2.f, 3.f }) {
         CGameCtnBlock& house = *houses[size_t(scale) - 2];
         WriteMember(GetEditor(), "BlockEditor2_Block", static_cast<CMwNod*>(&house));
@@ -381,7 +379,7 @@ TEST_F(MapEditing, BlocksGetSolidsOfTheirOwn)
     EXPECT_TRUE(Game->GetChallenge()->IsModified);
 }
 
-// A block can name few looks of its model, and an undo needs those of before.
+// A block can name only few looks of its model, and an undo needs the former ones.
 TEST_F(MapEditing, NoHouseTakesTheShapeOfAnother)
 {
     OpenEditor();
@@ -395,7 +393,7 @@ TEST_F(MapEditing, NoHouseTakesTheShapeOfAnother)
         result.Solid = new CPlugSolid;
         result.IsSaved = true;
         TakeBlockSolid(GetEditor(), result);
-        return Game->UndoStack->PushState(); // which this editor only notes
+        return Game->UndoStack->PushState(); // this test's editor only notes changes
     };
     ASSERT_TRUE(edit(*once));
     u32 count = 0;
@@ -428,7 +426,7 @@ TEST_F(MapEditing, AMapIsTriedInAModeOfItsUsersChoice)
         Choose("ButtonPlayMapWithMode");
     };
     choose();
-    Answer("ButtonOk"); // first it has to be validated
+    Answer("ButtonOk"); // closes the message that the map must be validated first
     Game->GetChallenge()->ChallengeParameters->IsValidatedForScriptModes = true;
     choose();
     Game->BasicDialogs->String = u"Short.Script.txt";
@@ -437,7 +435,7 @@ TEST_F(MapEditing, AMapIsTriedInAModeOfItsUsersChoice)
     EXPECT_EQ(Flow->EditorModeScriptName, u"Short");
 }
 
-// Over the map that the title has for it, or without any.
+// The editor opens on the map that the title has for it, or without any map.
 TEST_F(MapEditing, TheMenusOpenTheEditorOfAnimations)
 {
     for (const bool hasMap : { true, false }) {
@@ -460,7 +458,7 @@ TEST_F(MapEditing, TheMenusOpenTheEditorOfAnimations)
     }
 }
 
-// With several, the player chooses one by its type.
+// If there are several maps, the player chooses one by its type.
 TEST_F(MapEditing, TheSimpleEditorGoesOnFromMapsOfTheTitle)
 {
     const CMwNodRef<CGameDrovaTitle> title = new CGameDrovaTitle;
@@ -502,7 +500,7 @@ TEST_F(MapEditing, TheSimpleEditorGoesOnFromMapsOfTheTitle)
     }
 }
 
-// Without one, its user could place nothing there.
+// Without such a map, the user of the simple editor could place nothing.
 TEST_F(MapEditing, ATitleWithoutSuchMapsHasNoSimpleEditor)
 {
     Edit({}, { EMenuResult::MakeMap });

@@ -1,4 +1,4 @@
-// What a map editor cannot do alone is done here.
+// Runs the map editor, and does for it what it cannot do alone.
 #include "game/application/ctn_app.h"
 #include "game/application/maps/default_ghosts.h"
 #include "game/application/maps/light_maps.h"

@@ -9,7 +9,7 @@ class CGameCtnZizuzUzevedaContext;
 void OpenMapEditor(CGameCtnApp& app); // makes one, unless it still waits after a test drive
 // Replaces the running editor by the one that `status` asks for. If there is none, the running editor goes on.
 void OpenNextEditor(CGameCtnApp& app, EEditorStatus status);
-void OpenCutSceneEditor(CGameCtnApp& app); // for the clips that the user has chosen
+void OpenCutSceneEditor(CGameCtnApp& app); // edits the clips that the user has chosen
 // Makes a media tracker that edits what `context` says, once it is the application's editor.
 CMwNodRef<CGameCtnZizuzUzeveda> MakeMediaTracker(CGameCtnApp& app, CGameCtnZizuzUzevedaContext& context);
 // Opens the animation editor from the menus, and goes back to them: game/flow/editing/animations.cpp

@@ -15,4 +15,4 @@ FEdit ChooseMapType(CGameCtnApp& app);
 FEdit EditCutScenes(CGameCtnApp& app);  // cut_scenes.cpp
 FEdit SaveMacroblock(CGameCtnApp& app); // macroblocks.cpp
 
-CGameCtnEditorCommon* GetMapEditor(const CGameCtnApp& app); // null: another editor runs
+CGameCtnEditorCommon* GetMapEditor(const CGameCtnApp& app); // null: another editor runs, or none

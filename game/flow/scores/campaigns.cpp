@@ -24,7 +24,8 @@ std::vector<FCampaign> CGameOnlineScores::CollectCampaigns() const
     return campaigns;
 }
 
-// Returns a campaign that is in no list of files. It is made when it is first asked for.
+// Returns a campaign that comes from no file, such as that of a group of players. It is made when it is first asked
+// for.
 CGameCtnCampaign& CGameOnlineScores::GetOrCreateExtraCampaign(const CFastStringInt& name, CMwId id)
 {
     const auto known = std::ranges::find_if(m_ExtraCampaigns, [&](const auto& each) { return each->Name == name; });

@@ -67,8 +67,8 @@ CMwRoutine CGameOnlineScores::UpdateLadderScores()
     OnLadderRankingsTold();
 }
 
-// Ranks the player in the rankings that are here, whoever has fetched them. The result stays until the master server
-// tells the player's points anew.
+// Ranks the player in the rankings on this machine, also if another player has fetched them. The result stays until the
+// master server tells the player's points anew.
 void CGameOnlineScores::RankPlayer()
 {
     const CGamePlayerInfo* const player = CurrentGame().LocalPlayer.Get();

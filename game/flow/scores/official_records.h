@@ -13,7 +13,7 @@ struct SPlaygroundResult {
     CMwNodRef<CGameCtnChallengeInfo> Map; // null: the player does not have it
     u32 FormerRecord, Record;
     EMedal FormerMedal, Medal;
-    bool HasReplay = false; // that the player may watch
+    bool HasReplay = false; // the player may watch the run
     bool HasCustomRankings = false, IsNetworkGame = false;
 };
 CMwRoutine ShowPlaygroundResult(CGameCtnApp& app, SPlaygroundResult result);

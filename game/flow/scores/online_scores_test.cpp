@@ -223,7 +223,7 @@ TEST_F(OnlineScores, OfMapsComeAFewAtATime)
     EXPECT_EQ(ask(), std::vector<s64>()) << "within the hour";
 }
 
-// Whoever only looks at a campaign gains nothing.
+// The same records may come again each time the player looks at a campaign. They must not count twice.
 TEST_F(OnlineScores, CountEachMapOnce)
 {
     OfferSkill("main() { SkillScore = 45; }");
@@ -235,10 +235,10 @@ TEST_F(OnlineScores, CountEachMapOnce)
         u32 Points;
     } visits[] = {
         { "<r>900</r><c>40</c>", "5000", 45 }, { "<r>900</r><c>40</c>", "5000", 45 }, { "<r>900</r>", "5000", 45 },
-        { "<r>2000</r><c>1</c>", "5000", 1 }, // behind the last one who is listed
+        { "<r>2000</r><c>1</c>", "5000", 1 }, // behind the last player in the list
         { "<r>2000</r>", "5000", 1 },          { "<r>2000</r><c>1</c>", "1", 45 }
     };
-    for (const bool hasEnded : { false, true }) { // on a new computer
+    for (const bool hasEnded : { false, true }) { // on a new computer, which only knows the sums
         SCOPED_TRACE(hasEnded);
         if (hasEnded) Offer("SoloSkillsScores OfficialRecords");
         Campaign->CampaignScores->IsFixed = hasEnded;
@@ -261,7 +261,7 @@ TEST_F(OnlineScores, CountEachMapOnce)
     }
 }
 
-// Of all maps that the campaign has, as soon as he has won them.
+// The medals of all maps of the campaign count, as soon as the player has won them.
 TEST_F(OnlineScores, RankThePlayerByHisMedals)
 {
     CGameCtnChallengeInfo& map = AddMap("M");
@@ -283,7 +283,7 @@ TEST_F(OnlineScores, RankThePlayerByHisMedals)
     }
 }
 
-// A friend takes his turn while they come.
+// The scores belong to the player who has signed in, also if a friend takes a turn while they come.
 TEST_F(OnlineScores, AreThoseOfWhoHasSignedIn)
 {
     OfferSkill("main() { SkillScore = 40; }");
@@ -336,7 +336,7 @@ TEST_F(OnlineScores, OfCampaignsComeInFiles)
     }
 }
 
-// Their lists stay as they are, but he may have moved.
+// The lists of campaigns that have ended stay as they are. But if the player moves, those of the new zone are needed.
 TEST_F(OnlineScores, OfCampaignsThatHaveEndedAreThoseOfHisZone)
 {
     Offer("SoloMedalsScores");
@@ -453,7 +453,7 @@ TEST_F(OnlineScores, AreAskedForAfterSomeTraining)
     Frames(310); // 10 ms each
     EXPECT_TRUE(isAsked());
     Frames(310);
-    UpdateOfficialRecordsPeriod(*App); // as in another title
+    UpdateOfficialRecordsPeriod(*App); // as when another title is loaded
     EXPECT_FALSE(isAsked());
     Frames(210);
     EXPECT_TRUE(isAsked());
@@ -502,7 +502,7 @@ TEST_F(OnlineScores, TellWhatARaceHasEarned)
     }
 }
 
-// Also of a campaign that the master server has nothing of.
+// There is a line for each zone, also if the master server has no scores of the campaign.
 TEST_F(OnlineScores, HaveALineForEachZone)
 {
     const CGamePlayerOfficialScores* const record = Profile->GameScores->FindPlayerScores(CMwId("C"), 0);

@@ -65,8 +65,8 @@ static bool HasRankings(const CGameCtnCampaign& campaign)
            ComparePackedTimes(zone->Fetch.ServerDate, campaign.CampaignPlayerScores->Date) >= 0;
 }
 
-// Updates the player's skill points on a map, and returns how many more there are than before. Without a result the
-// points stay.
+// Updates the player's skill points on a map, and returns how many more there are than before. If they cannot be
+// computed, the points in `told` count, or else the former ones.
 static s64 UpdateMapSkill(CGameCampaignsScoresManager& scores, CGameCtnChallengeInfo& map, std::optional<u32> told = {})
 {
     const CGameChallengeScores* const records = map.GeneralOfficialScores.Get();

@@ -104,7 +104,7 @@ TEST_F(Points, FollowTheSkillOnMaps)
         { "SkillScore = 40;", 40, 7, 10, 7, 10 },
         { "SkillScore = 0;", 5, 3, 9, 0, 4 },
         { "SkillScore = 0;", 5, 3, 2, 0, 0 },
-        { "SkillScore = 40; log(1 / (Record - 3000));", 5, 7, 10, 7, 10 }, // fails
+        { "SkillScore = 40; log(1 / (Record - 3000));", 5, 7, 10, 7, 10 }, // this script fails
     };
     const CMwNodRef<CGameCtnCampaign> campaigns[] = { Campaign };
     SGameScoreValue& campaign = Campaign->CampaignPlayerScores->Skill;

@@ -1,4 +1,4 @@
-// Two players with a program and a folder each: one makes a server from his menus, the other finds it.
+// Two players, each with a program and a folder of their own: one starts a server from the menus, the other finds it.
 #include "control/entry.h"
 #include "core/text/xml_tree.h"
 #include "game/application/content/catalog.h"
@@ -57,7 +57,7 @@
 
 namespace {
 
-// All drive the same way. Each machine hears how far the others are.
+// A race in which all players drive the same way. Each machine hears how far the others are.
 class CNetRace : public CTestPlayground {
 public:
     static constexpr float kLength = 30;
@@ -106,7 +106,7 @@ private:
     static float GetWay(const CDriver& driver) { return static_cast<const CRacer&>(driver).Way; }
 };
 
-// The next map comes when all have crossed the line.
+// A kind of game in which the next map comes when all have crossed the line.
 class CCompanyCore : public CGameDrovaTitleCore, SGameTitleModule {
 public:
     CMwNodRef<CGamePlaygroundModule> CreatePlaygroundModule() override { return new CNetRace; }
@@ -142,7 +142,7 @@ private:
     }
 };
 
-// Two programs that go on side by side: none waits for the other in vain, however busy the machine is.
+// Keeps two programs in step, so that neither waits for the other in vain, however busy the machine is.
 class CPace {
 public:
     explicit CPace(int other) : m_Other(other) {}
@@ -162,9 +162,9 @@ public:
     }
     static constexpr u32 kStallTime = 40000, kLongStep = 200; // ms
 
-    void Call() { m_Next = kCalls; } // the other one, who waits for something here
+    void Call() { m_Next = kCalls; } // calls the other program, which waits for something here
     bool IsCalled() const { return m_IsCalled; }
-    void ForgetCall() { m_IsCalled = false; } // there will be another one
+    void ForgetCall() { m_IsCalled = false; } // another call will come
 
 private:
     enum : char { kGoesOn, kStalls, kCalls };
@@ -256,7 +256,7 @@ struct SCompany : STitleGame {
             const CMwNodRef<CGameCtnChallenge> map = Environment.NewMap();
             map->MapName = name;
             map->ChallengeParameters->MapType = type;
-            map->ChallengeParameters->AuthorTime = 5000; // it is finished
+            map->ChallengeParameters->AuthorTime = 5000; // so that the map counts as finished
             map->ChallengeParameters->IsValidatedForScriptModes = true;
             map->CreateUid();
             CSystemFids* const user = CSystemEngine::s_Instance->GetUserFolder();
@@ -270,7 +270,7 @@ struct SCompany : STitleGame {
         PressButton("ButtonSelectAll");
         PressButton("ButtonOk");
     }
-    void MakeServer(CPace& guest) // who waits for it
+    void MakeServer(CPace& guest) // for a guest who waits for it
     {
         MakeServer();
         ASSERT_TRUE(RunUntil([&] { return Accept(), bool(Game->CurrentPlayground); })) << GetState();
@@ -299,7 +299,7 @@ struct SCompany : STitleGame {
         };
         ASSERT_TRUE(opens() || opens()) << GetState(); // the first key may only end the loading screen
     }
-    void LeaveGame() // that he plays alone
+    void LeaveGame() // a game that the player plays alone
     {
         OpenMenu();
         Answer(Game->Menus->Dialogs, "ButtonQuit");
@@ -367,7 +367,7 @@ struct SCompany : STitleGame {
     {
         EXPECT_TRUE(RunUntil([&] { return ReadScreen(*this, *Screen).find(text) == CFastString::npos; })) << text;
     }
-    bool IsPlayedBy(size_t count, u32 frames = 3000) // here
+    bool IsPlayedBy(size_t count, u32 frames = 3000) // counts the players on this machine's map
     {
         const auto& played = Game->CurrentPlayground;
         return RunUntil([&] { return played && played->Players.size() == count; }, frames);
@@ -377,7 +377,7 @@ struct SCompany : STitleGame {
     {
         return GetRace() && GetRace()->IsStarted && ToUtf8(Game->GetChallenge()->MapName) == map;
     }
-    void Accept() // whatever the game says or asks
+    void Accept() // agrees to whatever the game says or asks
     {
         const CMwNodRef<CGameMenu>& menu = Game->BasicDialogs->Dialogs;
         for (const char* const name : { "ButtonOk", "ButtonYes" })
@@ -387,7 +387,7 @@ struct SCompany : STitleGame {
     void ComeBack()
     {
         const auto isBack = [&] {
-            Accept(); // that the match is over
+            Accept(); // the message that the match is over
             return GetPage() == (Account ? "FrameInternetLeague" : "FrameNetworkLan");
         };
         ASSERT_TRUE(RunUntil(isBack)) << GetState();
@@ -432,14 +432,14 @@ void JoinCompany(u16 port, int host)
         game.Say("Hello " + map);
         ASSERT_TRUE(game.Hears("Go " + map)) << game.GetState();
         ASSERT_TRUE(game.RunUntil([&] { return game.IsOn(map) && game.GetRace()->IsAnybodyBeyond(3); }));
-        game.Key(SDL_SCANCODE_UP, true); // after the other, whom he sees drive
+        game.Key(SDL_SCANCODE_UP, true); // after the other player, who is seen driving
         EXPECT_TRUE(game.RunUntil([&] { return !game.IsOn(map); })) << game.GetState();
         game.Key(SDL_SCANCODE_UP, false);
     }
     game.ComeBack();
 }
 
-// By keys, mouse or pad, of which the first and the last always show where they are.
+// Presses a button with keys ('k'), the mouse ('m') or a pad. The focus must always be visible for keys and pads.
 template <class Program> void PressBy(char hand, SHands<Program>& game, const char* button)
 {
     game.Frames(10);
@@ -458,7 +458,7 @@ template <class Program> void PressBy(char hand, SHands<Program>& game, const ch
         game.PressPad(0);
 }
 
-// Who begins with a folder, a name, a map, a server and numbers as his country writes them.
+// The home folder of a player from another country. Names and numbers are written as in that country.
 struct SHome {
     explicit SHome(const char* folder)
     {
@@ -538,7 +538,7 @@ void HostInJapan(u16 port, int guest)
     game.QuitServer();
 }
 
-void JoinFromRussia(u16 port, int host) // by keys alone
+void JoinFromRussia(u16 port, int host) // plays with keys alone
 {
     SHands<SForeigner> game("Игры", "Дмитрий", port);
     const CPace pace(host);
@@ -567,13 +567,13 @@ void JoinFromRussia(u16 port, int host) // by keys alone
     game.ComeBack();
 }
 
-// Cars alone: the rules are those of a script.
+// A kind of game that only brings cars. The rules are those of a script.
 class CRuledCore : public CGameDrovaTitleCore {
 public:
     CMwNodRef<CGamePlaygroundModule> CreatePlaygroundModule() override { return new CTestPlayground; }
 };
 
-// As tools of the server's owner do.
+// Sends a request as a tool of the server's owner does.
 CFastString AskAsTool(const char* method, const CFastString& values = "")
 {
     SRpcUser tool{ .Level = kRpcSuperAdmin, .ApiIndex = 2 };
@@ -594,7 +594,7 @@ void HostMode(u16 port, int guest)
     for (const CFastString map : { "Bay", "Oasis" }) {
         ASSERT_TRUE(game.ReadsMode(map));
         ASSERT_TRUE(game.Hears("I see " + map)) << game.GetState();
-        game.Frames(50); // he goes on writing
+        game.Frames(50); // the guest goes on writing
         if (map == "Bay") EXPECT_TRUE(game.Game->Network->RunVotedCommand("NextMap", {}));
     }
     for (const size_t players : { 1, 2 }) EXPECT_TRUE(game.IsPlayedBy(players));
@@ -669,7 +669,7 @@ void JoinMode(u16 port, int host)
     game.ComeBack();
 }
 
-// Its page covers the race, opens things, asks and speaks, all the time.
+// The page of this mode covers the race, opens things, asks and speaks, all the time.
 constexpr const char* kHoldingMode = R"(
 main() {
     RequestLoadMap();
@@ -725,7 +725,7 @@ void JoinHoldingPage(u16 port, int host)
     game.ComeBack();
 }
 
-// Its page opens a shop, and counts the keys that it hears.
+// The page of this mode opens a shop, and counts the keys that it hears.
 constexpr const char* kListeningMode = R"(
 main() {
     RequestLoadMap();
@@ -745,7 +745,7 @@ struct SListener : SCompany {
         OpenTitle();
         Environment.Files.Disk.Write("user/Scripts/Modes/Show.Script.txt", kListeningMode);
     }
-    // The page hears what nobody types: the key that opens the chat, and those of the race.
+    // The page only hears keys that are not typed into a text: the key that opens the chat, and those of the race.
     void WriteWithoutThePage()
     {
         Reads("Keys: 0, ");
@@ -759,7 +759,7 @@ struct SListener : SCompany {
         Frames(20);
         Reads("Keys: 2, ");
     }
-    // In a question over the race.
+    // Types a name into a question over the race. The page must not hear the keys.
     void NameAReplay()
     {
         OpenMenu();
@@ -809,7 +809,7 @@ void JoinListeners(u16 port, int host, bool isCid)
     game.QuitServer();
 }
 
-// One of them stands still for long, the other one does not. Each is in the next race all the same.
+// One of the programs stands still for long, the other one does not. Still both are in the next race.
 struct SStall {
     const char* Where;
     bool IsHost;
@@ -852,7 +852,7 @@ void HostSlowly(u16 port, int guest)
         ASSERT_TRUE(game.Hears(Format("Race %u", round))) << game.GetState();
         if (round != 2) continue;
         game.OpenMenu();
-        game.Answer(game.Game->Menus->Dialogs, "ButtonWatch"); // nobody waits for him from now on
+        game.Answer(game.Game->Menus->Dialogs, "ButtonWatch"); // a host who watches keeps nobody waiting
     }
     game.QuitServer();
 }
@@ -885,7 +885,7 @@ void JoinSlowly(u16 port, int host)
     game.ComeBack();
 }
 
-// A guest comes while the mode goes through its players. Then it takes the host out.
+// In this mode, the host is made a spectator as soon as there is a guest.
 constexpr const char* kWatchingMode = R"(main() {
     RequestLoadMap();
     while (!MapLoaded) yield;
@@ -943,12 +943,13 @@ void HostWatchers(u16 port, int guest)
     for (int visit = 0; visit < 2; ++visit) {
         ASSERT_TRUE(game.RunUntil(isWatched)) << visit << game.GetState();
         ASSERT_TRUE(game.RunUntil([&] { return session.PlayerInfos.size() == 1; })) << visit << game.GetState();
-        if (visit == 0) pace.Stall(); // while he comes back
+        if (visit == 0) pace.Stall(); // while the guest comes back
     }
     game.QuitServer();
 }
 
-// The first time the program has just started: the server says which title it plays.
+// Follows two links to a server. The first one is followed before any title is loaded: the server says which one it
+// plays.
 void FollowLinks(u16 port, int host)
 {
     SCompany game(u"Bob", port, new CRuledCore);
@@ -956,11 +957,11 @@ void FollowLinks(u16 port, int host)
     game.OpenNetwork();
     for (const char* link : { "#qspectate=", "#spectate=" }) {
         SCOPED_TRACE(link);
-        game.AwaitCall(pace); // there is a server
+        game.AwaitCall(pace); // then the server is there
         const auto open = [&] { return game.Game->Links->SetCmdLineUrl(link + Format("127.0.0.1::%u", port)); };
         ASSERT_TRUE(open());
         game.Frames(5);
-        ASSERT_TRUE(open()); // as nothing is to be seen yet
+        ASSERT_TRUE(open()); // the player clicks again, because nothing is to be seen yet
         if (link == std::string("#spectate=")) {
             ASSERT_TRUE(game.RunUntil([&] { return bool(game.Game->Menus->Dialogs->GetCurrentFrame()); }));
             game.Answer(game.Game->Menus->Dialogs, "ButtonSpectator");
@@ -978,7 +979,7 @@ void FollowLinks(u16 port, int host)
     }
 }
 
-// Both have an account. Their master server has signed who they are, and knows where the other one plays.
+// Players with accounts. Their master server has signed who they are, and knows where the others play.
 struct SOnlineCompany : SCompany {
     SOnlineCompany(const char16_t* name, u16 port, const CRsaKey& masterKey)
         : SCompany(name, port, new CRuledCore), Own(name)
@@ -1005,7 +1006,7 @@ void HostOnline(u16 port, int guest, const CRsaKey& masterKey)
     ASSERT_TRUE(game.Launch()) << game.GetState();
     game.PressButton("CardMultiplayer");
     ASSERT_TRUE(game.RunUntil([&] { return game.Accept(), game.GetPage() == "FrameInternetLeague"; }));
-    // She signs in elsewhere. Whoever comes proves his login all the same.
+    // The host's account has signed in elsewhere. The guest must still prove the own login.
     game.Own.Server.Answers["GetBuddies"] = "<e><v>8</v></e>";
     game.MakeServer();
     ASSERT_TRUE(game.RunUntil([&] { return game.Accept(), bool(game.Game->CurrentPlayground); })) << game.GetState();
@@ -1042,7 +1043,8 @@ void JoinOnline(u16 port, int host, const CRsaKey& masterKey)
     const auto asked = game.Own.Server.TakeAsked();
     ASSERT_EQ(asked.size(), 1u);
     EXPECT_NE(asked[0].Body.find("<name>AddFavourite</name><params><l>ann</l>"), std::string::npos) << asked[0].Body;
-    // He signs in elsewhere, too. That keeps him from nothing here; then he has to sign in again.
+    // The guest's account has signed in elsewhere, too. The visit goes on, but afterwards the guest has to sign in
+    // again.
     game.Own.Server.Answers["GetBuddies"] = "<e><v>8</v></e>";
     const auto hasSession = [&] {
         CMwRoutineOf<SGameMasterEnd> asks = AskMasterServer(game.Game->Game.MasterServer->GetBuddies());
@@ -1056,7 +1058,7 @@ void JoinOnline(u16 port, int host, const CRsaKey& masterKey)
     EXPECT_TRUE(game.RunUntil([&] { return game.Accept(), game.GetPage() == "FrameMain"; })) << game.GetState();
 }
 
-// His tools know the protocol only. He chooses the maps.
+// Tools start the server. They only know the protocol, so that the player chooses the maps.
 void LeadServer(u16 port)
 {
     SCompany game(u"Ann", port);
@@ -1085,7 +1087,7 @@ void LeadServer(u16 port)
         ASSERT_TRUE(game.RunUntil([&] { return game.GetRace(); })) << game.GetState();
         const CFastString unwanted = ToUtf8(game.Game->GetChallenge()->MapName);
         ASSERT_EQ(game.Game->Network->LocalPlayer->State, kNetPreparing);
-        EXPECT_TRUE(game.Game->Network->RunVotedCommand("NextMap", {})); // while this one is loaded
+        EXPECT_TRUE(game.Game->Network->RunVotedCommand("NextMap", {})); // while the unwanted map is loaded
         ASSERT_TRUE(game.RunUntil([&] { return game.IsOn(unwanted == "Bay" ? "Oasis" : "Bay"); })) << game.GetState();
         const auto& server = static_cast<const CGameCtnNetwork&>(*game.Game->Network).GetCtnServerInfo();
         EXPECT_EQ(server.Places.MaxPlayers, 5u);
@@ -1099,7 +1101,7 @@ void LeadServer(u16 port)
     }
 }
 
-// Players who have made things themselves. Models are told apart by their vertices.
+// Players who have made things themselves. Models are told apart by their number of vertices.
 struct SMaker : SCompany {
     SMaker(const char16_t* name, u16 port) : SCompany(name, port)
     {
@@ -1121,7 +1123,7 @@ struct SMaker : SCompany {
         };
     }
     static CSystemFids& User() { return *CSystemEngine::s_Instance->GetUserFolder(); }
-    static float GetRadius(u32 vertexCount) { return float(vertexCount) / 100; } // of what is touched of a model
+    static float GetRadius(u32 vertexCount) { return float(vertexCount) / 100; } // of the surface that cars touch
     static CMwNodRef<CPlugSolid> SaveSolid(const CFastStringInt& path, u32 vertexCount, CSystemFids& folder)
     {
         const CMwNodRef<CPlugSolid> solid = SStagedEnvironment::MakeSolid(vertexCount);
@@ -1185,7 +1187,8 @@ struct SMaker : SCompany {
         SaveSolid(signFile, sign, User());
         User().GetOrCreateFidByPath(song)->WriteContent("draft");
         SaveWorld(name, items, block, signFile, song);
-        User().GetFidByPath(song)->WriteContent("song of " + ToUtf8(name)); // all hear what he makes of it since
+        // The others hear the changed song from now on.
+        User().GetFidByPath(song)->WriteContent("song of " + ToUtf8(name));
     }
     void SaveWorld(const char16_t* name, std::initializer_list<const char*> items, const char* block,
                    const CFastStringInt& sign, const CFastStringInt& song) const
@@ -1193,7 +1196,7 @@ struct SMaker : SCompany {
         const CMwNodRef<CGameCtnChallenge> map = Environment.NewMap();
         map->MapName = name;
         map->ChallengeParameters->MapType = u"Race";
-        map->ChallengeParameters->AuthorTime = 5000; // it is finished
+        map->ChallengeParameters->AuthorTime = 5000; // so that the map counts as finished
         map->ChallengeParameters->IsValidatedForScriptModes = true;
         for (const char* const item : items) {
             CGameCtnAnchoredObject& placed = *map->AnchoredObjects.emplace_back(new CGameCtnAnchoredObject);
@@ -1243,7 +1246,7 @@ struct SMaker : SCompany {
             EXPECT_EQ(static_cast<const GmSurfSphere*>(surface)->Radius, GetRadius(Count(tree)));
         for (const auto& child : tree.GetChilds()) ExpectTouchedAsSeen(*child);
     }
-    // All that somebody has made, in the order of its names.
+    // Lists all that players have made and that can be seen here, sorted by name.
     CFastString See() const
     {
         const CGameCtnChallenge* const map = Game->GetChallenge();
@@ -1266,7 +1269,7 @@ struct SMaker : SCompany {
         for (const CFastString& each : seen) text += each + ", ";
         return text;
     }
-    // From the menu of the game.
+    // Saves something from the menu of the game.
     void Keep(const char* action, const char* answer, const char16_t* name = u"Kept")
     {
         OpenMenu();
@@ -1302,7 +1305,7 @@ struct SMaker : SCompany {
             Key(SDL_SCANCODE_UP, false);
         }
     }
-    void OpenKept() // without the server
+    void OpenKept() // opens the saved map and replay without the server
     {
         const auto seesBay = [&] { return See().ends_with(kBay); };
         PlayMap(MapInfoCache().FindByStrippedName(u"Bay"));
@@ -1337,7 +1340,7 @@ struct SMaker : SCompany {
     }
 };
 
-// A stone, and a gate that moves. The texture lies beside each of them.
+// The host imports a stone, and a gate that moves. The texture lies beside each of them.
 void HostMaker(u16 port, int guest)
 {
     CProgram importer;
@@ -1377,7 +1380,7 @@ void JoinMaker(u16 port, int host)
 {
     SMaker game(u"Bob", port);
     const CPace pace(host);
-    game.MakeItem("Lamp", 6); // he has others of these names
+    game.MakeItem("Lamp", 6); // the guest has other things of these names
     game.MakeBlock("Hut", 9);
     const auto find = [&](const char* name) {
         const CGameCtnArticle* const article =
@@ -1393,7 +1396,7 @@ void JoinMaker(u16 port, int host)
         return IsPlaying(*game.Game->Network) && dialogs->IsDisplayed &&
                FindControlByName(dialogs->GetCurrentFrame(), "ButtonAbort");
     };
-    ASSERT_TRUE(game.RunUntil(mayCancel)) << game.GetState(); // while the items come
+    ASSERT_TRUE(game.RunUntil(mayCancel)) << game.GetState(); // while the items are still downloaded
     game.Answer(dialogs, "ButtonAbort");
     game.ComeBack();
     ASSERT_TRUE(game.Game->Links->SetCmdLineUrl(link));
@@ -1404,9 +1407,9 @@ void JoinMaker(u16 port, int host)
     EXPECT_TRUE(find("Lamp") == lamp && find("Hut") == hut && !find("Shed"));
     ASSERT_TRUE(game.Quit()) << game.GetState();
     for (auto* const mode : { &game.Title->SoloModeFid, &game.Title->NetModeFid, &game.Title->SplitScreenModeFid })
-        mode->Fid = nullptr;                                                                // of the last program
-    std::filesystem::remove(game.Environment.Files.Disk.Host / "user/Config/checksum.txt"); // as if it had been killed
-    game.Config->FileTransferMaxCacheSize = 1; // and the next one makes room
+        mode->Fid = nullptr; // belongs to the last program
+    std::filesystem::remove(game.Environment.Files.Disk.Host / "user/Config/checksum.txt"); // as after a crash
+    game.Config->FileTransferMaxCacheSize = 1; // so that the next start removes files from the cache
     game.Config->FileTransferOption = false;
     game.OpenProgram();
     ASSERT_TRUE(game.Launch()) << game.GetState();
@@ -1414,7 +1417,7 @@ void JoinMaker(u16 port, int host)
     game.BuildOnKept();
 }
 
-// A map and an item of somebody else, who names what others have for themselves.
+// A map and an item that name private files of other players as their own.
 struct STrap : SMaker {
     using SMaker::SMaker;
     static constexpr const char16_t *kKey = u"Config\\Key.Solid.kvz", *kShot = u"ScreenShots\\Shot.tga",
@@ -1470,7 +1473,8 @@ void JoinTrap(u16 port, int host)
     game.AwaitCall(pace);
     ASSERT_TRUE(game.Game->Links->SetCmdLineUrl(Format("#qjoin=127.0.0.1::%u", port)));
     ASSERT_TRUE(game.RunUntil([&] { return IsPlaying(*game.Game->Network); }, 10000)) << game.GetState();
-    const auto hasSkin = [&] { return game.See().find("Ann, ") != CFastString::npos; }; // which all may have
+    // Everybody may have the host's skin.
+    const auto hasSkin = [&] { return game.See().find("Ann, ") != CFastString::npos; };
     EXPECT_TRUE(game.RunUntil(hasSkin, 5000)) << game.See() << game.GetState();
     game.Frames(300);
     for (const auto& content : CSystemPackManager::s_Instance->PackDescs)
@@ -1480,7 +1484,8 @@ void JoinTrap(u16 port, int host)
     game.ComeBack();
 }
 
-// Its lamp looks the same from outside, but has another mesh in each version. So do its sign and its song.
+// A title in several versions. Its lamp looks the same from outside in all of them, but has another mesh. So do its
+// sign and its song.
 struct SVersionOfTitle : SMaker {
     SVersionOfTitle(const char16_t* name, u16 port, u32 version) : SMaker(name, port)
     {
@@ -1534,7 +1539,7 @@ void HostVersion(u16 port, int guest, u32 version)
     game.QuitServer();
 }
 
-// Between his visits he empties his cache. At home his own things count on his own maps.
+// Between the visits, the guest empties the cache. At home, the guest's own things count on the guest's own maps.
 void JoinVersion(u16 port, int host, u32 version, u32 hosted)
 {
     SVersionOfTitle game(u"Bob", port, version);
@@ -1550,7 +1555,8 @@ void JoinVersion(u16 port, int host, u32 version, u32 hosted)
                                content->Name == game.kLook || content->Name == game.kSong;
         return isOfTitle && content->GetFid() && packs.IsInCacheFolder(*content);
     };
-    EXPECT_EQ(std::ranges::count_if(packs.PackDescs, isFetched), version == hosted ? 0 : 4); // the item's file is equal
+    // The item's file is equal in both versions.
+    EXPECT_EQ(std::ranges::count_if(packs.PackDescs, isFetched), version == hosted ? 0 : 4);
     EXPECT_TRUE(game.Hears("Seen 0", 10000)) << game.GetState();
     game.Game->Network->Client->Disconnect();
     game.ComeBack();
@@ -1566,7 +1572,7 @@ void JoinVersion(u16 port, int host, u32 version, u32 hosted)
     game.Game->Network->Client->Disconnect();
     game.ComeBack();
     game.SeesAlone(u"Home", game.GetAll(version, version));
-    game.SeesAlone(u"Bay", game.GetAll(hosted, version)); // the title's look is nothing of the map
+    game.SeesAlone(u"Bay", game.GetAll(hosted, version)); // the title's look does not belong to the map
     game.Game->Menus->CurrentPage = EMenuPage::Editors;
     game.Game->Menus->SelectedChallengeInfo = MapInfoCache().FindByStrippedName(u"Bay");
     game.Choose(EMenuResult::PlayMap);
@@ -1574,11 +1580,11 @@ void JoinVersion(u16 port, int host, u32 version, u32 hosted)
     EXPECT_TRUE(game.RunUntil(isEdited)) << game.See() << game.GetState();
 }
 
-// An evening of two who have things of the same names. Hers change between his visits.
+// An evening of two players who have things of the same names. The host changes hers between the guest's visits.
 struct SArtist : SMaker {
     SArtist(const char16_t* name, u16 port, u32 version) : SMaker(name, port)
     {
-        for (CGameCtnBlockInfoVariant* variant : Environment.House->GetVariants()) { // it may stand anywhere
+        for (CGameCtnBlockInfoVariant* variant : Environment.House->GetVariants()) { // houses may stand anywhere
             variant->BlockUnitInfos[0]->SetClip(kNorth, {});
             variant->UpdateDerived(Environment.House->GetKind());
         }
@@ -1597,10 +1603,10 @@ struct SArtist : SMaker {
         const CFastString vase = version == kBobs ? "" : Format("Vase %u, ", 21 * version);
         return Format("House %u, Lamp %u, Tower 39, %ssong %u, ", 15 * version, 30 * version, vase.c_str(), version);
     }
-    void OpenAgain() // on the same evening
+    void OpenAgain() // the program starts again on the same evening
     {
         for (auto* const mode : { &Title->SoloModeFid, &Title->NetModeFid, &Title->SplitScreenModeFid })
-            mode->Fid = nullptr; // of the last program
+            mode->Fid = nullptr; // belongs to the last program
         OpenProgram();
     }
     void Sees(const CFastString& map, u32 version)
@@ -1617,7 +1623,7 @@ struct SArtist : SMaker {
     void SeesAlone(const char16_t* map, u32 version) { SeesAlone(map, GetAll(version)); }
     void SeesAlone(const char16_t* map, const CFastString& all)
     {
-        Game->Menus->CurrentPage = EMenuPage::Main; // he may have edited one
+        Game->Menus->CurrentPage = EMenuPage::Main; // the player may come from an editor
         PlayMap(MapInfoCache().FindByStrippedName(map));
         EXPECT_TRUE(RunUntil([&] { return See() == "Bob, " + all; })) << ToUtf8(map) << See() << GetState();
         Frames(20);
@@ -1649,7 +1655,7 @@ struct SArtist : SMaker {
         editor.Press(EMapAction::Menu);
         ASSERT_TRUE(RunUntil([&] { return !Game->Editor && Game->Menus->Menus->IsDisplayed; })) << GetState();
     }
-    void Place(CGameCtnEditorCommon& editor) // where the cursor is
+    void Place(CGameCtnEditorCommon& editor) // places the chosen model at the cursor
     {
         const size_t count = Game->GetChallenge()->Blocks.size();
         editor.Press(EMapAction::CursorPlace);
@@ -1687,7 +1693,7 @@ struct SArtist : SMaker {
         const size_t count = Game->GetChallenge()->Blocks.size();
         EXPECT_TRUE(SaveMap(u"Cup 1")) << GetState();
         editor.SelectBlockModel(Environment.Tower.Get());
-        editor.Press(EMapAction::CursorRaise); // where it looks like no other one here
+        editor.Press(EMapAction::CursorRaise); // at a height where it looks like no other one here
         Place(editor);
         EXPECT_TRUE(SaveMap(u"Cup 2")) << GetState();
         editor.Press(EMapAction::Undo);
@@ -1757,15 +1763,15 @@ void JoinEvening(u16 port, int host)
     };
     seesAll("after he has built on it");
     ASSERT_TRUE(game.Quit()) << game.GetState();
-    std::filesystem::remove(game.Environment.Files.Disk.Host / "user/Config/checksum.txt"); // as if it had been killed
-    game.Config->FileTransferMaxCacheSize = 1; // and the next one makes room
+    std::filesystem::remove(game.Environment.Files.Disk.Host / "user/Config/checksum.txt"); // as after a crash
+    game.Config->FileTransferMaxCacheSize = 1; // so that the next start removes files from the cache
     game.OpenAgain();
     game.Offer(u"Lamp");
     OfferMacroblock(*game.Game, *game.User().GetFidByPath(u"Blocks\\Moon\\Yard.Macroblock.Kvz"));
     ASSERT_TRUE(game.Launch()) << game.GetState();
     seesAll("after a crash");
     game.UseMacroblockAtHome();
-    CSystemPackManager::s_Instance->SetCacheMaxBytes(50u << 20); // else nothing may come
+    CSystemPackManager::s_Instance->SetCacheMaxBytes(50u << 20); // otherwise no file may be downloaded
     pace.Call();
     visit(3, true);
     seesAll("after his second visit", 3);
@@ -1773,7 +1779,8 @@ void JoinEvening(u16 port, int host)
     game.Watches(u"Second.Replay.Kvz", 3);
 }
 
-// Each player has a number, and a count of those that he ever had here. All read them.
+// This mode keeps two numbers for each player: a number of the player, and a count of the visits. All players read
+// them.
 constexpr const char* kNumbers = R"(main() {
     RequestLoadMap();
     while (!MapLoaded) yield;
@@ -1795,7 +1802,7 @@ constexpr const char* kNumbers = R"(main() {
     }
 })";
 
-// None of them has thought of a name, and all have the folder of one.
+// Players who have not chosen a name. All have copies of the same profile.
 struct SPlayer : SCompany {
     using FProfile = std::vector<u8>;
     static FProfile MakeProfile()
@@ -1841,7 +1848,7 @@ void HostPlayers(u16 port, const SPlayer::FProfile& profile, int first, int seco
     game.QuitServer();
 }
 
-// The last one has to go for a while.
+// The last player leaves for a while, and comes back.
 void JoinPlayers(u16 port, const SPlayer::FProfile& profile, int host, bool isLast)
 {
     SPlayer game(port, profile);
@@ -1864,11 +1871,11 @@ void JoinPlayers(u16 port, const SPlayer::FProfile& profile, int host, bool isLa
         game.Accept();
     }
     game.VoteForOasis();
-    EXPECT_TRUE(game.Hears("Good night")) << game.GetState(); // all are counted until then
+    EXPECT_TRUE(game.Hears("Good night")) << game.GetState(); // until then, all players are counted
     game.QuitServer();
 }
 
-// It remembers players and their screens by themselves, and greets them by libraries of its author.
+// This mode remembers players and their screens in variables, and greets players with functions from libraries.
 constexpr const char* kMemory = R"(main() {
     declare CGamePlayerInfo Leader;
     declare Integer[CGamePlayerInfo] Numbers;
@@ -1919,7 +1926,7 @@ void HostMemory(u16 port, int first, int second)
     disk.Write("user/Scripts/Libs/Deep.Script.txt",
                "\xEF\xBB\xBFText All() { declare A = [0]; if (A[A[0]]>0) return \"one\"; return \"all\"; } // of them");
     UserFolders().Refresh(kScriptsFolder);
-    CMwCmdBufferCore::s_Instance->InitSimulationSchedule(kTwentyDays - 10000); // her program has run for as long
+    CMwCmdBufferCore::s_Instance->InitSimulationSchedule(kTwentyDays - 10000); // as if the host had run for as long
     game.MakeServer();
     ASSERT_TRUE(game.IsPlayedBy(2)) << game.GetState();
     last.Call();
@@ -1935,7 +1942,7 @@ void HostMemory(u16 port, int first, int second)
     game.Reads("Tool: all");
     ASSERT_TRUE(game.RunUntil([] { return GetGameTime() > kTwentyDays; }));
     EXPECT_TRUE(game.Game->Network->RunVotedCommand("NextMap", {}));
-    game.Reads("Oasis: Ann1 Cid2 Bob3 behind Bob for Ann"); // it is another match
+    game.Reads("Oasis: Ann1 Cid2 Bob3 behind Bob for Ann"); // on another map, another match has begun
     EXPECT_LT(GetGameTime(), 100'000u);
     game.ReadsNoMore("Tool");
     game.Say("Good night");
@@ -1943,7 +1950,7 @@ void HostMemory(u16 port, int first, int second)
     game.QuitServer();
 }
 
-// Bob goes for a while.
+// Bob leaves for a while, and comes back.
 void JoinMemory(u16 port, int host, bool isCid)
 {
     SCompany game(isCid ? u"Cid" : u"Bob", port, new CRuledCore);
@@ -1969,7 +1976,7 @@ void JoinMemory(u16 port, int host, bool isCid)
     game.QuitServer();
 }
 
-// Its page counts down, lists the players, and tells the mode what time it is there.
+// The page of this mode counts down, lists the players, and tells the mode the time on the guest's machine.
 constexpr const char* kTeams = R"(main() {
     IsTeamMode = True;
     RequestLoadMap();
@@ -2002,7 +2009,7 @@ constexpr const char* kTeams = R"(main() {
 struct STeamPlayer : SCompany {
     STeamPlayer(const char16_t* name, u16 port) : SCompany(name, port, new CRuledCore) {}
 
-    // The names on the cards that are shown below a frame, each with the sign of its team's colour.
+    // Returns the names on the visible cards below a frame, each with a sign for the colour of the team.
     CFastString ReadPlayers(const char* frame) const
     {
         auto& root = static_cast<CControlContainer&>(*Screen->GetInterfaceRoot());
@@ -2062,7 +2069,7 @@ void HostTeams(u16 port, int first, int second)
     CPace last(second);
     game.OpenTitle();
     game.Environment.Files.Disk.Write("user/Scripts/Modes/Show.Script.txt", kTeams);
-    CMwCmdBufferCore::s_Instance->InitSimulationSchedule(3600000); // her program has run for an hour
+    CMwCmdBufferCore::s_Instance->InitSimulationSchedule(3600000); // as if the host's program had run for an hour
     game.MakeServer();
     ASSERT_TRUE(game.IsPlayedBy(2)) << game.GetState();
     last.Call();
@@ -2098,7 +2105,7 @@ void JoinTeams(u16 port, int host, bool isCid)
     game.ComeBack();
 }
 
-// It goes on from map to map. Some are for teams.
+// This mode goes on from map to map. Some maps are played in teams.
 constexpr const char* kSides = R"(main() {
     declare Layer <=> UIManager.UILayerCreate();
     Layer.DrovalinkPage = """<playerlist lines="3" columns="1"/><label id="L"/><script>main() {
@@ -2143,7 +2150,7 @@ void HostSides(u16 port, int first, int second)
     game.QuitServer();
 }
 
-// Cid looks in for a moment. Bob plays alone afterwards, where nobody speaks of teams.
+// Cid visits the server for a moment. Afterwards Bob plays alone, without teams.
 void JoinSides(u16 port, int host, bool isCid)
 {
     STeamPlayer game(isCid ? u"Cid" : u"Bob", port);
@@ -2168,7 +2175,7 @@ void JoinSides(u16 port, int host, bool isCid)
     game.SeesMap("Home", "Bob");
 }
 
-// With a program of his own.
+// A guest in a program of its own.
 class CGuest {
 public:
     CGuest(u16 port, const std::function<void(u16 port, int host)>& join)
@@ -2195,7 +2202,7 @@ public:
         EXPECT_EQ(result, 0) << "the guest has failed";
     }
 
-    int Line; // for CPace
+    int Line; // a socket for CPace
 
 private:
     pid_t m_Program;
@@ -2203,8 +2210,8 @@ private:
 
 u16 ChoosePort() { return u16(10000 + getpid() % 2000 * 10); }
 
-// All have programs that have just begun: who goes on with the memory of another one lacks its threads, and reads no
-// files for others.
+// Starts all players in new programs. A copy of a program that already runs would lack its threads, and could not read
+// files.
 void PlayTogether(const std::function<void(u16 port, int guest)>& host,
                   const std::function<void(u16 port, int host)>& join)
 {
@@ -2220,7 +2227,7 @@ void PlayInThree(const std::function<void(u16 port, int first, int second)>& hos
     const CGuest all(ChoosePort(), [&](u16 port, int) {
         const CGuest first(port, [&](u16 port, int host) { join(port, host, false); });
         const CGuest second(port, [&](u16 port, int host) {
-            close(first.Line); // else that guest never sees his host go
+            close(first.Line); // otherwise the first guest would not notice that the host has gone
             join(port, host, true);
         });
         host(port, first.Line, second.Line);
@@ -2274,7 +2281,7 @@ TEST(Company, SeesTheSameMode) { PlayTogether(HostMode, JoinMode); }
 TEST(Company, IsNotHeldByPages) { PlayTogether(HostHoldingPage, JoinHoldingPage); }
 TEST(Company, WritesWithoutItsPages) { PlayInThree(HostListeners, JoinListeners); }
 
-// Before the round begins it waits for players who are still on their way.
+// Before the round begins, the host waits for players who are still on their way. The host can leave meanwhile.
 TEST(Company, IsLeftAlsoWhileItWaits)
 {
     SCompany game(u"Ann", ChoosePort(), new CRuledCore);
@@ -2306,7 +2313,7 @@ TEST(Company, IsToldThatItsMapCannotBeShown)
     game.ComeBack();
 }
 
-// Its mood is that of another installation.
+// The map has a mood that is not installed here.
 TEST(Company, PassesOverAMapThatCannotBeShown)
 {
     SCompany game(u"Ann", ChoosePort(), new CRuledCore);
@@ -2331,7 +2338,7 @@ TEST(Company, PassesOverAMapThatCannotBeShown)
     }
 }
 
-// Maps would come and go without anything to play, and without a way out.
+// The server would go from map to map without anything to play, and without a way out.
 TEST(Company, IsNotLetIntoABrokenMode)
 {
     SCompany game(u"Ann", ChoosePort(), new CRuledCore);
@@ -2342,7 +2349,7 @@ TEST(Company, IsNotLetIntoABrokenMode)
     game.ComeBack();
 }
 
-// He leads it from elsewhere: nobody presses "OK".
+// A tool leads the server from another place, where nobody can press "OK".
 TEST(Company, IsLedByToolsBehindAMessage)
 {
     SCompany game(u"Ann", u16(10000 + getpid() % 2000 * 10), new CRuledCore);
@@ -2362,7 +2369,7 @@ TEST(Company, IsLedByToolsBehindAMessage)
     game.ComeBack();
 }
 
-// Until somebody sets it anew: whoever starts the server, and however the program has ended.
+// What tools have set stays until it is set anew, whoever starts the server, and however the program has ended.
 TEST(Company, KeepsWhatToolsHaveSet)
 {
     constexpr const char* kYes = "<boolean>1</boolean>";
@@ -2405,12 +2412,12 @@ TEST(Company, KeepsWhatToolsHaveSet)
         EXPECT_TRUE(game.RunUntil([&] { return bool(answers("GetModeScriptSettings", "<i4>3<")); })) << "alone";
         EXPECT_TRUE(answers("SetServerComment", kYes, "Welcome"));
         fflush(nullptr);
-        _exit(testing::Test::HasFailure()); // somebody kills the program
+        _exit(testing::Test::HasFailure()); // as if somebody had killed the program
     };
     {
         const CGuest killed(port, lead);
     }
-    game.Config->FileTransferEnableUpload = false; // she has chosen so since
+    game.Config->FileTransferEnableUpload = false; // the player has changed this in the settings since
     open();
     EXPECT_TRUE(answers("IsP2PUpload", "<boolean>0"));
     game.MakeServer();
@@ -2430,7 +2437,7 @@ TEST(Company, IsCalledAwayAtAnyMoment)
     game.SaveMaps(u"Race");
     game.OpenTitle();
     const auto openLink = [&] {
-        EXPECT_TRUE(game.Game->Links->SetCmdLineUrl("#score=a:b:1:1")); // of no title that he has
+        EXPECT_TRUE(game.Game->Links->SetCmdLineUrl("#score=a:b:1:1")); // the link names no title that the player has
         game.Frames(3);
     };
     const auto isTold = [&] {
@@ -2477,7 +2484,7 @@ TEST(Company, IsNotLetIntoATitleWithoutAMode)
     game.ComeBack();
 }
 
-// From the menus to a race and back. Keys and pads always show where they are.
+// Players get from the menus to a race and back with keys, the mouse or a pad alone. The focus is always visible.
 TEST(Company, NeedsOneHandOnly)
 {
     SHands<SCompany> game(u"Ann", u16(10000 + getpid() % 2000 * 10));
@@ -2504,5 +2511,3 @@ TEST(Company, NeedsOneHandOnly)
         ASSERT_TRUE(game.RunUntil([&] { return game.GetPage() == "FrameMain"; })) << game.GetState();
     }
 }
-
-#include "/tmp/h4/homes.inc"

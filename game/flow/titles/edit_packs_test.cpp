@@ -34,7 +34,7 @@
 
 namespace {
 
-// A player at the card, with an account that the master server knows.
+// A player at the page of the pack editor, with an account that the master server knows.
 struct PackEditor : CWebGame {
     PackEditor()
     {
@@ -125,7 +125,7 @@ struct PackEditor : CWebGame {
         Platform->Packs.ScanAndInstall();
         Open();
     }
-    // An environment that maps and blocks can be of.
+    // Offers an environment for maps and blocks.
     void OfferMoon()
     {
         const CMwNodRef<CGameCtnCollection> moon = new CGameCtnCollection;
@@ -145,7 +145,7 @@ struct PackEditor : CWebGame {
         EXPECT_TRUE(CSystemArchiveNod::SaveNodToFid(GetUserFile(u"Blocks\\Hut.Block.Kvz"), *hut));
         return hut;
     }
-    // What the player is told in the end.
+    // Presses "Create" or "Update", and returns the message at the end.
     std::string Create(bool replacesOther = false)
     {
         FindControlByName(GetCard(), "CardOk")->OnAction();
@@ -159,7 +159,7 @@ struct PackEditor : CWebGame {
         Step();
         return message;
     }
-    // What he is asked first. He thinks better of it.
+    // Presses "Create" or "Update", answers the first question with "Cancel", and returns that question.
     std::string GiveUpCreation()
     {
         FindControlByName(GetCard(), "CardOk")->OnAction();
@@ -176,7 +176,7 @@ struct PackEditor : CWebGame {
         return std::ranges::any_of(Platform->Packs.Get(),
                                    [&](const auto& pack) { return &pack->Fid->GetMaster() == &GetUserFile(path); });
     }
-    std::string ReadText(const CFastStringInt& path, const CFastStringInt& name) // of a file in a pack
+    std::string ReadText(const CFastStringInt& path, const CFastStringInt& name) // of the file `name` in the pack
     {
         const CMwNodRef<CPlugFilePack> pack = Read(path);
         CSystemFids& folder = Files->GetUserFolder()->GetOrCreateFolderByPath(u"Nowhere\\");
@@ -190,7 +190,7 @@ struct PackEditor : CWebGame {
         CMwNodRef<CPlugFilePack> pack = new CPlugFilePack;
         return pack->LoadFromFid(GetUserFile(path)) ? pack : nullptr;
     }
-    std::string List(const CFastStringInt& path) // of a pack
+    std::string List(const CFastStringInt& path) // the files of a pack
     {
         std::string names;
         const CMwNodRef<CPlugFilePack> pack = Read(path);
@@ -239,7 +239,7 @@ TEST_F(PackEditor, MakesPacksOfSkinsBesideThem)
     EXPECT_EQ(List(u"Packs\\Blue.Pack.Kvz"), "Skins\\Horns\\a.txt Skins\\Vehicles\\Car\\Blue.zip ");
     EXPECT_TRUE(IsInstalled(u"Packs\\Blue.Pack.Kvz"));
 
-    AddFile(u"Skins\\Horns\\", u"a.txt"); // by mistake
+    AddFile(u"Skins\\Horns\\", u"a.txt"); // added by mistake
     ASSERT_TRUE(GetUserFile(u"Skins\\Horns\\a.txt").DeleteOnDisk(true));
     AddFile(u"Skins\\Vehicles\\Car\\", u"Blue.zip");
     WriteMember(GetEditor(), "PackInfo_PackName", CFastStringInt(u"Sky"));
@@ -263,14 +263,14 @@ TEST_F(PackEditor, KeepsTheOldPackWhenTheNewOneIsRefused)
     EXPECT_TRUE(IsInstalled(u"Packs\\Maps.Pack.Kvz"));
     EXPECT_TRUE(IsFolderEmpty(Files->GetFolderByPath(u":user:\\Tmp\\")->GetFullDirName()));
 
-    // Wherever he is torn away from it.
+    // The editor is closed at any moment of the creation.
     for (int waits = 1; waits < 30; ++waits) {
         FindControlByName(GetCard(), "CardOk")->OnAction();
         for (int i = 0; i < waits; ++i) Step(), Press("ButtonYes");
         Editing = {};
         EXPECT_TRUE(IsInstalled(u"Packs\\Maps.Pack.Kvz")) << waits;
         EXPECT_FALSE(Dialogs->IsDialogShown()) << waits;
-        FindControlByName(GetCard(), "CardOk")->OnAction(); // nobody listens any more
+        FindControlByName(GetCard(), "CardOk")->OnAction(); // no editor hears the button any more
         Open();
         AddFile(u"Maps\\", u"a.txt");
         WriteMember(GetEditor(), "PackInfo_PackName", CFastStringInt(u"Maps"));
@@ -347,7 +347,7 @@ TEST_F(PackEditor, UpdatesPacksOfTheAccount)
     EXPECT_TRUE(Server.TakeAsked().empty()) << "the author has cancelled it";
 }
 
-// A file more, and not alone: also when the disk has lost some, or he works at another computer.
+// The author adds a file to a published pack. The others stay in it, also those that are not on the disk any more.
 TEST_F(PackEditor, UpdatesAPackWithAllThatItHolds)
 {
     for (const char* const name : { "a", "b", "c" }) Files.Disk.Write(std::string("user/Maps/") + name + ".txt", name);
@@ -366,9 +366,10 @@ TEST_F(PackEditor, UpdatesAPackWithAllThatItHolds)
     AddFile(u"Maps\\", u"c.txt");
     EXPECT_EQ(Create(), "Pack successfully registered");
     EXPECT_EQ(List(u"Packs\\Cup.Pack.Kvz"), "Maps\\a.txt Maps\\b.txt Maps\\c.txt ");
-    EXPECT_TRUE(Read(u"Packs\\Cup.Pack.Kvz")->IncludedPacks.Records.empty()) << "it needs no former one";
+    EXPECT_TRUE(Read(u"Packs\\Cup.Pack.Kvz")->IncludedPacks.Records.empty())
+        << "it does not need its own former version";
 
-    // He goes on with his files while the game runs.
+    // The author changes files while the editor is open.
     ASSERT_TRUE(GetUserFile(u"Maps\\c.txt").DeleteOnDisk(true));
     ComeBackNextDay();
     Files.Disk.Write("user/Maps/b.txt", "b is new");
@@ -381,7 +382,7 @@ TEST_F(PackEditor, UpdatesAPackWithAllThatItHolds)
     for (const auto& [name, text] : files)
         EXPECT_EQ(ReadText(u"Packs\\Cup.Pack.Kvz", u"Maps\\" + CFastStringInt(name) + u".txt"), text);
 
-    // As if he had brought the pack along from another computer.
+    // The pack has come from another computer, where a file was newer.
     Files.Disk.Write("user/Maps/a.txt", "old");
     SetFileLastWriteTime(GetUserFile(u"Maps\\a.txt").GetFullFileName(),
                          Read(u"Packs\\Cup.Pack.Kvz")->Header.CreationDate - 1);
@@ -393,7 +394,7 @@ TEST_F(PackEditor, UpdatesAPackWithAllThatItHolds)
     EXPECT_EQ(Create(), "Pack successfully registered");
     EXPECT_EQ(ReadText(u"Packs\\Cup.Pack.Kvz", u"Maps\\a.txt"), "newer");
 
-    // He clears up beside the editor.
+    // The author deletes files while the editor is open.
     Files.Disk.Write("user/Maps/a.txt", "a is new");
     ComeBackNextDay();
     ChooseExisting();
@@ -404,7 +405,7 @@ TEST_F(PackEditor, UpdatesAPackWithAllThatItHolds)
     EXPECT_NE(contents.find("Missing files:\n$<Maps\\a.txt$>"), std::string::npos) << contents;
 }
 
-// For all others there is one of each name.
+// Other players cannot tell two packs of one name apart, so the second one replaces the first.
 TEST_F(PackEditor, MendsThePackThatWasPublishedAMomentAgo)
 {
     Files.Disk.Write("user/Maps/Cup.txt", "x");
@@ -419,10 +420,10 @@ TEST_F(PackEditor, MendsThePackThatWasPublishedAMomentAgo)
     EXPECT_EQ(publish(false).find("<i>8</i>"), std::string::npos);
     ChooseExisting();
     EXPECT_NE(publish(false).find("<i>8</i>"), std::string::npos);
-    AddFile(u"Maps\\", u"Cup.txt"); // as a new one, but with its name
+    AddFile(u"Maps\\", u"Cup.txt"); // begins as a new pack, but with the same name
     EXPECT_NE(publish(true).find("<i>8</i>"), std::string::npos);
 
-    // The server has it, and the player does not hear of that.
+    // The master server has registered the pack, but its answer is an error.
     WriteMember(GetEditor(), "PackInfo_PackName", CFastStringInt(u"Cup 2"));
     AddFile(u"Maps\\", u"Cup.txt");
     Server.Answers["GetPackageRegistration"] = "<e><v>3</v><m>Busy.</m></e>";
@@ -433,7 +434,7 @@ TEST_F(PackEditor, MendsThePackThatWasPublishedAMomentAgo)
     EXPECT_EQ(Create(true), "Pack successfully registered");
     EXPECT_NE(Server.TakeAsked()[1].Body.find("<i>9</i>"), std::string::npos);
 
-    // He would have replaced that one, and then makes another.
+    // The author agrees to replace that pack, which fails, and then gives the new one another name.
     WriteMember(GetEditor(), "PackInfo_PackName", CFastStringInt(u"Cup 2"));
     AddFile(u"Maps\\", u"Cup.txt");
     Server.Answers["GetPackageRegistration"] = "<e><v>3</v><m>Busy.</m></e>";
@@ -465,7 +466,7 @@ TEST_F(PackEditor, AsksBeforeTheChosenFilesAreGivenUp)
     EXPECT_FALSE(Editing.Resume()) << "there is nothing to lose";
 }
 
-// An empty title would take the place of what he has published.
+// Otherwise an empty title would replace the published one.
 TEST_F(PackEditor, AsksBeforeATitleBeginsAnewOnAnotherComputer)
 {
     Server.Answers["GetCreditedPackages"] = "<c><p><i><i>7</i><t>Foo@ada</t><n>Foo</n></i></p></c>";
@@ -478,7 +479,7 @@ TEST_F(PackEditor, AsksBeforeATitleBeginsAnewOnAnotherComputer)
     EXPECT_NE(question.find("could not be found"), question.npos) << question;
 }
 
-// Whatever he writes in: two titles are two.
+// Two titles get two ids, whatever language their names are in.
 TEST_F(PackEditor, MakesTitlesInAllLanguages)
 {
     const CFastStringInt names[] = { u"\u8d5b\u8f66", u"\u8dd1\u9177", u"\u0413\u043e\u043d" };
@@ -503,12 +504,13 @@ TEST_F(PackEditor, MakesTitlesInAllLanguages)
     EXPECT_EQ(ids.size(), std::size(names));
     WriteMember(GetEditor(), "PackInfo_PackName", names[0]);
     Do("PackInfo_EditTitle");
-    EXPECT_FALSE(ids.contains(Dialogs->String + u"@ada")) << "that one is taken";
+    EXPECT_FALSE(ids.contains(Dialogs->String + u"@ada")) << "another title has this id";
     const CFastStringInt longName = u"\u4e2d\u56fd\u5927\u5956\u8d5b\u8f66\u573a";
     for (const CFastStringInt& name : { longName + u'1', longName + u'2' }) {
         WriteMember(*Dialogs, "String", name);
         ASSERT_TRUE(Press("ButtonOk"));
-        EXPECT_EQ(Member<CFastStringInt>(GetEditor(), "PackInfo_Comment"), u"") << "that is of another title";
+        EXPECT_EQ(Member<CFastStringInt>(GetEditor(), "PackInfo_Comment"), u"")
+            << "the comment belongs to another title";
         WriteMember(GetEditor(), "PackInfo_Comment", name);
         FindControlByName(GetCard(), "CardCreateNew")->OnAction();
         for (int i = 0; i < 5; ++i) Step();
@@ -534,7 +536,7 @@ TEST_F(PackEditor, FindsABegunTitleByWhatItIsCalled)
     }
 }
 
-// He works at two computers, and comes back to files that are older than what he has published, or are not there.
+// The author works at two computers. The files at this one are older than the published ones, or missing.
 TEST_F(PackEditor, AsksBeforeATitleLosesWhatAnotherComputerHasPublished)
 {
     static_cast<CGameCtnNetwork&>(*Platform->Network).Downloads->MountPack = [this](CSystemFid& file) {
@@ -574,12 +576,22 @@ TEST_F(PackEditor, AsksBeforeATitleLosesWhatAnotherComputerHasPublished)
         const std::string question = GiveUpCreation();
         EXPECT_NE(question.find("has them:\n$<Maps\\a.txt$>\n$<Maps\\b.zip$>\nReplace it?"), question.npos) << question;
     };
+    for (const std::string silent : { "UpdateDrovaSphereStationInfos", "GetPackageUpdateUrl" }) {
+        Server.Mischief[silent] = CStandInMasterServer::Silence;
+        ChooseExisting();
+        FindControlByName(GetCard(), "CardOk")->OnAction();
+        FramesUntil([&] { return Step(), Server.TakeNames() == std::vector{ silent }; });
+        ASSERT_TRUE(Press("ButtonAbort"));
+        for (int i = 0; i < 100; ++i) Step();
+        EXPECT_FALSE(Dialogs->IsDialogShown()) << "after \"Cancel\": " << GetMessage();
+        Server.Mischief.clear();
+    }
     ask();
     for (const char16_t* const name : { u"a.txt", u"b.zip" })
         ASSERT_TRUE(GetUserFile(u"Maps\\" + CFastStringInt(name)).DeleteOnDisk(true));
     ask();
     write("new");
-    EXPECT_EQ(Create(), "Pack successfully registered") << "he has fetched them";
+    EXPECT_EQ(Create(), "Pack successfully registered") << "the files are those of the published pack";
 }
 
 TEST_F(PackEditor, PacksWhatTheFilesOfATitleNeed)
@@ -617,7 +629,7 @@ TEST_F(PackEditor, PacksWhatTheFilesOfATitleNeed)
               "Scripts\\Libs\\Sums.Script.txt Scripts\\Libs\\Times.Script.txt Scripts\\Modes\\Race.Script.txt ");
 }
 
-// From the first word to a title that others can play.
+// From the name of a title to a pack that other players can play.
 TEST_F(PackEditor, MakesTitles)
 {
     CMwEngineMain engines;
@@ -627,7 +639,7 @@ TEST_F(PackEditor, MakesTitles)
     Files.Disk.Write("user/Scripts/Libs/Page.Script.txt", "");
     const CMwNodRef<CGameCtnChallenge> map = CMapFiles::MakeMap("A", u"A");
     ASSERT_TRUE(CSystemArchiveNod::SaveNodToFid(GetUserFile(u"Maps\\Foo\\White\\A.Map.Kvz"), *map));
-    // A descriptor of somebody who is after more than his own files.
+    // The descriptor comes from somebody who wants to have the private files of this player.
     ASSERT_TRUE(CSystemArchiveNod::SaveNodToFid(GetUserFile(u"Config\\Ada.Profile.Kvz"), *Profile));
     Files.Disk.Write("user/Packs/Foo@ada/DrovaSphereTitle.xml",
                      R"(<drovasphere_title><files><file name="Config\Ada.Profile.Kvz"/></files>
@@ -645,17 +657,17 @@ TEST_F(PackEditor, MakesTitles)
     WriteMember(GetEditor(), "TitleMenu_DrovalinkName", CFastString("file://Foo.xml"));
     Do("Title_OnButtonPreview");
     EXPECT_TRUE(Press("ButtonOk"));
-    EXPECT_TRUE(Create().starts_with("Pack successfully registered\n")); // but for the map's environment
+    EXPECT_TRUE(Create().starts_with("Pack successfully registered\n")); // the environment of the map is missing
     const auto asked = Server.TakeAsked();
     ASSERT_EQ(asked.size(), 4u);
-    EXPECT_EQ(asked[0].Attachments.size(), 1u) << "what others see of it";
+    EXPECT_EQ(asked[0].Attachments.size(), 1u) << "the small pack that shows the title to others";
     EXPECT_EQ(asked[2].Name, "RegisterCampaign");
 
     EXPECT_EQ(List(u"Packs\\Foo.Title.Pack.Kvz"), "DrovaSphereTitle.xml Foo@ada.Campaign.Kvz "
                                                   "Maps\\Foo\\White\\A.Map.Kvz Scripts\\Libs\\Page.Script.txt "
                                                   "Scripts\\Modes\\Race.Script.txt ");
 
-    // It needs nothing that its author has beside it.
+    // The title works without the files that it was made of.
     for (const CFastStringInt path : { u"Maps\\Foo\\White\\A.Map.Kvz", u"Scripts\\Modes\\Race.Script.txt",
                                        u"Packs\\Foo@ada\\DrovaSphereTitle.xml" })
         ASSERT_TRUE(GetUserFile(path).DeleteOnDisk(true));
@@ -682,7 +694,7 @@ TEST_F(PackEditor, MakesTitles)
     EXPECT_TRUE(Platform->IsTitleEdited());
 }
 
-// Also when no title has been played since the start: then the catalogue is empty.
+// The catalogue is empty here, as it is until a title has been played.
 TEST_F(PackEditor, PacksWhatMapsAndPagesNeed)
 {
     CMwEngineMain engines;
@@ -715,7 +727,7 @@ TEST_F(PackEditor, PacksWhatMapsAndPagesNeed)
               "Media\\Drovalinks\\Parts\\Head.xml Media\\Images\\Head.tga Media\\Images\\Win & Go.tga "
               "Scripts\\Libs\\Sums.Script.txt ");
 
-    // Others do not have the pack that they come from.
+    // Files that come from another pack are packed as well, because other players do not have that pack.
     for (const CFastStringInt path : { u"Blocks\\Lamp.ObjectInfo.Kvz", u"Blocks\\Hut.Block.Kvz" })
         ASSERT_TRUE(GetUserFile(path).DeleteOnDisk(true));
     Platform->Packs.ScanAndInstall();
@@ -736,14 +748,14 @@ TEST_F(PackEditor, PacksWhatMapsAndPagesNeed)
     Do("Contents_OnClear");
     EXPECT_FALSE(isWarned());
 
-    // What a map has from a server is nowhere among his files.
+    // An item that the map got from a server is not among the files of the author.
     map->AnchoredObjects[0]->Identifier.Id = CMwId("Lantern");
     ASSERT_TRUE(CSystemArchiveNod::SaveNodToFid(GetUserFile(u"Maps\\B.Map.Kvz"), *map));
     AddFile(u"Maps\\", u"B.Map.Kvz");
     FramesUntil(isWarned);
     EXPECT_TRUE(isWarned());
 
-    // Nor is what lies in his cache, also where he has another one of that name.
+    // A file in the cache does not count either, also if the author has another one of that name.
     const auto fetch = [&](const char16_t* name, const std::string& bytes) {
         const SSha256 checksum = ComputeSha256(bytes);
         CSystemFid* const file =
@@ -771,7 +783,7 @@ TEST_F(PackEditor, PacksWhatMapsAndPagesNeed)
     EXPECT_NE(Create().find("registered\n$i$C40(Warning"), std::string::npos);
 }
 
-// He writes its descriptor by hand, too, and tidies up while the editor is open.
+// The author changes the descriptor by hand and deletes files while the editor is open.
 TEST_F(PackEditor, FollowsWhatTheAuthorDoesToHisFiles)
 {
     const char* const path = "user/Packs/Foo@ada/DrovaSphereTitle.xml";
@@ -789,7 +801,7 @@ TEST_F(PackEditor, FollowsWhatTheAuthorDoesToHisFiles)
         Files.Disk.Write(path, text.replace(text.find(former), former.size(), now));
     };
     replace("</files>", "</file>");
-    Do("PackInfo_EditContents"); // which cannot read the file now
+    Do("PackInfo_EditContents"); // the descriptor cannot be read now
     replace("</file>", "</files>");
     replace("<image name=\"\"", "<image name=\"Box.jpg\"");
     replace("</files>", "<file name=\"Maps\\c.txt\" /><file name=\"Maps\\e.txt\" /></files>");
@@ -797,7 +809,7 @@ TEST_F(PackEditor, FollowsWhatTheAuthorDoesToHisFiles)
     WriteMember(GetEditor(), "PackInfo_Comment", CFastStringInt(u"Fine"));
     ASSERT_TRUE(GetUserFile(u"Maps\\a.txt").DeleteOnDisk(true));
     Do("PackInfo_EditContents");
-    EXPECT_TRUE(Create().starts_with("Pack successfully registered\n")) << "he is told what is left out";
+    EXPECT_TRUE(Create().starts_with("Pack successfully registered\n")) << "the message warns of missing files";
     EXPECT_EQ(List(u"Packs\\Foo.Title.Pack.Kvz"), "DrovaSphereTitle.xml Maps\\b.txt Maps\\c.txt ");
     text = Files.Disk.Read(path);
     EXPECT_TRUE(text.find("Box.jpg") != text.npos && text.find("Fine") != text.npos) << text;
@@ -810,7 +822,7 @@ TEST_F(PackEditor, FollowsWhatTheAuthorDoesToHisFiles)
     text = Files.Disk.Read(path);
     EXPECT_TRUE(text.find("Lid.jpg") != text.npos && text.find("<file ") == text.npos) << text;
 
-    Profile->AccountSettings->SetAccount("eve"); // he has another account now
+    Profile->AccountSettings->SetAccount("eve"); // the author has another account now
     Editing = {};
     Open();
     Do("PackInfo_EditTitle");
@@ -819,7 +831,7 @@ TEST_F(PackEditor, FollowsWhatTheAuthorDoesToHisFiles)
     EXPECT_EQ(Member<CFastStringInt>(GetEditor(), "PackInfo_Comment"), u"Fine");
 }
 
-// It lies on a disk that is not always there, say.
+// Files may be missing for a while, for example because they are on a removable disk.
 TEST_F(PackEditor, KeepsWhatATitleListsUntilItComesBack)
 {
     const char* const path = "user/Packs/Foo@ada/DrovaSphereTitle.xml";
@@ -840,7 +852,7 @@ TEST_F(PackEditor, KeepsWhatATitleListsUntilItComesBack)
     };
     edit();
     leave();
-    EXPECT_TRUE(isListed()) << "he has merely looked at it";
+    EXPECT_TRUE(isListed()) << "the author has only looked at the title";
 
     edit();
     Do("PackInfo_EditContents");
@@ -854,13 +866,13 @@ TEST_F(PackEditor, KeepsWhatATitleListsUntilItComesBack)
     edit();
     EXPECT_TRUE(Create().starts_with("Pack successfully registered\n"));
     EXPECT_EQ(List(u"Packs\\Foo.Title.Pack.Kvz"), "DrovaSphereTitle.xml Maps\\b.txt ");
-    ASSERT_TRUE(isListed()) << "he can look up what the warning is about";
+    ASSERT_TRUE(isListed()) << "the author can look up what the warning is about";
 
     edit();
     std::string text = Files.Disk.Read(path);
     Files.Disk.Write(path, text.erase(text.find(listed), listed.size()));
     leave();
-    EXPECT_FALSE(isListed()) << "he has taken it out by hand";
+    EXPECT_FALSE(isListed()) << "the author has taken it out by hand";
 }
 
 TEST_F(PackEditor, NamesTheLinksThatATitleLists)
@@ -878,7 +890,7 @@ TEST_F(PackEditor, NamesTheLinksThatATitleLists)
     Do("PackInfo_EditContents");
     const std::string contents = ToUtf8(Member<CFastStringInt>(GetEditor(), "Contents_Contents"));
     EXPECT_TRUE(contents.ends_with("Private files, which are left out:\nMaps\\far.txt\n")) << contents;
-    EXPECT_NE(Files.Disk.Read(path).find(listed), std::string::npos) << "it may become a file of his";
+    EXPECT_NE(Files.Disk.Read(path).find(listed), std::string::npos) << "the link may be replaced by a file";
 }
 
 TEST_F(PackEditor, KeepsWhatWasTypedWhenTheNextPackIsBegun)
@@ -900,8 +912,8 @@ TEST_F(PackEditor, KeepsWhatWasTypedWhenTheNextPackIsBegun)
     EXPECT_FALSE(Member<bool>(GetEditor(), "PackInfo_IsTitlePack"));
     EXPECT_NE(Files.Disk.Read("user/Packs/Foo@ada/DrovaSphereTitle.xml").find("file://Foo.xml"), std::string::npos);
 
-    // He comes back from trying it, say, and goes on under its name.
-    for (const char16_t* const written : { u"Foo", u"Bar" }) { // by hand, since
+    // The author comes back to the title by its name, for example after testing it.
+    for (const char16_t* const written : { u"Foo", u"Bar" }) { // the name in the descriptor by now
         Files.Disk.Write("user/Packs/Foo@ada/DrovaSphereTitle.xml",
                          "<drovasphere_title><name>" + ToUtf8(written) + "</name></drovasphere_title>");
         WriteMember(GetEditor(), "PackInfo_PackName", CFastStringInt(u"$f00Foo"));

@@ -88,7 +88,8 @@ static CMwRoutineOf<bool> FetchExpectedPack(CGameDrovaSphere& app, FTitle& title
 
 static CMwRoutineOf<bool> FindExpectedPack(CGameDrovaSphere& app, FTitle& title, bool isSilent, bool asksForNewer)
 {
-    const bool isFromPack = title->HasPackAuthor || title->Pack.IsImpostor; // the latter: perhaps of the station alone
+    // Some titles are only known from their station: they have no author, but are marked as impostors.
+    const bool isFromPack = title->HasPackAuthor || title->Pack.IsImpostor;
     const CMwNodRef<CGameStation> station =
         isFromPack && title != app.PendingTitle ? FindStation(app, title->Id) : nullptr;
     if (!station || station->IsOwnedByPlatform()) co_return true;
@@ -135,7 +136,8 @@ CMwRoutine FetchTitlesOfStations(CGameDrovaSphere& app)
 
 // The files of a title.
 
-// Returns whether the updater knows the group. Files that it does not know cannot be kept up to date.
+// Returns whether the updater knows the group, or has no list at all. Files that it does not know cannot be kept up to
+// date.
 static bool IsListed(const CGameDrovaSphere& app, const CFastString& group)
 {
     const CGameMasterServer* const server = app.Game.MasterServer.Get();
@@ -170,7 +172,7 @@ CMwRoutineOf<STitleFiles> UpdateAndInstallFilesForTitle(CGameDrovaSphere& app, F
         if (!title) title = former;
         co_return STitleFiles();
     }
-    // What belongs to a base title comes with the name of the base.
+    // The updater lists the files of a title under the id of the last title in its chain of base titles.
     const CFastString& group = title->RootTitleIdText;
     if ((!group.empty() && !IsListed(app, group)) || !OpenPacks(app, *title)) {
         co_await TellOfFailure(app, title, isSilent);

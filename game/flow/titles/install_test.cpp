@@ -66,7 +66,7 @@ struct TitlePacks : CWebGame {
                     pack.CloseWriting());
         return pack.Checksum;
     }
-    // In the online storage.
+    // Puts a pack into the online storage.
     SSha256 Offer(const CFastString& name, u64 date)
     {
         const SSha256 checksum = Write(u"Tmp\\Offered", name, date);
@@ -109,7 +109,7 @@ TEST_F(TitlePacks, AreThoseThatTheStationExpects)
     EXPECT_EQ(Platform->FindTitle(CMwId("Desert")), Title);
 }
 
-// The master server knows which one is the last.
+// The master server tells which pack is the last one.
 TEST_F(TitlePacks, BecomeNewerWhereTheMasterServerHasNewerOnes)
 {
     Platform->Game.IsConnectedToMasterServer = true;
@@ -119,7 +119,7 @@ TEST_F(TitlePacks, BecomeNewerWhereTheMasterServerHasNewerOnes)
     EXPECT_EQ(Title->Name, u"Old");
     EXPECT_TRUE(Messages.empty()) << "nobody has to upload what is stored there";
 
-    // Also when the author takes the last one back.
+    // The author may also go back to an older pack.
     for (const auto& [name, date] : { std::pair("New", 2), { "Newest", 3 }, { "Back", 0 } }) {
         UnloadTitle(*Platform);
         GetStation().TitleChecksum = {};
@@ -199,7 +199,7 @@ TEST_F(TitlePacks, StayWhileTheLineToTheMasterServerIsBroken)
     EXPECT_EQ(Title->Name, u"Old");
 }
 
-// On another machine the player has put a title into his station that has never been here.
+// On another machine, the player has put a title into a station that has never been on this one.
 TEST_F(TitlePacks, ComeToOtherMachines)
 {
     GetStation().StoredOnline = true;
@@ -262,7 +262,8 @@ TEST_F(TitlePacks, OfTheTitleThatRunsCountFromItsNextStart)
 TEST_F(TitlePacks, BringTheRanksOfTheLadder)
 {
     Profile->AccountSettings->OnlinePath = u"World";
-    Server.Answers["GetTitlePlayerInfos"] = "<c><dates><la>20260101000000</la></dates></c>"; // when they were made
+    // The answer tells the date of the ladder scores.
+    Server.Answers["GetTitlePlayerInfos"] = "<c><dates><la>20260101000000</la></dates></c>";
     Server.TakeAsked();
     Run(LoadAndSetupDrovaTitle(*Platform, Title));
     const auto asked = Server.TakeAsked();
@@ -297,7 +298,7 @@ TEST_F(TitlePacks, MayHaveAnotherCampaign)
     EXPECT_EQ(played, Title->GeneratedCampaign);
 }
 
-// As long as the title is loaded.
+// The maps are there as long as the title is loaded.
 TEST_F(TitlePacks, BringMaps)
 {
     const CMwNodRef<CGameCtnChallenge> map = new CGameCtnChallenge;
@@ -317,7 +318,7 @@ TEST_F(TitlePacks, BringMaps)
     EXPECT_FALSE(MapInfoCache().FindByUid(map->Identifier.Id));
 }
 
-// Modes, maps and all else that a title leaves to the one that it is based on.
+// Titles also bring the files of their base titles, such as modes and maps.
 TEST_F(TitlePacks, BringThoseOfTheirBases)
 {
     const auto hasMode = [this] { return GetUserFile(u"Scripts\\Modes\\Race.Script.txt").Exists(); };
@@ -366,7 +367,7 @@ TEST_F(TitlePacks, MayBeGivenUp)
     EXPECT_EQ(Platform->FindTitle(CMwId("Desert"))->Name, u"New");
 }
 
-// The player leaves while a title is put into his station, taken out of it, or uploaded.
+// The player leaves while a title is put into a station, taken out of it, or uploaded.
 TEST_F(TitlePacks, StationsMayBeLeftAtAnyTime)
 {
     Platform->Game.IsConnectedToMasterServer = true;
@@ -441,7 +442,7 @@ TEST_F(TitlePacks, EachHaveAStation)
     }
 }
 
-// What he has on another machine comes with his profile.
+// The stations that the player has on another machine come with the profile.
 TEST_F(TitlePacks, FollowThePlayer)
 {
     auto& stations = *Profile->Get<CGamePlayerProfileChunk_DrovaSphereStations>();
@@ -456,7 +457,7 @@ TEST_F(TitlePacks, FollowThePlayer)
     EXPECT_TRUE(FindStation(*Platform, CMwId("Offline")));
 }
 
-// The one of a station may have gone from the storage.
+// The pack of one station may have gone from the storage. The others are still fetched.
 TEST_F(TitlePacks, ComeEachForItself)
 {
     Platform->DrovaTitles.clear();

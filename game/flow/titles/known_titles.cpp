@@ -82,7 +82,8 @@ static bool RenewTitlesWithNewBases(CGameDrovaSphere& app)
     return isAnyNew;
 }
 
-// Renews titles as deep as they are based on each other. Circles end, too.
+// Repeats RenewTitlesWithNewBases, because a renewed title can be the base of others. The limit stops titles that are
+// based on each other in a circle.
 static void RenewTitles(CGameDrovaSphere& app)
 {
     for (size_t depth = 0; depth < app.DrovaTitles.size() && RenewTitlesWithNewBases(app); ++depth) {

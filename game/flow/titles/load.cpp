@@ -45,8 +45,7 @@
 static void ChangeCore(CGameDrovaSphere& app, CGameDrovaTitle* title)
 {
     CMwNod* const nod = title ? title->TitleCoreFid.GetOrLoadNod() : nullptr;
-    const CMwNodRef<CGameDrovaTitleCore> core =
-        nod && nod->IsKindOf(ClassIdOf<CGameDrovaTitleCore>) ? static_cast<CGameDrovaTitleCore*>(nod) : nullptr;
+    const CMwNodRef<CGameDrovaTitleCore> core = NodAs<CGameDrovaTitleCore>(nod);
     if (core != app.LoadedCore) {
         if (core) core->Attach(app);
         if (const auto former = std::exchange(app.LoadedCore, core)) former->Detach(app);
@@ -114,7 +113,7 @@ void SetStartupCampaign(CGameDrovaSphere& app, CSystemFid& file)
     app.StartupCampaign = campaign;
     if (!app.LoadedDrovaTitle) return;
     ChangeCampaign(app, app.LoadedDrovaTitle.Get());
-    app.Scores->RefreshForTitle(); // its records, too
+    app.Scores->RefreshForTitle(); // the new campaign has other records
 }
 
 // Takes over the title's modes and its map type, by the shortest names that lead to them.
@@ -188,10 +187,10 @@ static void CloseTitlePack(CGameDrovaSphere& app, bool scansMedia)
     const std::vector<CMwNodRef<CSystemFid>> held(back.begin(), back.end()); // the packs of some may have gone since
     app.Packs.CloseTitle();
     if (app.IsQuitting()) return;
-    WithdrawContent(app, back); // as the title had them
+    WithdrawContent(app, back); // the lists may still describe the title's versions of these files
     DropGoneContent(app);
     AddCollectors(app, back);
-    if (scansMedia) ScanUserMedia(app); // also the skins of what has come back
+    if (scansMedia) ScanUserMedia(app); // the files that have come back may be skins
 }
 
 void UnloadTitle(CGameDrovaSphere& app, bool scansMedia)

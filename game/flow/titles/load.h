@@ -15,10 +15,11 @@ CMwRoutine UnloadAndTeardownDrovaTitle(CGameDrovaSphere& app, bool scansMedia = 
 
 CMwRoutineOf<bool> SetupDrovaTitle(CGameDrovaSphere& app, FTitle title, std::function<bool()> isCancelled = {});
 
-void MakeTitleCurrent(CGameDrovaSphere& app, FTitle title); // in the place of the loaded one
+void MakeTitleCurrent(CGameDrovaSphere& app, FTitle title); // replaces the loaded title
 void UnloadTitle(CGameDrovaSphere& app, bool scansMedia = true);
 // Puts the campaign of `file` in the place of the title's own, until the next title is set up. If the file does not
 // exist, the title's own campaign comes back. If it holds something else, nothing changes.
 void SetStartupCampaign(CGameDrovaSphere& app, CSystemFid& file);
-// Marks the articles that the user has besides those of the title. They are there to be built with and played, too.
+// Marks the articles that come with the title. The user's other articles can be built with and played, too, but lists
+// show them as custom ones.
 void MarkArticles(const CGameDrovaSphere& app);

@@ -30,7 +30,7 @@
 
 namespace {
 
-// Pads drive by their first button.
+// A race in which pads drive by their first button.
 class CPadRace : public CShortRace {
     SInputActionMap* CreateActionMap(CInputPort& port) override
     {
@@ -58,7 +58,7 @@ struct LocalPlayers : testing::Test, STitleGame {
     }
     ~LocalPlayers() override { Close(); }
 
-    // The program, with that player before it.
+    // Starts the program for this player.
     void Start(const char16_t* player)
     {
         Forget();
@@ -92,7 +92,7 @@ struct LocalPlayers : testing::Test, STitleGame {
         const SGamePlayerMapScore* const score = FindRecord(player, *Oasis);
         return score ? score->BestTime : kNoScore;
     }
-    CMwNodRef<CGamePlayerProfile> ReadFileOf(const std::string& player) const // as the next start does
+    CMwNodRef<CGamePlayerProfile> ReadFileOf(const std::string& player) const // reads the saved profile
     {
         const std::string file = Environment.Files.Disk.Read("user/Config/" + player + ".Profile.Kvz");
         return LoadFile<CGamePlayerProfile>({ file.begin(), file.end() });
@@ -114,7 +114,7 @@ struct LocalPlayers : testing::Test, STitleGame {
         Game->Menus->CurrentPage = EMenuPage::HotSeat;
         PlayMap(Oasis);
     }
-    void Confirm(const char* action) // of the menu over the game
+    void Confirm(const char* action) // chooses an action of the menu over the game
     {
         Press(SDL_SCANCODE_ESCAPE);
         Do(action);
@@ -144,7 +144,7 @@ struct LocalPlayers : testing::Test, STitleGame {
         return static_cast<CPadRace&>(*Game->CurrentPlayground);
     }
 
-    // Of a full disk he reads meanwhile.
+    // Runs until `isDone`, and closes warnings of a full disk meanwhile.
     template <class F> bool RunWithWarnings(F isDone)
     {
         return RunUntil([&] {
@@ -186,7 +186,7 @@ struct LocalPlayers : testing::Test, STitleGame {
     bool IsWarned = false;
 };
 
-// Its cars have a pedal of their own, for two at one keyboard.
+// A race whose cars have a pedal of their own, so that two players can share a keyboard.
 const SInputDesc kPedal{ .Name = "Accelerate", .DeviceIndex = 0, .ObjectIndex = 0x201 };
 class CPedalRace : public CPadRace {
     void MovePlayers() override
@@ -260,7 +260,7 @@ TEST_F(LocalPlayers, TakeTurns)
     }
 }
 
-// He may drive as often as he can, and only he who leaves ends the game.
+// Players may drive as often as they can within their time. Only a player who leaves ends the game.
 TEST_F(LocalPlayers, HaveTheirTime)
 {
     PlayHotSeat(0);
@@ -314,7 +314,7 @@ TEST_F(LocalPlayers, GoOnToTheNextMapTogether)
     const SPad pad;
     Frames(5);
     ShareScreen();
-    Game->Flow->Playlist = { Oasis, Bay }; // that they have marked
+    Game->Flow->Playlist = { Oasis, Bay }; // the maps that the players have marked
     Key(SDL_SCANCODE_UP, true);
     pad.SetButton(0, true);
     EXPECT_TRUE(RunUntil([&] {
@@ -327,7 +327,7 @@ TEST_F(LocalPlayers, GoOnToTheNextMapTogether)
     EXPECT_TRUE(IsInMenus()) << GetState();
 }
 
-// One has arrived, and the other would like to try again.
+// One player has arrived, and the other one would like to try again.
 TEST_F(LocalPlayers, KeepTheirTimesWhenTheyBeginAnew)
 {
     Dialogs += "\nFrameDialogInGameMenu: Button ButtonRestart";
@@ -369,7 +369,7 @@ TEST_F(LocalPlayers, LeaveOrBeginAnewAsTheyWant)
         pad.SetButton(0, false);
     };
     arrive();
-    Confirm("DialogInGameMenu_OnNextMap"); // she gives up
+    Confirm("DialogInGameMenu_OnNextMap"); // the player gives up
     const auto isOnBay = [&] { return Game->GetChallenge() && Game->GetChallenge()->MapName == u"Bay"; };
     ASSERT_TRUE(RunUntil([&] { return isOnBay() && IsIn(CGameSwitcher::EMode::Playground); })) << GetState();
     arrive();
@@ -378,7 +378,7 @@ TEST_F(LocalPlayers, LeaveOrBeginAnewAsTheyWant)
     EXPECT_TRUE(IsInMenus()) << GetState();
 }
 
-// The second player has keys of his own there.
+// In the settings, a key can also be bound for the second player at the keyboard.
 TEST_F(LocalPlayers, ShareAKeyboard)
 {
     const CInputDevice& keyboard = *Input->FindDeviceByKind(EInputDeviceKind::Keyboard, 0).Device;
@@ -399,7 +399,7 @@ TEST_F(LocalPlayers, ShareAKeyboard)
     }
 }
 
-// As if he had chosen himself in the menus: with his keys, and the medals that he has won himself.
+// Each turn is played with the keys and the medals of the player whose turn it is.
 TEST_F(LocalPlayers, TakeTheirTurnsWhole)
 {
     Dialogs += "\nFrameDialogReward: Label LabelScore";
@@ -449,7 +449,7 @@ TEST_F(LocalPlayers, TakeTheirTurnsWhole)
     }
 }
 
-// Also who does not sit here any more is written as soon as there is room again.
+// The profiles of players who have left are also saved, as soon as there is room again.
 TEST_F(LocalPlayers, LoseNothingToAFullDisk)
 {
     for (const bool isShared : { false, true }) {
@@ -480,7 +480,7 @@ TEST_F(LocalPlayers, LoseNothingToAFullDisk)
     }
 }
 
-// He drives with the arrow keys, whoever was here last.
+// The player who has started the program has the first seat, with the arrow keys, whoever has played last.
 TEST_F(LocalPlayers, WhoSitsHereHasTheFirstSeat)
 {
     Start(u"Bob");
@@ -492,7 +492,7 @@ TEST_F(LocalPlayers, WhoSitsHereHasTheFirstSeat)
     EXPECT_EQ(race.Players[1]->GetUser()->Name, u"Bob");
 }
 
-// What scripts keep with the player for a map is that of who drives there.
+// Variables that scripts keep for a player on a map are those of the player who drives.
 TEST_F(LocalPlayers, KeepTheirOwnVariablesOfAMap)
 {
     PlayHotSeat(0);
@@ -505,7 +505,7 @@ TEST_F(LocalPlayers, KeepTheirOwnVariablesOfAMap)
     }
 }
 
-// Each option is changed for him who has changed it, at once and the next day.
+// Each option is changed for the player who has changed it, at once and after a restart.
 TEST_F(LocalPlayers, HaveTheirOwnOptions)
 {
     constexpr const char* kOptions[][2] = { { "ButtonEnableAvatars", "EnableAvatars" },
@@ -537,7 +537,7 @@ TEST_F(LocalPlayers, HaveTheirOwnOptions)
     }
 }
 
-// Before he hears of his medal it is in his file: the program may crash a moment later.
+// A medal is saved before the player is told of it, because the program may crash a moment later.
 TEST_F(LocalPlayers, KeepWhatTheyHaveReached)
 {
     PlayMap(Oasis);
@@ -552,7 +552,7 @@ TEST_F(LocalPlayers, KeepWhatTheyHaveReached)
     EXPECT_EQ(GetRecord(*saved), GetRecord(*Ann));
 }
 
-// The master server gives them but once.
+// The master server gives each letter only once.
 TEST_F(LocalPlayers, KeepTheLettersThatTheyHearOf)
 {
     SAccount account(u"ann");
@@ -566,7 +566,7 @@ TEST_F(LocalPlayers, KeepTheLettersThatTheyHearOf)
     Account = nullptr;
 }
 
-// Official results are those of who has signed in, whoever drives.
+// Official results belong to the player who has signed in, whoever drives.
 TEST_F(LocalPlayers, WinNoMedalsForEachOther)
 {
     SAccount account(u"ann");
@@ -595,7 +595,7 @@ TEST_F(LocalPlayers, WinNoMedalsForEachOther)
     Account = nullptr;
 }
 
-// Rankings may be here already, for somebody else has asked for them.
+// The rankings may be here already, because another player has asked for them.
 TEST_F(LocalPlayers, AreRankedByTheirOwnPoints)
 {
     SAccount account(u"ann");
@@ -616,13 +616,14 @@ TEST_F(LocalPlayers, AreRankedByTheirOwnPoints)
     Account = nullptr;
 }
 
-// Three players and three evenings, with all that goes wrong meanwhile. Each has his keys, his medals and his own maps.
+// Three players and three evenings, with all that goes wrong meanwhile. All players have their own keys, medals and
+// maps.
 TEST_F(LocalPlayers, StayWhoTheyAre)
 {
     Pages += "\nFrameProfile2: Button CardBack";
     SAccount account(u"ann");
     Account = &account;
-    OnStart = [&] { // he stays offline
+    OnStart = [&] { // the player stays offline
         for (const auto& [dialog, button] : { std::pair("FrameAskYesNo", "ButtonNo"), { "FrameMessage", "ButtonOk" } })
             if (GetDialog() == dialog) Answer(Game->BasicDialogs->Dialogs, button);
     };
@@ -685,7 +686,7 @@ TEST_F(LocalPlayers, StayWhoTheyAre)
     look();
     ASSERT_TRUE(Quit()) << GetState();
 
-    // She mistypes her password, takes another nickname, and shares the screen.
+    // Ann mistypes the password, takes another nickname, and shares the screen.
     account.Server.Answers["Connect"] = "<e><v>8</v><m>Wrong password</m></e>";
     Start(u"Ann");
     EXPECT_FALSE(Game->Game.MasterServer->IsConnected);

@@ -60,7 +60,7 @@ struct MenuEvening : testing::Test, STitleGame {
         CSystemArchiveNod::SaveNodToFile(u"Maps\\" + name + u".Map.Kvz", *map,
                                          CSystemEngine::s_Instance->GetUserFolder());
     }
-    // What comes with the game.
+    // Adds the styles and pages that come with the game.
     void Furnish()
     {
         const CMwNodRef<CGameResources> resources = new CGameResources;
@@ -165,12 +165,12 @@ struct MenuEvening : testing::Test, STitleGame {
     }
 
     SAccount Ann{ u"ann" };
-    const CMwNodRef<CControlStyle> Logos[2] = { new CControlStyle, new CControlStyle }; // the usual ones, and own ones
+    const CMwNodRef<CControlStyle> Logos[2] = { new CControlStyle, new CControlStyle }; // usual logos, and the title's
     CGameControlGridCard *Maps = nullptr, *Rankings = nullptr, *Ladder = nullptr;
     CMwNodRef<CGameCtnChallengeInfo> Bay, Oasis;
 };
 
-// The other one has maps of its own. Whatever he has done, each page shows what it shows after a fresh start.
+// There is a second title with its own maps. Whatever the player has done, each page must look as after a fresh start.
 struct TwoTitles : MenuEvening {
     TwoTitles()
     {
@@ -224,7 +224,7 @@ struct TwoTitles : MenuEvening {
     CMwNodRef<CGameCtnChallengeInfo> FindMap(const char16_t* name) { return MapInfoCache().FindByStrippedName(name); }
     CMwNodRef<CGameCtnChallengeInfo> FindOwnMap() { return FindMap(Current == Title.Get() ? u"Bay" : u"Reef"); }
 
-    // What is seen there.
+    // Describes what is seen of a control.
     static void Describe(CControlBase& control, std::string& seen)
     {
         const bool isEmpty = control.IsKindOf(ClassIdOf<CGameControlCard>) &&
@@ -364,7 +364,7 @@ TEST_F(TwoTitles, ShowWhatAFreshStartShows)
     };
     Open();
     Enter(*Title);
-    Look(); // he has been everywhere
+    Look(); // after a visit to all pages
     for (const auto& part : parts) {
         for (const FStep step : part) {
             (this->*step)();
@@ -391,7 +391,7 @@ TEST_F(MenuEvening, RecordsComeToTheMapThatIsMarked)
     EXPECT_TRUE(Bay->Selected) << "and it stays the marked one";
 }
 
-// She lives in a zone of a zone, and is number 4,000 of 5,000 on Bay. Four medals make her the 8th in the campaign.
+// Ann lives in a zone of a zone, and is number 4,000 of 5,000 on Bay. With four medals she is the 8th in the campaign.
 TEST_F(MenuEvening, PlacesAreTheSameEverywhere)
 {
     Dialogs += "\nFrameDialogReward: Label LabelScore, Label LabelRankInc, Frame FrameRanking";
@@ -402,8 +402,8 @@ TEST_F(MenuEvening, PlacesAreTheSameEverywhere)
     CGameControlGridCard* strip = nullptr;
     OnCreate = [&] {
         Furnish();
-        strip = &Add<CGameControlGridCard>(
-            Add<CControlFrame>(*Game->Menus->FindPage("FrameSolo"), "FrameScoresMedals"), "GridRankings");
+        strip = &Add<CGameControlGridCard>(Add<CControlFrame>(*Game->Menus->FindPage("FrameSolo"), "FrameScoresMedals"),
+                                           "GridRankings");
     };
     Start();
     const auto open = [&] {
@@ -425,7 +425,7 @@ TEST_F(MenuEvening, PlacesAreTheSameEverywhere)
     Ann.Server.Answers["GetChallengesScoresAndPlayerRecords"] =
         "<c><m><i><u>" + CFastString(Bay->MapIdent.Id.GetText()) + "</u><z><i><k>World</k><c>5000</c><h>" + best +
         "</h></i></z><r><r>100000</r><c>1</c><c2>4000</c2></r></i></m></c>";
-    const auto letPass = [&] { // an hour
+    const auto letPass = [&] { // an hour passes
         CGameCampaignsScoresManager& scores = *Game->Scores->CampaignsScoresManager;
         for (SGameZoneScores& zone : scores.GetCampaign(Title->Id).List.Zones) zone.Fetch.FailureTime = 0;
         Bay->GeneralOfficialScores->FetchDate = {};
@@ -435,7 +435,8 @@ TEST_F(MenuEvening, PlacesAreTheSameEverywhere)
         letPass();
         open();
         const std::string row = std::string("5 000 Players=") + place + ' ';
-        EXPECT_TRUE(Shows(*strip, (row + row + row + row).c_str())) << GetRows(*strip); // the first one comes again
+        // At its end, the strip begins again with its first row.
+        EXPECT_TRUE(Shows(*strip, (row + row + row + row).c_str())) << GetRows(*strip);
         Game->Menus->RunAction("MenuSolo_SetModeStart");
         Click(*Maps, Bay.Get());
         const auto isLast = [&] { return GetRows(*Rankings).find("Ann=") != std::string::npos; };
@@ -485,7 +486,7 @@ TEST_F(MenuEvening, RankingsComeToTheListOfCampaigns)
     Start();
     Game->Menus->ShowPage(EMenuPage::Campaigns);
     EXPECT_TRUE(Shows(*Ladder, "Two=500 Ann=99 ")) << GetRows(*Ladder);
-    // Somebody else finds the rankings here, and his own points come later.
+    // Another player has fetched the rankings, and the player's own points come later.
     Game->Menus->CleanAllPages();
     Game->Game.Profile->GameScores->SoloRecord = {};
     Ann.Server.Answers["GetPlayerScores"] = "<c><c><i><c>Racing</c><v>98</v></i></c></c>";
@@ -504,7 +505,7 @@ TEST_F(MenuEvening, LettersAreAnnounced)
     }
 }
 
-// Each time they bring their advice, and one of it at once.
+// Each time a map loads, the loading screen shows advice for the kind of game.
 TEST_F(MenuEvening, MapsComeWithAdvice)
 {
     Start();
@@ -517,7 +518,7 @@ TEST_F(MenuEvening, MapsComeWithAdvice)
     }
 }
 
-// Its logos, and what its campaign makes of maps.
+// The title's logos must go with it, and what its campaign has changed in maps.
 TEST_F(MenuEvening, WhatATitleBringsEndsWithIt)
 {
     for (const auto& style : Logos) style->Id = CMwId("Logos");
@@ -530,7 +531,7 @@ TEST_F(MenuEvening, WhatATitleBringsEndsWithIt)
     Game->TitleMainDefaultStyleSheet->GetBuffer()->Add(usual.Get());
     Game->Menus->Menus->StyleSheet = Game->TitleMainDefaultStyleSheet;
     CControlBase& button = *FindControlByName(Game->Menus->FindPage("FrameMain"), "CardBack");
-    button.SetStyle(usual.Get()); // by its id, as in files
+    button.SetStyle(usual.Get()); // the control names the style by its id, as in files
     CSystemFids* const maps = CSystemEngine::s_Instance->GetUserFolder()->GetFolderByPath(u"Maps\\Cup\\");
     Title->GeneratedCampaign = CGameCtnCampaign::CreateFromFolder(maps, {}, Title->Id);
     const CMwNodRef<CGameCtnChallengeInfo> map = MapInfoCache().FindByStrippedName(u"Bay");
@@ -542,7 +543,7 @@ TEST_F(MenuEvening, WhatATitleBringsEndsWithIt)
         EXPECT_EQ(map->Kind, EMapKind::Campaign);
         Choose(EMenuResult::LeaveTitle);
         EXPECT_EQ(&button.GetStyleOrDefault(), usual.Get());
-        Choose(EMenuResult::EditPacks); // for which titles go
+        Choose(EMenuResult::EditPacks); // the editor of packs unloads the title
         ASSERT_TRUE(RunUntil([&] { return !Game->LoadedDrovaTitle; })) << GetState();
         Frames(10);
         EXPECT_EQ(map->Kind, own);

@@ -28,7 +28,7 @@ CMwNodRef<CGameCtnChallenge> CGameDrovaSphere::GetBackgroundMap()
     CMwNod* const nod = LoadedDrovaTitle ? LoadedDrovaTitle->MenuBgReplayFid.GetOrLoadNod() : nullptr;
     if (!nod) return {};
     if (nod->IsKindOf(ClassIdOf<CGameCtnReplayRecord>)) return static_cast<CGameCtnReplayRecord*>(nod)->GetChallenge();
-    return nod->IsKindOf(ClassIdOf<CGameCtnChallenge>) ? static_cast<CGameCtnChallenge*>(nod) : nullptr;
+    return NodAs<CGameCtnChallenge>(nod);
 }
 
 CMwNodRef<CGameCtnMediaClip> CGameDrovaSphere::GetBackgroundFilm()

@@ -1,4 +1,4 @@
-// A mode that is a script, as players of all kinds of games see it.
+// A mode that is a script, as players see it in all kinds of games.
 #include "audio/sound.h"
 #include "control/editors/script_editor.h"
 #include "core/commands/clock.h"
@@ -28,7 +28,7 @@
 
 namespace {
 
-// Pads drive by their first button, and fly by another one.
+// A game in which pads drive by their first button, and fly by another one.
 class CPadPlayground : public CTestPlayground {
     SInputActionMap* CreateActionMap(CInputPort& port) override
     {
@@ -93,7 +93,7 @@ struct ShownMode : testing::Test, STitleGame {
         Game->Menus->CurrentPage = page;
         PlayMap(FindMap(map));
     }
-    void Share(u32 count = 2) // the next map, with Bob and others
+    void Share(u32 count = 2) // starts the next map, with Bob and others at the same screen
     {
         for (const auto& [name, login] : { std::pair(u"Bob", "bob"), { u"Cid", "cid" }, { u"Dan", "dan" } })
             if (!FindPlayerProfile(*Game, login)) CreatePlayerProfile(*Game, name);
@@ -140,7 +140,7 @@ TEST_F(ShownMode, IsSeenByWhoPlaysAlone)
     }
 }
 
-// Chosen a moment ago, as the pages of the profile keep it.
+// The skin and the horn were chosen a moment ago, on the pages of the profile.
 TEST_F(ShownMode, IsPlayedInWhatThePlayerWears)
 {
     Start();
@@ -162,7 +162,7 @@ TEST_F(ShownMode, IsPlayedInWhatThePlayerWears)
     }
 }
 
-// Whatever page the player comes back to.
+// The mode of a campaign must not rule other maps, whatever page the player comes back to.
 TEST_F(ShownMode, ACampaignRulesNoOtherMaps)
 {
     Pages += "\nFrameMenuCustom: Frame FrameDrovalinkPageContainer";
@@ -219,7 +219,7 @@ TEST_F(ShownMode, IsSeenWhereAnEditedMapIsTried)
     EXPECT_TRUE(Hears(OfRaces));
 }
 
-// By the first key or pad, and by all others: what the mode says, and what they press, holds for each.
+// What the mode says holds for all players of a split screen, and each of them drives with the own keys or pad.
 TEST_F(ShownMode, IsTheSameForAllBeforeAScreen)
 {
     Start(R"(main() {
@@ -255,7 +255,7 @@ TEST_F(ShownMode, IsTheSameForAllBeforeAScreen)
             player == 0 ? Key(key, isPressed) : pads[player - 1].SetButton(button, isPressed);
             Frames(3);
         };
-        // A digit for each of them.
+        // Returns a digit for each player.
         const auto forEach = [&](auto&& isIt) {
             std::string all;
             for (u32 i = 0; i < count; ++i) all += isIt(i) ? '1' : '0';
@@ -316,7 +316,7 @@ TEST_F(ShownMode, IsTheSameForAllBeforeAScreen)
     }
 }
 
-// A pause in the middle of everything: what has a time goes on as if nothing had been.
+// The game is paused in the middle of everything. Whatever lasts for a time goes on afterwards.
 TEST_F(ShownMode, WaitsForWhoHasPaused)
 {
     Start(R"(main() {
@@ -353,7 +353,7 @@ TEST_F(ShownMode, WaitsForWhoHasPaused)
     EXPECT_TRUE(read().ends_with("100000")) << read();
 }
 
-// Who plays alone is asked by the menu over his game, where the menus have one. The game waits meanwhile.
+// Escape opens the menu over the game, if the menus have one. The game waits meanwhile.
 TEST_F(ShownMode, IsLeftThroughTheMenuOverIt)
 {
     Dialogs += "\nFrameDialogInGameMenu: Button ButtonResume, Button ButtonQuit, Button ButtonRestart";
@@ -372,7 +372,7 @@ TEST_F(ShownMode, IsLeftThroughTheMenuOverIt)
         EXPECT_EQ(getTime(), time);
         Answer(Game->Menus->Dialogs, button);
     };
-    for (const bool isRuled : { false, true }) { // by the game's own rules, or a mode
+    for (const bool isRuled : { false, true }) { // the game's own rules, or those of a mode
         SCOPED_TRACE(isRuled);
         isRuled ? Start() : Open();
         ASSERT_TRUE(isRuled || Launch()) << GetState();
@@ -407,7 +407,7 @@ TEST_F(ShownMode, SaysThatItsMapCannotBeShown)
     EXPECT_TRUE(RunUntil([&] { return Game->Menus->Menus->IsDisplayed; })) << GetState();
 }
 
-// By the buttons and scripts of its pages.
+// The mode hears the buttons and scripts of its pages.
 TEST_F(ShownMode, HearsWhoPlaysAloneOrSharesAScreen)
 {
     Environment.Files.Disk.Write("user/Scripts/Libs/Sum.Script.txt", "Integer Next(Integer N) { return N + 1; }");
@@ -450,7 +450,7 @@ TEST_F(ShownMode, HearsWhoPlaysAloneOrSharesAScreen)
     }
 }
 
-// Alone, beside others, and wherever he sits.
+// A player's results stay with the player: alone, beside others, and in every seat.
 TEST_F(ShownMode, KeepsWhatEachPlayerHasReached)
 {
     Start(R"(main() {
@@ -478,13 +478,13 @@ TEST_F(ShownMode, KeepsWhatEachPlayerHasReached)
     SelectProfile(*Game, *CreatePlayerProfile(*Game, u"Bob"));
     Play(EMenuPage::Main);
     reads({ "Bob1 " });
-    Game->Game.Profile->AccountSettings->SetAccount("robert"); // he has signed in
+    Game->Game.Profile->AccountSettings->SetAccount("robert"); // the player has signed in
     Share();
     Choose(EMenuResult::PlayMap);
     reads({ "Ann2 ", "Bob2 " });
 }
 
-// While he plays it.
+// The player edits the mode while playing it.
 TEST_F(ShownMode, IsEditedByItsPlayer)
 {
     Start();
@@ -509,7 +509,7 @@ TEST_F(ShownMode, IsEditedByItsPlayer)
     }
 }
 
-// What it has said last can be read afterwards, and its author mends it wherever he likes.
+// The error that has ended a mode can be read afterwards. Its author may mend the script in any other program.
 TEST_F(ShownMode, ThatFailsIsNotForgotten)
 {
     Start("main() {\n    RequestLoadMap();\n    yield;\n    log(1 / (Now - Now));\n}");
@@ -528,7 +528,7 @@ TEST_F(ShownMode, ThatFailsIsNotForgotten)
     EXPECT_EQ(Read(), kShownScreen) << GetState();
 }
 
-// The maps are those of the campaign.
+// The mode chooses among the maps of the campaign.
 TEST_F(ShownMode, ChoosesTheNextMap)
 {
     constexpr const char* kScript = R"(main() {

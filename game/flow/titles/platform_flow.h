@@ -3,7 +3,7 @@
 #include "game/application/drova_sphere.h"
 #include "game/application/flow.h"
 
-// The course of the game where titles come and go. The core of a title has some steps of its own.
+// The course of the game in the application that loads titles. The core of the loaded title replaces some of its steps.
 class CPlatformFlow : public CGameFlow {
 public:
     explicit CPlatformFlow(CGameDrovaSphere& app) : CGameFlow(app), m_App(app) {}

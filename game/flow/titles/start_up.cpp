@@ -29,7 +29,7 @@ CGameDrovaSphere::~CGameDrovaSphere()
 {
     CGameDrovaSphere::Shutdown();
     static_cast<CGameCtnMenusDrovaSphere&>(*Menus).Platform = nullptr;
-    Switcher = {}; // it asks for the modules of the core
+    Switcher = {}; // not left to the base class, because the switcher asks this class for modules
 }
 
 void CGameDrovaSphere::Start()

@@ -14,7 +14,7 @@ struct TitleFiles : testing::Test, STitleGame {
 
 } // namespace
 
-// Another pack of the player may have an item of the same file.
+// Another pack of the player may have an item in a file of the same name.
 TEST_F(TitleFiles, CountBeforeThePacksOfTheirPlayer)
 {
     constexpr u32 kOfPlayer = 5, kOfTitle = 9;
@@ -47,7 +47,7 @@ TEST_F(TitleFiles, CountBeforeThePacksOfTheirPlayer)
     }
 }
 
-// Whoever imports an item ten times starts the game once.
+// An author may import an item ten times while the game runs.
 TEST_F(TitleFiles, AreSeenAsTheyAreWhenItIsLoaded)
 {
     CSystemFids& user = *CSystemEngine::s_Instance->GetUserFolder();

@@ -51,11 +51,11 @@ struct TitleUpdates : testing::Test, STitleProgram {
             "<c><u><i><u>" + Ann.Server.Web.GetUrl() + '/' + file + "</u><n>1</n></i></u></c>";
     }
     bool IsUpdating() const { return Game->Menus->Dialogs->IsDisplayed && Game->Menus->Dialogs->GetCurrentFrame(); }
-    bool IsWaiting() const // a message without a button
+    bool IsWaiting() const // whether a message without a button is shown
     {
         return !FindControlByName(Game->BasicDialogs->Dialogs->GetCurrentFrame(), "ButtonOk")->GetIsVisible();
     }
-    // What he plays then.
+    // Chooses a title. Returns what is played then.
     CFastString Play(const char* id, bool aborts = false)
     {
         static_cast<CGameCtnMenusDrovaSphere&>(*Game->Menus).TitleToLaunch = Game->FindTitle(CMwId(id));
@@ -64,7 +64,7 @@ struct TitleUpdates : testing::Test, STitleProgram {
         EXPECT_TRUE(RunUntil([&] {
             const CFastString dialog = GetDialog();
             if (dialog == "FrameAskYesNo")
-                Answer(Game->BasicDialogs->Dialogs, aborts ? "ButtonYes" : "ButtonNo"); // he means it, or gives up
+                Answer(Game->BasicDialogs->Dialogs, aborts ? "ButtonYes" : "ButtonNo"); // "Yes" cancels the update
             else if (dialog == "FrameMessage" && !IsWaiting())
                 Answer(Game->BasicDialogs->Dialogs, "ButtonOk");
             else if (aborts && IsUpdating())
@@ -84,7 +84,7 @@ struct TitleUpdates : testing::Test, STitleProgram {
 
 } // namespace
 
-// By choosing the title again. Later he is asked anew.
+// The player gives up an update by choosing the title again. The next time the update is offered anew.
 TEST_F(TitleUpdates, WhoGivesOneUpPlaysWhatHeHas)
 {
     Open();
@@ -114,7 +114,7 @@ TEST_F(TitleUpdates, AreNotNeededWhileTheMasterServerIsOutOfOrder)
     EXPECT_EQ(Play("SaiChe"), "赛车");
 }
 
-// At his new computer he wants to begin.
+// A player at a new computer wants to begin, and cancels all updates at once.
 TEST_F(TitleUpdates, OneThatIsCancelledAtTheStartEndsThemAll)
 {
     std::filesystem::remove_all(Disk.Host / "user/Packs");
@@ -130,7 +130,7 @@ TEST_F(TitleUpdates, OneThatIsCancelledAtTheStartEndsThemAll)
     EXPECT_EQ(questions, 1);
 }
 
-// Nobody sits there who could choose again.
+// On a server, nobody could choose the title again.
 TEST_F(TitleUpdates, ThatFailDoNotEndServers)
 {
     std::filesystem::remove(Disk.Host / "user/Packs/Гонки.Title.Pack.Kvz");

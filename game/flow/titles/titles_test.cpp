@@ -13,7 +13,7 @@
 
 namespace {
 
-// The program as its player has it, with titles in the folder for them.
+// The program as a player has it, with titles in their folder.
 struct Platform : testing::Test, SGameProgram {
     Platform()
     {
@@ -75,7 +75,7 @@ TEST_F(Platform, LoadsTheOnlyTitleAndShowsItsPage)
     EXPECT_TRUE(Game->Packs.Get().empty());
 }
 
-// Among others he finds the pack editor there, which can mend it.
+// On the first page, the player finds the pack editor, which can mend the title.
 TEST_F(Platform, AnOnlyTitleThatFailsLeadsToTheFirstPage)
 {
     AddTitle("Oasis");

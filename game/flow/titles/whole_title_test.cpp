@@ -66,7 +66,7 @@
 
 namespace {
 
-// A kind of game, as titles want one.
+// The core of a title about races.
 class CRacingCore : public CGameDrovaTitleCore {
 public:
     CMwNodRef<CGamePlaygroundModule> CreatePlaygroundModule() override { return new CShortRace; }
@@ -86,7 +86,7 @@ struct WholeTitle : testing::Test, STitleGame {
         static_cast<CGameCtnEditorCommon&>(*Game->Editor.Nod()).Press(EMapAction::Menu);
         return RunUntil([&] { return GetPage() == "FrameMain"; });
     }
-    void DriveOnOasis(const CMwNodRef<CGameCtnMediaClipGroup>& clips = {}) // in a car that is seen
+    void DriveOnOasis(const CMwNodRef<CGameCtnMediaClipGroup>& clips = {}) // drives in a car that is seen
     {
         Car->PhyModel = new STestCarModel;
         Car->VisModel = new CPlugVehicleVisModel;
@@ -114,14 +114,15 @@ struct WholeTitle : testing::Test, STitleGame {
         Frames(5);
         return dynamic_cast<CGameCtnZizuzUzeveda&>(*Game->Editor.Nod());
     }
-    void SaveFilm(const char16_t* name) // and leave the editor
+    void SaveFilm(const char16_t* name) // saves the film, and leaves the editor
     {
         GetTracker().SetStatus(EEditorStatus::SaveSimple); // as its button does
         ASSERT_TRUE(RunUntil([&] { return GetDialog() == "FrameDialogSaveAs"; })) << GetState();
         Game->BasicDialogs->String = name;
         Answer(Game->BasicDialogs->Dialogs, "ButtonSave");
         const auto isSaved = [&] {
-            if (GetDialog() == "FrameAskYesNo") Answer(Game->BasicDialogs->Dialogs, "ButtonYes"); // over the former one
+            // A film of the same name is replaced.
+            if (GetDialog() == "FrameAskYesNo") Answer(Game->BasicDialogs->Dialogs, "ButtonYes");
             return GetMessage() == "Replay saved";
         };
         ASSERT_TRUE(RunUntil(isSaved)) << GetState();
@@ -202,7 +203,7 @@ TEST_F(WholeTitle, ARunThatIsGivenUpReplacesNoReplay)
     }
 }
 
-// He was asked for it, and went on without an answer.
+// The player was asked for a name, and went on without an answer.
 TEST_F(WholeTitle, RemembersWhoHasNotToldHisName)
 {
     PlayerName.clear();
@@ -220,7 +221,7 @@ TEST_F(WholeTitle, RemembersWhoHasNotToldHisName)
     }
 }
 
-// As he has left them, whoever opens them.
+// Cuts of the simple editor are opened as they were left, whoever opens them.
 TEST_F(WholeTitle, SimpleCutsGoOn)
 {
     Dialogs += "\nFrameDialogViewReplay2: Button ButtonEdit, Button ButtonSimpleEdit";
@@ -249,7 +250,7 @@ TEST_F(WholeTitle, AFilmForTheFullEditorIsBegunAnewInTheSimpleOne)
     Dialogs += "\nFrameDialogViewReplay2: Button ButtonEdit, Button ButtonSimpleEdit";
     DriveOnOasis();
     ChooseReplay(u"Autosaves\\ann_Oasis.Replay.kvz", "ButtonEdit");
-    GetTracker().RemoveTrack(0); // of the game's cameras
+    GetTracker().RemoveTrack(0); // the track of the game's cameras
     SaveFilm(u"One");
     ChooseReplay(u"Autosaves\\One.Replay.Kvz", "ButtonSimpleEdit");
     for (const char* const answer : { "ButtonNo", "ButtonYes" }) {
@@ -266,7 +267,7 @@ TEST_F(WholeTitle, AFilmForTheFullEditorIsBegunAnewInTheSimpleOne)
     EXPECT_NE(Game->BasicDialogs->String, u"One") << "the former film is there";
 }
 
-// With the title of its map, which is not that of the menus then.
+// The intro loads the title of the replay's map, which is not the title of the menus afterwards.
 TEST_F(WholeTitle, AReplayIsAnIntro)
 {
     DriveOnOasis();
@@ -288,12 +289,12 @@ TEST_F(WholeTitle, AReplayIsAnIntro)
     EXPECT_FALSE(Game->LoadedDrovaTitle);
 }
 
-// Of his best run the player makes a film, and watches it later.
+// The player makes a film of the best run, and watches it later.
 TEST_F(WholeTitle, RunsAreCutAndWatched)
 {
     Dialogs += "\nFrameDialogViewReplay2: Button ButtonEdit, Button ButtonView";
     DriveOnOasis();
-    const auto getPlace = [&] { // of the car, which the camera follows
+    const auto getPlace = [&] { // the place of the car, which the camera follows
         const auto& seen = Game->GameScene->GetGameMobils();
         if (seen.size() != 1) throw std::runtime_error("his car is not there");
         const GmVec3 place = seen[0]->SceneMobil->GetLocation().Transl;
@@ -315,7 +316,7 @@ TEST_F(WholeTitle, RunsAreCutAndWatched)
     EXPECT_GT(getPlace(), start + 3);
 }
 
-// He has saved it where the editor offers, and drives on.
+// The player has saved the film under the name that the editor offers, and drives on.
 TEST_F(WholeTitle, AFilmOfTheBestRunStays)
 {
     Dialogs += "\nFrameDialogViewReplay2: Button ButtonEdit";
@@ -328,7 +329,8 @@ TEST_F(WholeTitle, AFilmOfTheBestRunStays)
     Frames(5);
     Key(SDL_SCANCODE_UP, true);
     const auto isBack = [&] {
-        if (GetDialog() == "FrameMessage") Answer(Game->BasicDialogs->Dialogs, "ButtonOk"); // he was faster
+        // The player was faster than before.
+        if (GetDialog() == "FrameMessage") Answer(Game->BasicDialogs->Dialogs, "ButtonOk");
         return Game->Menus->Menus->IsDisplayed;
     };
     ASSERT_TRUE(RunUntil(isBack)) << GetState();
@@ -344,7 +346,7 @@ TEST_F(WholeTitle, AFilmOfTheBestRunStays)
 
 namespace {
 
-// Films whose renderer can do everything, before somebody who looks and listens.
+// Films on a renderer that can do everything. The test looks and listens.
 struct FilmOfTitle : WholeTitle {
     FilmOfTitle()
     {
@@ -388,7 +390,7 @@ struct FilmOfTitle : WholeTitle {
     }
     void Add(CGameCtnMediaBlock& block) { GetTracker().AddTrack(MakeClip(block)->Tracks[0].Get()); }
 
-    // What the renderer is told, once the user has ticked that box.
+    // Returns what the renderer is told, after the user has ticked a box.
     std::string Shoot(const char* command, const char* box)
     {
         CGameCtnZizuzUzeveda& tracker = GetTracker();
@@ -427,7 +429,7 @@ struct FilmOfTitle : WholeTitle {
         if (isTaken) Pictures += target && target->IsAccumulating ? '-' : '+';
         if (!isTaken) return;
         const CSceneMobil& car = *Game->GameScene->GetGameMobils().at(0)->SceneMobil;
-        Seen += car.Item->Groups.IsVisible ? 'o' : 'i'; // from outside, or inside
+        Seen += car.Item->Groups.IsVisible ? 'o' : 'i'; // whether the car is seen from outside or inside
         Exposure = camera.Exposure.Dynamic;
         Playing.clear();
         for (const auto& sound : Game->AudioPort->Sounds)
@@ -440,13 +442,13 @@ struct FilmOfTitle : WholeTitle {
 
     CVideoViewport Display;
     const CMwNodRef<CPlugSound> Sound = new CPlugSound;
-    std::string Pictures, Seen, Playing; // of all that was taken
+    std::string Pictures, Seen, Playing; // of all pictures that were taken
     float Exposure = 0, MusicVolume = 0;
 };
 
 } // namespace
 
-// With music, a voice, a clip of its map, and cuts of both editors.
+// The film has music, a voice, a clip of its map, and cuts of both editors.
 TEST_F(FilmOfTitle, IsShotAsItsMakerHasSetIt)
 {
     const auto bright = NewBlock<CGameCtnMediaBlockToneMapping>();
@@ -505,11 +507,11 @@ TEST_F(FilmOfTitle, IsShotAsItsMakerHasSetIt)
         EXPECT_EQ(Shoot("ButShootScreen", box), orders);
         EXPECT_EQ(Pictures, "+");
         EXPECT_EQ(Seen, "i");
-        GetTracker().ZizuzUzevedaContext->PictureParams->Duration = 0.1f; // of all that time, once motion blurs
+        GetTracker().ZizuzUzevedaContext->PictureParams->Duration = 0.1f; // the time that blurred motion covers
     }
 }
 
-// He has made a dark and silent film, in which time stands nearly still, and breaks off whatever takes long.
+// The player has made a dark and silent film, in which time stands nearly still, and cancels whatever takes long.
 TEST_F(FilmOfTitle, LeavesTheRacesOfTheEveningAsTheyWere)
 {
     DriveOnOasis();
@@ -603,7 +605,7 @@ TEST_F(WholeTitle, SeveralMapsArePlayedInTurn)
     EXPECT_TRUE(RunUntil([&] { return GetPage() == "FrameMain"; })) << GetState();
 }
 
-// Each time it is chosen.
+// The title is refused each time it is chosen.
 TEST_F(WholeTitle, WithoutAnEnvironmentIsRefused)
 {
     Title->CollectionFids.clear();
@@ -626,7 +628,7 @@ TEST_F(WholeTitle, MapsAreBuiltAndDriven)
     Environment.House->WayPointType = EWayPointType::Start;
     Environment.Tower->WayPointType = EWayPointType::Finish;
     Environment.Ground.Collection->DefaultDecoration.Set(Environment.Decoration.Get());
-    const CMwNodRef<CGameCtnCollection> items = new CGameCtnCollection; // no environment that one could choose
+    const CMwNodRef<CGameCtnCollection> items = new CGameCtnCollection; // no environment to choose
     const CMwNodRef<CGameCtnChapter> common = CGameCtnChapter::CreateForCollectionId(CMwId("Common"));
     common->CollectionFid = Attach(*items, u"Common.Collection.Kvz").Fid.Get();
     Core->CollectionCommonFid.Set(items.Get());
@@ -640,7 +642,7 @@ TEST_F(WholeTitle, MapsAreBuiltAndDriven)
         auto& editor = static_cast<CGameCtnEditorCommon&>(*Game->Editor.Nod());
         const CMwNodRef<CGameCtnChallenge> map = Game->GetChallenge();
         map->ChallengeParameters->MapType = u"Race";
-        for (int i = 0; i < 3; ++i) Press(SDL_SCANCODE_PAGEUP); // these blocks want no ground
+        for (int i = 0; i < 3; ++i) Press(SDL_SCANCODE_PAGEUP); // these blocks do not stand on the ground
         for (CGameCtnBlockInfo* const model : std::initializer_list<CGameCtnBlockInfo*>{
                  Environment.House.Get(), Environment.Road.Get(), Environment.Tower.Get() }) {
             editor.SelectBlockModel(model);
@@ -652,11 +654,11 @@ TEST_F(WholeTitle, MapsAreBuiltAndDriven)
         }
         editor.Press(EMapAction::Validate);
         ASSERT_TRUE(RunUntil([&] { return IsIn(Playground); })) << GetState();
-        Game->Links->SetCmdLineUrl("#score=a:b:1:1"); // while he drives
+        Game->Links->SetCmdLineUrl("#score=a:b:1:1"); // a link is opened while the player drives
         ASSERT_TRUE(Drive()) << GetState();
         ASSERT_TRUE(RunUntil([&] { return GetDialog() == "FrameAskYesNo"; })) << GetState();
         EXPECT_TRUE(map->IsValidated());
-        Answer(Game->BasicDialogs->Dialogs, "ButtonNo"); // he goes on, and the link is forgotten
+        Answer(Game->BasicDialogs->Dialogs, "ButtonNo"); // the player goes on editing, and the link is forgotten
         ASSERT_TRUE(RunUntil([&] { return IsIn(Editor); })) << GetState();
         Frames(10);
         ASSERT_TRUE(SaveMap(u"Built")) << GetState();
@@ -669,7 +671,7 @@ TEST_F(WholeTitle, MapsAreBuiltAndDriven)
     PlayMap(info);
     EXPECT_TRUE(Drive()) << GetState();
 
-    // Records go with the course: new looks keep them, another one begins without.
+    // Records belong to the course. They stay after a change of looks, but not after a change of the course.
     const auto isMainPage = [&] { return GetPage() == "FrameMain"; };
     ASSERT_TRUE(RunUntil(isMainPage)) << GetState();
     const CMwId id = info->MapIdent.Id;
@@ -688,7 +690,7 @@ TEST_F(WholeTitle, MapsAreBuiltAndDriven)
             for (int i = 0; i < 3; ++i) Press(SDL_SCANCODE_PAGEUP), Press(SDL_SCANCODE_LEFT);
             Press(SDL_SCANCODE_SPACE);
             EXPECT_FALSE(map->IsValidated());
-            for (const bool isThere : { true, false }) { // he saves it, and takes it back
+            for (const bool isThere : { true, false }) { // the author saves the change, and then undoes it
                 if (!isThere) editor.UndoRedo(true);
                 ASSERT_TRUE(SaveMap(u"Built")) << GetState();
                 EXPECT_EQ(info->MapIdent.Id == id, !isThere);
@@ -729,7 +731,7 @@ TEST_F(WholeTitle, IsLeftForALinkInTheEnd)
         Game->Menus->SelectedChallengeInfo = MapInfoCache().FindByStrippedName(u"Oasis");
         ASSERT_TRUE(Game->Menus->RunAction("MenuChooseChallenge_OnOk"));
         Frames(frames);
-        Game->Links->SetCmdLineUrl("#score=a:b:1:1"); // of no title that he has
+        Game->Links->SetCmdLineUrl("#score=a:b:1:1"); // the link names no title that the player has
         Frames(3);
         EXPECT_NE(GetPage(), "FrameMain");
         ASSERT_TRUE(Drive()) << GetState();
@@ -739,7 +741,7 @@ TEST_F(WholeTitle, IsLeftForALinkInTheEnd)
     }
 }
 
-// Whoever plays it sees what its maker saw, however often he has opened and changed it.
+// Every player sees what the author saw, however often the map was opened and changed.
 TEST_F(WholeTitle, MapsAreWholeAfterEachChange)
 {
     using enum CGameSwitcher::EMode;
@@ -790,7 +792,7 @@ TEST_F(WholeTitle, MapsAreWholeAfterEachChange)
     }
 }
 
-// What follows from what its author has built is there when he drives it, not only once it is opened again.
+// What follows from the author's blocks is there when the author drives, not only once the map is opened again.
 TEST_F(WholeTitle, MapsAreDrivenByTheirAuthorAsByOthers)
 {
     using enum CGameSwitcher::EMode;
@@ -811,7 +813,7 @@ TEST_F(WholeTitle, MapsAreDrivenByTheirAuthorAsByOthers)
     Open();
     ASSERT_TRUE(Launch()) << GetState();
 
-    const auto describe = [&] { // what somebody who drives here meets
+    const auto describe = [&] { // describes what a player who drives here meets
         Frames(10);
         const CGameCtnChallenge& map = *Game->GetChallenge();
         const CHmsCollZone& touched = *Game->GameScene->GetMgrCollision();
@@ -919,7 +921,7 @@ TEST_F(WholeTitle, IsGivenUpWithoutATrace)
     EXPECT_TRUE(isOver);
 }
 
-// Its page goes on while he is elsewhere.
+// The script of the home page goes on while the player is on another page. It must not lead the player back.
 TEST_F(WholeTitle, LeadsNobodyBackToItsHomePage)
 {
     CScriptedWebServer proxy([](const std::string&) {
@@ -950,7 +952,7 @@ TEST_F(WholeTitle, LeadsNobodyBackToItsHomePage)
     unsetenv("http_proxy");
 }
 
-// Until the player goes back to the start page, and again when he returns.
+// The title's look and music last until the player goes back to the start page, and come again with the title.
 TEST_F(WholeTitle, IsSeenAndHeardInItsMenus)
 {
     const CMwNodRef<CPlugFileWav> song = new CPlugFileWav;
@@ -975,7 +977,7 @@ TEST_F(WholeTitle, IsSeenAndHeardInItsMenus)
     }
 }
 
-// The player has chosen one while he was elsewhere.
+// The player has chosen a server of a title that is not loaded.
 TEST_F(WholeTitle, IsThereBeforeItsServersAreJoined)
 {
     Open();
@@ -1017,7 +1019,7 @@ TEST_F(WholeTitle, CoresTakeTurns)
     EXPECT_FALSE(Game->CurrentCampaign);
 }
 
-// No machine of ours computes light: what is there is packed, and each other map has its line in the report.
+// No test machine can compute light: existing light maps are packed, and each other map has its line in the report.
 TEST_F(WholeTitle, PacksTheLightOfItsMaps)
 {
     const CRecordingRenderer renderer;
@@ -1059,7 +1061,7 @@ TEST_F(WholeTitle, PacksTheLightOfItsMaps)
     CMwRoutine run;
     bool isReported = false;
     for (u32 waits = 0; !isReported && waits < 200; ++waits) {
-        run = {}; // given up after each wait before the report
+        run = {}; // ends the run after each wait before the report
         ASSERT_FALSE(Game->BasicDialogs->IsDialogShown() || Game->BasicDialogs->IsHideLocked) << waits;
         ASSERT_FALSE(Game->LoadedDrovaTitle || Game->GetChallenge() || Game->GameScene) << waits;
         ASSERT_FALSE(Game->Sounds->SlotThreeOverride) << waits;
@@ -1118,7 +1120,7 @@ TEST_F(WholeTitle, HasTheSkinsOfItsCarsAndNoOtherEnvironments)
     EXPECT_TRUE(car && car->SkinPackDescs.empty());
 }
 
-// He mixes his song anew, and does not save his maps again: nothing has its former bytes any more.
+// The author changes a song, and does not save the maps again, so that no file has its former bytes any more.
 TEST_F(WholeTitle, MapsFollowTheFilesOfTheirAuthor)
 {
     CSystemPackManager& packs = *CSystemPackManager::s_Instance;
@@ -1152,19 +1154,19 @@ TEST_F(WholeTitle, MapsFollowTheFilesOfTheirAuthor)
     ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(u"Replays\\Last.Replay.Kvz", *recorded, &user));
     recorded->Fid->UnlinkNod();
     ASSERT_TRUE(song.WriteContent("new"));
-    packs.ClearPackDescs(); // as on the next day
+    packs.ClearPackDescs(); // as after a restart
     EXPECT_EQ(songOf(load(u"Own")), &song);
     EXPECT_EQ(songOf(load(u"Other")), &song);
     const auto replay = LoadNodRefFromFid<CGameCtnReplayRecord>(*user.GetFidByPath(u"Replays\\Last.Replay.Kvz"));
     ASSERT_TRUE(replay);
     EXPECT_EQ(songOf(replay->GetChallenge()), &song);
-    CSystemFid& former = *user.GetOrCreateFidByPath(u"Former.ogg"); // as a download
+    CSystemFid& former = *user.GetOrCreateFidByPath(u"Former.ogg"); // the old song, as if it had been downloaded
     ASSERT_TRUE(former.WriteContent("old"));
     packs.FindOrCreatePackDesc(ComputeSha256("old"), u"Media\\Musics\\Song.ogg", &former);
     EXPECT_EQ(songOf(load(u"Own")), &song);
     EXPECT_EQ(songOf(load(u"Other")), &former);
 
-    // In a pack, too, whoever plays it, alone or with others.
+    // The same holds for songs in a pack, whoever plays the map, alone or with others.
     struct {
         const CFastString Author;
         const char16_t* const Folder;
@@ -1192,7 +1194,8 @@ TEST_F(WholeTitle, MapsFollowTheFilesOfTheirAuthor)
     }
 }
 
-// He may have an older version, which others do not see.
+// The player may have an own version of one of the title's files. While the title is loaded, the title's version
+// counts.
 TEST_F(WholeTitle, CountsBeforeWhatItsPlayerHas)
 {
     CSystemFids& user = *CSystemEngine::s_Instance->GetUserFolder();

@@ -47,11 +47,7 @@ MW_CLASS_TABLE(CGameDrovaspherePlugin) = {
 };
 // clang-format on
 
-static CControlFrame* ToFrame(CControlContainer* container)
-{
-    return container && container->IsKindOf(ClassIdOf<CControlFrame>) ? static_cast<CControlFrame*>(container)
-                                                                      : nullptr;
-}
+static CControlFrame* ToFrame(CControlContainer* container) { return NodAs<CControlFrame>(container); }
 
 void CGameDrovaspherePlugin::Load(const CFastStringInt& url, CControlContainer* barFrame, CControlContainer* frame)
 {

@@ -22,7 +22,7 @@ class CGameDrovaspherePluginEvent : public CMwNod {
 template <> inline constexpr SMwEnum EnumOf<CGameDrovaspherePluginEvent::EType> = { "EType", { "LayerCustomEvent" } };
 
 // A script of the platform, which runs beside menus and game, and shows pages in the system overlay. It can write to
-// the player's friends in the player's name, so it only comes from where nobody else can change it.
+// the player's friends in the player's name, so it is only loaded over a secure connection, or from this machine.
 class CGameDrovaspherePlugin : public CMwNod, public SGameOverlayPlugin {
     MW_CLASS(CGameDrovaspherePlugin, CMwNod)
 
@@ -56,7 +56,7 @@ private:
     CScript* m_Script = nullptr; // both belong to the script engine
     CScriptExecutionContext* m_Context = nullptr;
 
-    s32 Now = -1; // ms, while the script runs
+    s32 Now = -1; // in ms; -1 while the script does not run
     bool ToolBarForceShow = false;
     CFastBuffer<CMwNodRef<CGameDrovaspherePluginEvent>> PendingEvents;
     CGameUILayers UILayers;

@@ -16,7 +16,7 @@
 
 namespace {
 
-// The port of chat servers is fixed. So each program that tests has an address of its own.
+// The port of chat servers is fixed, so each test program uses an address of its own.
 const u32 kOwnAddress = 127u << 24 | (u32(getpid()) & 0x3FFFFF) << 2 | 1;
 
 struct Plugins : PageScene, SGameOverlayHost {
@@ -109,7 +109,7 @@ TEST_F(Plugins, ShowPagesAndWriteToFriends)
     server.Await("Message hi1");
     server.Run(50);
     EXPECT_EQ(server.Received.find("buy"), CFastString::npos);
-    EXPECT_EQ(server.Received.find("ready"), CFastString::npos); // it was heard once
+    EXPECT_EQ(server.Received.find("ready"), CFastString::npos); // the event was there for one frame only
 }
 
 TEST_F(Plugins, ComeFromWhereNobodyElseCanChangeThem)
@@ -130,14 +130,14 @@ TEST_F(Plugins, ComeFromWhereNobodyElseCanChangeThem)
         EXPECT_EQ(BarFrame->GetChilds().size(), isLoaded) << host;
     }
     Url.clear();
-    Frames(); // nobody names it any more
+    Frames(); // the master server names no plugin any more
     EXPECT_TRUE(BarFrame->GetChilds().empty());
 }
 
 TEST_F(Plugins, TryTheChatServerEveryTenSeconds)
 {
     Frames(3);
-    CChatServer server([this] { Frames(); }, kOwnAddress, 5222); // it was not there
+    CChatServer server([this] { Frames(); }, kOwnAddress, 5222); // the first try has found no server
     server.Run(50);
     EXPECT_EQ(server.Received, "");
     Core->SetFixedStep(true, 10000);

@@ -91,7 +91,7 @@ void CGameScriptBuddiesManager::EndFrame()
     PendingEvents.clear();
 }
 
-// The way to the chat server
+// The connection to the chat server
 
 CGameScriptBuddiesManager::SAccount CGameScriptBuddiesManager::GetAccount()
 {

@@ -75,7 +75,7 @@ class CGameScriptBuddiesManager : public CMwNod {
     ~CGameScriptBuddiesManager() override;
 
     void Update(u32 nowMs); // each frame, before the scripts run
-    void EndFrame();        // events are there for one frame
+    void EndFrame();        // removes the events, which are there for one frame
     void Shutdown();
 
     EDesiredConnectionStatus DesiredConnectionStatus = EDesiredConnectionStatus::Online;
@@ -100,7 +100,7 @@ private:
     CNetXmppSession* m_Session = nullptr; // belongs to the chat
     SAccount m_Account;                   // the account that the session is for
     std::optional<u32> m_LastTry;         // when it last tried to reach the chat server
-    CNetAddressLookup m_Lookup;           // of the server's name
+    CNetAddressLookup m_Lookup;           // finds the address of the chat server
     u64 m_RosterStamp = 0;                // changes with the session's list of friends
 
     EConnectionStatus CurrentConnectionStatus = EConnectionStatus::Offline;

@@ -12,8 +12,8 @@ class CControlScriptConsole;
 class CControlScriptEditor;
 class CScriptExecutionContext;
 
-// Shows the scripts that run, those that have failed, and what they write. It opens by itself when a script fails that
-// the player may have written.
+// Shows the scripts that run, those that have failed, and what they write. It opens by itself when a running script
+// fails that the player may have written.
 class CGameScriptDebugger : public CMwNod, public SGameOverlayPanel {
     MW_CLASS(CGameScriptDebugger, CMwNod)
 
@@ -63,7 +63,7 @@ private:
 
     std::vector<SInstance> m_Instances;
     std::vector<SFailure> m_Failures;
-    std::unordered_set<size_t> m_Shown; // hashes of failures that it does not open for again
+    std::unordered_set<size_t> m_Shown; // hashes of failures for which the debugger does not open again
     CFastStringInt m_AllConsoles;
     bool m_HasOutput = false; // there is output that is not shown yet
     bool m_IsFailureSelected = false;

@@ -16,7 +16,7 @@
 
 namespace {
 
-// In the system overlay, which makes it, and hands it its key.
+// The debugger in the system overlay, which creates it and passes it the keys.
 struct ScriptDebugger : ControlScene, SGameOverlayHost {
     ScriptDebugger()
     {
@@ -37,7 +37,7 @@ struct ScriptDebugger : ControlScene, SGameOverlayHost {
         Add<CControlFrame>("FrameToolBar");
         Overlay->Overlay = Scene;
         Overlay->Init(*this);
-        Overlay->SetToolBarForced(true, 2); // otherwise its keys are the game's
+        Overlay->SetToolBarForced(true, 2); // otherwise the game gets the keys of the debugger
         Update();
     }
     bool IsKeyDown(u32 key) const override { return key == SInputKey("LCONTROL"); }
@@ -69,7 +69,7 @@ struct ScriptDebugger : ControlScene, SGameOverlayHost {
         return ToUtf8(Member<CFastStringInt>(Find<CControlScriptConsole>("ScriptConsole"), "HistoryText"));
     }
     CFastString Code() const { return ToUtf8(Find<CControlScriptEditor>("ScriptCode").GetText()); }
-    // The rows, the selected one with a star.
+    // Returns the texts of the rows, with a star at the selected one.
     CFastString Rows(const char* list) const
     {
         CFastString rows;
@@ -98,7 +98,7 @@ TEST_F(ScriptDebugger, OpensAtTheScriptThatFails)
     EXPECT_EQ(Rows("ListDebugInstances"), "$3F3Fine $F33Bad* ");
     EXPECT_EQ(Console(), "bad \n[2, 10] Division by zero\n");
     EXPECT_EQ(Code(), "log(\"bad \");\nlog(1 / 0);");
-    Run(failing); // it has stopped, and says no more
+    Run(failing); // the script has stopped, and says no more
     EXPECT_EQ(Console(), "bad \n[2, 10] Division by zero\n");
 
     FindControlByName(Find<CControlListCard>("ListDebugInstances").GetListCard(0), "ButtonSelection")->OnAction();
@@ -112,7 +112,7 @@ TEST_F(ScriptDebugger, OpensAtTheScriptThatFails)
     EXPECT_FALSE(Panel->GetIsVisible());
     PressKey();
     Run(Start("Worse", "log(1 / 0);"));
-    EXPECT_FALSE(Find<CControlBase>("FrameFullMode").GetIsVisible()); // a small one stays small
+    EXPECT_FALSE(Find<CControlBase>("FrameFullMode").GetIsVisible()); // the reduced debugger stays reduced
     EXPECT_EQ(Console(), "fine \nbad \n[2, 10] Division by zero\n[1, 10] Division by zero\n");
     EXPECT_EQ(Code(), "");
 }
@@ -155,7 +155,7 @@ TEST_F(ScriptDebugger, KnowsTheClassesOfAScriptByItsNames)
     }
 }
 
-// A page that its server sends again each second.
+// A server may send the same failing page again each second.
 TEST_F(ScriptDebugger, OpensOnceForAFailure)
 {
     for (const bool isNew : { true, false, false }) {
@@ -168,7 +168,7 @@ TEST_F(ScriptDebugger, OpensOnceForAFailure)
     }
 }
 
-// Those who see pages have seldom written them, and drive.
+// Players who see a page have seldom written it, and want to go on driving.
 TEST_F(ScriptDebugger, StaysClosedForPages)
 {
     const CMwNodRef<CGameDrovalinkScriptHandler> handler = new CGameDrovalinkScriptHandler;
@@ -182,7 +182,7 @@ TEST_F(ScriptDebugger, StaysClosedForPages)
         Run(*engine.CreateContext(*script, handler.Get()));
         EXPECT_FALSE(Panel->GetIsVisible());
         engine.ExecuteContext(*engine.CreateContext(*script, handler.Get()), 0);
-        engine.DestroyScript(script); // before it is looked at
+        engine.DestroyScript(script); // before the debugger looks at the script
         Update();
         EXPECT_FALSE(Panel->GetIsVisible());
     }
@@ -205,7 +205,7 @@ TEST_F(ScriptDebugger, KeepsWhatDidNotCompile)
     EXPECT_EQ(Find<CControlScriptEditor>("ScriptCode").GetCursorPosition().Line, 2u);
 }
 
-// As the scripts of clips do, and of pages that are gone at once.
+// Scripts of clips, and of pages that close at once, are gone before the debugger looks at them.
 TEST_F(ScriptDebugger, HearsOfScriptsThatDidNotWaitForIt)
 {
     for (u32 i = 0; i < 2; ++i) {

@@ -18,7 +18,7 @@ class CGameCtnAnchoredObject : public CMwNod {
     GmVec3 GetOffsetInBlock() const { return LocationInBlock.Transl + RelativeOrAbsolutePosition; }
     GmIso4 GetLocationWithoutPivot() const;
     GmIso4 GetLocation() const;
-    GmIso4 GetLocationAtPivot(u32 pivot) const; // where that pivot of the item lies
+    GmIso4 GetLocationAtPivot(u32 pivot) const; // location of the item's pivot with this number
     GmIso4 GetCubeCenterLocation() const;
     GmIso4 GetSpawnLocation() const;
     bool HasStartPoint() const;
@@ -28,7 +28,7 @@ class CGameCtnAnchoredObject : public CMwNod {
     static void Unlink(CGameCtnAnchoredObject& a, CGameCtnAnchoredObject& b);
     const std::vector<CGameCtnAnchoredObject*>& GetLinkedObjects() const { return m_LinkedObjects; }
     static constexpr s32 kNoGroup = -1;
-    void SetGroupIndex(s32 index); // passes a group on to linked items that have none, and from these to theirs
+    void SetGroupIndex(s32 index); // passes the group on to linked items that have none, and from these to theirs
 
     // The name and the number of an anchor, which the name of its tree contains: "Anchor_Pole_2/...". Other trees have
     // none.
@@ -40,7 +40,7 @@ class CGameCtnAnchoredObject : public CMwNod {
     static std::optional<SAnchor> ParseAnchorTreeId(CMwId id);
 
     static constexpr GmNat3 kNoCell{ 0xFFFFFFFF, 0xFFFFFFFF, 0xFFFFFFFF };
-    SGameCtnIdentifier Identifier; // of ObjectInfo
+    SGameCtnIdentifier Identifier; // identifier of ObjectInfo
     CMwNodRef<CGameCtnObjectInfo> ObjectInfo;
     GmNat3 BlockUnitCoord;
     float Yaw = 0, Pitch = 0, Roll = 0;
@@ -48,7 +48,7 @@ class CGameCtnAnchoredObject : public CMwNod {
     GmVec3 RelativeOrAbsolutePosition; // relative to the anchor if there is one, otherwise absolute
     u32 PivotIndex = 0;
     CMwNodRef<CGameWaypointSpecialProperty> WaypointSpecialProperty;
-    GmIso4 BlockLocation, LocationInBlock; // of the block, and of the anchor in it
+    GmIso4 BlockLocation, LocationInBlock; // locations of the block, and of the anchor in it
     bool IsLocationInitialised = false;
     bool LinkMark = false; // an old file links it to another item; the map then makes its position absolute
     s32 GroupIndex = kNoGroup;

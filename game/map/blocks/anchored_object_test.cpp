@@ -23,7 +23,7 @@ TEST(AnchoredObject, IsStoredAsEver)
     EXPECT_TRUE(SaveFile(item).empty()) << "no byte holds this cell";
 }
 
-// Items used to stand in steps of 15 degrees.
+// In old files, the yaw of an item is stored in steps of 15 degrees.
 TEST(AnchoredObject, ReadsOldDirections)
 {
     CGameCtnAnchoredObject item;

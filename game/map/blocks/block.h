@@ -40,8 +40,8 @@ class CGameCtnBlock : public CMwNod {
     bool IsWayPoint(EWayPointType type) const { return BlockInfo && BlockInfo->WayPointType == type; }
     bool IsStart() const { return IsWayPoint(EWayPointType::Start); }
     bool IsStartFinish() const { return IsWayPoint(EWayPointType::StartFinish); }
-    bool IsFinish() const;     // by the block's name if the model is missing
-    bool IsCheckpoint() const; // by the block's name if the model is missing
+    bool IsFinish() const;     // decided by the block's name if the model is missing
+    bool IsCheckpoint() const; // decided by the block's name if the model is missing
     bool HasPodium() const { return BlockInfo && BlockInfo->PodiumInfo; }
     bool IsGenerator() const;
     bool IsConductorOrGenerator() const;
@@ -78,7 +78,7 @@ class CGameCtnBlock : public CMwNod {
     void ReleaseMobils() { SetMobils({}, {}); }
     void SetMobilsVisible(bool isVisible);
     CSceneMobil* GetFirstMobil() const;
-    void ApplySkin(); // to the controls on the block
+    void ApplySkin(); // shows the skin on the controls of the block
 
     // The card events that the editor has put on cells of the block.
     struct SIdentifierList {
@@ -156,7 +156,7 @@ class CGameCtnBlockUnit : public CMwNod {
 
     CGameCtnBlock* Block = nullptr; // null once the block is gone
     CMwNodRef<CGameCtnBlockUnitInfo> BlockUnitModel;
-    std::array<CMwNodRef<CGameCtnBlockInfoClip>, 4> Clips; // by the directions of the map, not of the block
+    std::array<CMwNodRef<CGameCtnBlockInfoClip>, 4> Clips; // sorted by the directions of the map, not of the block
     CMwNodRef<CGameCtnBlockInfoClip> TopClip, BottomClip;
     GmNat3 Offset;
     u32 PlacePylons = 0, AcceptPylons = 0; // bit masks: two places for each direction of the map

@@ -194,7 +194,8 @@ bool CGameCtnBlockInfo::IsTerrain() const
     return kind == EBlockKind::Flat || kind == EBlockKind::Frontier || kind == EBlockKind::Transition;
 }
 
-// Kinds that are not in the air have neither slots nor cells there.
+// Gives a variant the slots of the block's kind and, if `addDefaultUnits` is set, the cells of a new block. Kinds that
+// are not in the air have neither slots nor cells there.
 void CGameCtnBlockInfo::InitVariant(CGameCtnBlockInfoVariant& variant, bool addDefaultUnits) const
 {
     const SBlockKindInfo& kind = GetKindInfo();
@@ -322,7 +323,7 @@ void CGameCtnBlockInfo::DeriveWayPoint()
     if (has("Checkpoint") || has("CheckPoint")) WayPointType = EWayPointType::Checkpoint;
 }
 
-// Each column of the block needs the ground that its first cell names.
+// For old files that do not tell which ground the block needs: each column needs the ground that its first cell names.
 void CGameCtnBlockInfo::DeriveAutoTerrains()
 {
     CGameCtnBlockInfoVariantGround& ground = *VariantBaseGround;

@@ -29,7 +29,7 @@ TEST(BlockInfoVariant, CoversItsCells)
     EXPECT_EQ(variant.Size, (GmNat3{ 3, 1, 2 }));
     EXPECT_EQ(variant.OffsetBoundingBox, (SBlockBox{ {}, { 2, 0, 1 } }));
 
-    // Clips lead to the next cell, but for those of clips and roads.
+    // The box also contains the cells to which clips lead, except for blocks that are clips or roads.
     const CMwNodRef<CGameCtnBlockInfoClip> clip = new CGameCtnBlockInfoClip;
     variant.BlockUnitInfos[0]->SetClip(kEast, clip);
     variant.UpdateDerived(EBlockKind::Classic);
@@ -84,7 +84,7 @@ TEST(BlockInfoVariant, ReadsOldChunks)
     EXPECT_FALSE(air.PillarsForCompatibility);
 }
 
-// Files did not say where a trigger leads: a flat one led upwards.
+// Old files do not say in which direction a trigger works. A flat one works upwards.
 TEST(BlockInfoVariant, OldTriggersLeadWhereTheyAreFlat)
 {
     for (const bool isFlat : { false, true }) {
@@ -136,7 +136,7 @@ TEST(BlockInfoVariant, ToolsChangeWhatSlotsShow)
     EXPECT_EQ(ground.GetMobil(0, 0)->GetSolid(), solid.Get());
     EXPECT_NE(ground.ParamSetByPath(getPath("Mobils00[1]"), solid.Get()), kParamDone);
 
-    // A variant that is made like another one has its own lists, which are drawn as often.
+    // A variant that is copied from another one has lists of its own, with the same weights.
     SMwMemberPath variants;
     EXPECT_EQ(variants.SetFromText(*block, "AdditionalVariantsGround"), 0);
     EXPECT_EQ(block->ParamAddByPath(variants, &ground), kParamDone);
@@ -151,7 +151,7 @@ TEST(BlockInfoVariant, ToolsChangeWhatSlotsShow)
     EXPECT_FALSE(ground.HasMobils());
 }
 
-// A turned block covers the cells in which its own location shows it.
+// A turned block covers the cells in which its location shows it.
 TEST(BlockInfoVariant, TurnsItsCells)
 {
     const GmNat3 wide{ 3, 1, 2 };
@@ -276,7 +276,7 @@ TEST(BlockInfo, OldCellsNameTheGroundBelow)
     EXPECT_EQ(terrains[1]->Genealogy->CurrentIndex, 5u);
 }
 
-// Nothing tells where a chunk ends: one that is read too far or not far enough loses the file.
+// Nothing tells where a chunk ends. If one is read too far or not far enough, the rest of the file is lost.
 TEST(BlockInfo, OldChunksEndWhereTheyDid)
 {
     const std::string zero = "00 00 00 00 ", none = "FF FF FF FF ", id = "03 00 00 00 " + none,
@@ -338,7 +338,7 @@ TEST(BlockInfo, ReadsOldChunks)
     CGameCtnBlockInfoClip clip;
     ASSERT_TRUE(Load(clip, "03 30 05 03  01 00 00 00  01 DE CA FA"));
     EXPECT_EQ(clip.ClipType, EClipType::FreeClipSide);
-    for (const char* chunk : { "00", "01" }) { // the partner itself, by whose name it is known now
+    for (const char* chunk : { "00", "01" }) { // old files hold the partner itself, newer ones its name
         CGameCtnBlockInfoClip old;
         ASSERT_TRUE(Load(old, chunk + std::string(" 30 05 03  01 00 00 00  00 30 05 03  02 A0 01 03  03 00 00 00"
                                                   "00 00 00 40  03 00 00 00 45 6E 64  FF FF FF FF  FF FF FF FF"
@@ -396,7 +396,7 @@ TEST(BlockInfo, OldChunksSayTheSame)
     }
 }
 
-// One object was the trigger, and the kind of waypoint said whether it changed the way down.
+// In old files, one object is the trigger, and the kind of waypoint tells whether the trigger changes the physics.
 TEST(BlockInfo, OldTriggersHaveTheirPlace)
 {
     for (const u8 type : { 1, 5, 6 }) {
@@ -413,7 +413,7 @@ TEST(BlockInfo, OldTriggersHaveTheirPlace)
     }
 }
 
-// Before that it hung on what shows the block: what can be touched but not seen.
+// In the oldest files, the trigger is linked to the mobil that shows the block. It can be touched but not seen.
 TEST(BlockInfo, OldestTriggersHangOnTheirBlocks)
 {
     const CMwNodRef<CSceneMobil> shown = new CSceneMobil, trigger = new CSceneMobil;
@@ -542,7 +542,7 @@ TEST(BlockInfo, ModelsMayReplaceEachOther)
     EXPECT_EQ(CGameCtnBlockInfo::GetAll().size(), countBefore);
 }
 
-// A model that is loaded on behalf of its own clip sees that clip half read.
+// A clip's file refers to a road, which is loaded before the clip has been read, and uses the clip itself.
 TEST(BlockInfo, ModelsKnowTheClipsThatLedToThem)
 {
     const CLogCapture quiet;
@@ -568,13 +568,13 @@ TEST(BlockInfo, ModelsKnowTheClipsThatLedToThem)
     CGameCtnBlockInfo::ReleaseRings();
 }
 
-// What was read of a damaged model lives on in the one that it replaces: nobody gets either.
+// Two models replace each other. If the file of one is damaged, neither of them may be loaded.
 TEST(BlockInfo, DamagedModelsTakeTheirPartnersAlong)
 {
     const CLogCapture quiet;
     CInstallation files;
     CSystemFids& folder = *files->GetDataFolder();
-    constexpr u32 kPlain = 0; // not compressed: read until the end is missing
+    constexpr u32 kPlain = 0; // files are not compressed, so that a damaged one is read up to its end
     {
         const CMwNodRef<CGameCtnBlockInfo> a = new CGameCtnBlockInfoClassic, b = new CGameCtnBlockInfoRoad;
         ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(u"B.kvz", *b, &folder, kPlain));

@@ -426,7 +426,8 @@ void CGameCtnBlockInfoVariant::UpdateDerived(EBlockKind kind)
     Size = { 1, 1, 1 };
     HasFreeClips = false;
     CGameCtnBlockInfoClip* unread = nullptr;
-    // A small copy of the cells, because there may be many. Most have no clips: then it tells all that is needed.
+    // A small copy of the cells is quick to go through when there are many. It suffices for cells without clips, and
+    // most have none.
     std::vector<SCell> cells;
     cells.reserve(BlockUnitInfos.size());
     for (const auto& unit : BlockUnitInfos) {

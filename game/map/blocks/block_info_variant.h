@@ -72,7 +72,7 @@ class CGameCtnBlockInfoVariant : public CMwNod {
     virtual bool IsAllUnderground() const { return false; }
     virtual bool IsGround() const = 0;
 
-    // What shows the cells.
+    // The objects that show the cells.
     const MobilSlot* GetMobilSlot(u32 slot) const;
     CGameCtnBlockInfoMobil* GetMobilEntry(u32 slot, u32 entry) const; // the first one if `entry` is too large
     CSceneMobil* GetMobil(u32 slot, u32 entry) const;
@@ -113,7 +113,7 @@ class CGameCtnBlockInfoVariant : public CMwNod {
     SSymmetries ManualSymmetries; // those that the author of the model claims
     EMultiDir MultiDir = EMultiDir::Same;
     u32 SymmetricalVariantIndex = kNone;
-    ECardinalDir CardinalDir = kNorth; // of the symmetrical variant
+    ECardinalDir CardinalDir = kNorth; // direction of the symmetrical variant
     EVariantBaseType VariantBaseType = EVariantBaseType::Inherit;
     struct SFlags {
         bool IsObsoleteVariant : 1 = false;
@@ -148,7 +148,7 @@ private:
     void ArchiveTriggers(CClassicArchive& archive);
     struct SCell {
         GmNat3 Offset;
-        bool HasClips; // on its sides
+        bool HasClips; // true if there are clips on its four sides
     };
     SSymmetries ComputeSymmetries(const std::vector<SCell>& cells) const;
     void SetHelperMobil(CMwNod* nod);
@@ -193,7 +193,7 @@ class CGameCtnBlockInfoVariantGround : public CGameCtnBlockInfoVariant {
     bool HasRaisedAutoTerrain() const;
     bool HasAutoTerrainZones() const;
     u32 GetFirstGroundLevelUnit() const;
-    CMwId GetAutoTerrainZoneId() const; // unassigned unless there is exactly one
+    CMwId GetAutoTerrainZoneId() const; // unassigned unless there is exactly one AutoTerrain
     CMwId GetFirstAutoTerrainZoneId() const;
     bool ShouldPlaceAutoTerrain(bool allowAuto) const;
 
@@ -201,7 +201,7 @@ class CGameCtnBlockInfoVariantGround : public CGameCtnBlockInfoVariant {
     s32 AutoTerrainHeightOffset = 0;
     EAutoTerrainPlace AutoTerrainPlaceType = EAutoTerrainPlace::Auto;
     bool AutoTerrainWithFrontiers = false;
-    SBlockBox AutoTerrainBox; // derived
+    SBlockBox AutoTerrainBox; // set by UpdateDerived
 
 protected:
     void ExtendBoxWithAutoTerrains() override;

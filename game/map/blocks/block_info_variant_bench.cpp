@@ -4,7 +4,8 @@
 #include <algorithm>
 #include <benchmark/benchmark.h>
 
-// The processor time that a variant of that many cells takes: the best of some, for others use the caches too.
+// Returns the processor time of deriving a variant from `count` cells. The shortest of 20 runs counts, because other
+// programs use the caches, too.
 static double Derive(u32 count)
 {
     const CMwNodRef<CGameCtnBlockInfoVariantGround> variant = new CGameCtnBlockInfoVariantGround;
@@ -31,7 +32,8 @@ BENCHMARK(DeriveFromCells)
     ->Repetitions(5)
     ->ReportAggregatesOnly();
 
-// The same for the ground below all cells, which an editor asks for whenever its cursor moves.
+// Returns the processor time of asking for the ground level of `side` x `side` cells, as an editor does whenever its
+// cursor moves.
 static double AskForGround(u32 side)
 {
     const CMwNodRef<CGameCtnBlockInfoVariantGround> variant = new CGameCtnBlockInfoVariantGround;

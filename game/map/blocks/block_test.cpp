@@ -13,7 +13,7 @@
 
 namespace {
 
-// As a map of the collection 202, whose blocks are the maker's, holds a block.
+// Stores a block as a map of the collection 202 does, whose blocks have no other author than kMakerId.
 std::string SaveRecord(CGameCtnBlock& block, u32 version = CGameCtnBlock::kRecordVersion)
 {
     CClassicBufferMemory buffer;
@@ -79,7 +79,7 @@ TEST(Block, IsStoredAsEver)
 TEST(Block, KeepsWhatItsModelDoesNotSay)
 {
     CGameCtnBlock block, loaded;
-    block.WaypointSpecialProperty = new CGameWaypointSpecialProperty; // the model is not there yet
+    block.WaypointSpecialProperty = new CGameWaypointSpecialProperty; // the block has no model yet
     block.WaypointSpecialProperty->Tag = "Goal";
     block.SetIdentifierList(3, { { CMwId("Lamp"), {}, {} } });
     block.DecalTypeId = CMwId("Moss");
@@ -104,7 +104,7 @@ TEST(Block, ReadsOldRecords)
     block.SetBlockModel(road.Get());
     EXPECT_EQ(block.Dir, kEast) << "of four directions";
     EXPECT_TRUE(block.IsOldFormat && block.Flags.IsGround);
-    // The third version had lists and decals whatever its flags said.
+    // Version 3 holds lists and decals even if the flags say otherwise.
     LoadRecord(block,
                "03 00 00 00  FF FF FF FF  00 01 02 03  00 00 00 00  00 00 00 00  FF FF FF FF  01 00 00 00"
                "02 00 00 00",
@@ -117,7 +117,7 @@ TEST(Block, ReadsOldRecords)
     EXPECT_EQ(block.Flags.MobilVariantIndex, 1u);
     EXPECT_TRUE(block.Flags.IsGround && block.Flags.Editable);
 
-    // Before that, each flag had a word.
+    // In the oldest chunk, each flag is a word of its own.
     CGameCtnBlock oldest;
     ASSERT_TRUE(Load(oldest, "00 70 05 03  03 00 00 00  00 00 00 40  04 00 00 00 52 6F 61 64  07 00 00 00  01 00 00 00"
                              "02 00 00 00  03 00 00 00  45 00 00 00  01 00 00 00  00 00 00 00  01 00 00 00"
@@ -128,7 +128,7 @@ TEST(Block, ReadsOldRecords)
     EXPECT_EQ(oldest.Flags.MobilIndex, 5u);
     EXPECT_TRUE(oldest.Flags.IsGround && !oldest.Flags.Editable && oldest.Flags.IsPillar);
 
-    // Later, bytes, and a skin: its text, and for some time the pack that it names.
+    // The next chunk stores the place in bytes, and adds a skin: its text, and in some files the name of a pack.
     for (const char* skin : { "00 90 05 03  01 00 00 00 41  01 00 00 00 42", //
                               "01 90 05 03  01 00 00 00 41  00 00 00 00 00" }) {
         CGameCtnBlock skinned;

@@ -23,7 +23,7 @@ TEST(AutoTerrain, IsStoredAsEver)
                                               "01 DE CA FA")));
 }
 
-// The ground of old files had no stack of zones.
+// Old files name one zone, and no stack of zones.
 TEST(AutoTerrain, OldFilesNameItsZone)
 {
     CGameCtnAutoTerrain terrain;
@@ -44,7 +44,7 @@ TEST(BlockInfoMobil, IsStoredAsEver)
     EXPECT_EQ(bytes.size(), 40u);
     EXPECT_EQ(crc32(0, bytes.data(), u32(bytes.size())), 0x18EEA89Au);
 
-    // What stands in for the mobil comes back, with the weight behind it.
+    // The object that replaces the mobil in files is loaded again, and so is the weight behind it.
     mobil.AlternativeNode = new CGameWaypointSpecialProperty;
     mobil.SolidFrequency = 5;
     CGameCtnBlockInfoMobil loaded;

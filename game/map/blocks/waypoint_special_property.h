@@ -3,10 +3,10 @@
 #include "core/nod.h"
 #include "core/text/text.h"
 
-// Makes a special waypoint of a block, an item, or all blocks of a model.
+// Says that a block, an item, or each block of a model is a waypoint of a certain kind.
 class CGameWaypointSpecialProperty : public CMwNod {
     MW_CLASS(CGameWaypointSpecialProperty, CMwNod)
 
-    CFastString Tag; // what kind of waypoint
+    CFastString Tag; // the kind of waypoint, such as "Spawn" or "Goal"
     u32 Order = 0;
 };

@@ -45,16 +45,13 @@ MW_CLASS_TABLE(CGameCtnArticle) = {
 
 namespace {
 
-std::vector<CGameCtnArticle*> s_Loaded; // in the order of loading
+std::vector<CGameCtnArticle*> s_Loaded; // articles that hold their collector, in the order of loading
 struct {
     SGameCtnIdentifier Ident;
     CMwNodLink<CSystemPackDesc> Skin;
 } s_LoadContext;
 
-CGameCtnCollector* AsCollector(CMwNod* nod)
-{
-    return nod && nod->IsKindOf(ClassIdOf<CGameCtnCollector>) ? static_cast<CGameCtnCollector*>(nod) : nullptr;
-}
+CGameCtnCollector* AsCollector(CMwNod* nod) { return NodAs<CGameCtnCollector>(nod); }
 
 } // namespace
 

@@ -62,7 +62,7 @@ class CGameCtnArticle : public CMwNod {
     CFastStringInt GetSkinName(u32 index) const;
     CSystemPackDesc* GetSkinOrDefault(u32 index) const;
     CSystemPackDesc* GetCurrentSkin() const { return GetSkinOrDefault(CurrentSkin); }
-    SSha256 GetSkinChecksum(u32 index) const; // zeros for none
+    SSha256 GetSkinChecksum(u32 index) const; // zeros if there is no such skin
 
     void RefreshBitmap();
     bool HasIcon() const;
@@ -70,7 +70,7 @@ class CGameCtnArticle : public CMwNod {
     CMwNodRef<CPlugBitmap> GetIconBitmap();
     CMwNodRef<CPlugBitmap> GetSkinIconBitmap(u32 index) { return GetIconBitmapForSkin(GetSkinChecksum(index)); }
     CMwNodRef<CPlugBitmap> GetIconBitmapForSkin(const SSha256& checksum);
-    CMwNodRef<CFuncEnum> CreateIconEnum(u32 skinIndex, bool preferOwnIcon); // as cards show it
+    CMwNodRef<CFuncEnum> CreateIconEnum(u32 skinIndex, bool preferOwnIcon); // returns the icon as cards show it
 
     void UpdateAmountString(bool showCurrent, bool showMax);
 

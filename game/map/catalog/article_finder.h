@@ -4,7 +4,7 @@
 
 #include <unordered_map>
 
-// Finds an article in a list by name and collection, whoever the author is. It first tries the place where the article
+// Finds an article in a list by name and collection, and ignores the author. It first tries the place where the article
 // was the last time, because maps look up each of their blocks among thousands.
 class CArticleFinder {
 public:
@@ -13,5 +13,5 @@ public:
 
 private:
     std::unordered_map<u32, u32> m_Places; // the last known place of each name
-    size_t m_Count = 0;                    // of articles when m_Places was filled
+    size_t m_Count = 0;                    // number of articles when m_Places was filled
 };

@@ -21,7 +21,7 @@
 
 namespace {
 
-// An item in the catalogue's folder, and nothing loaded.
+// The file of an item that is not loaded.
 struct SCatalogue {
     SCatalogue()
     {
@@ -172,7 +172,7 @@ TEST(Article, ComesAndGoesInAnyOrder)
     }
 }
 
-// Items used to hold an object of a scene in place of their model.
+// In old files, items hold a mobil in place of their model.
 TEST(ObjectInfo, OldFilesShowTheModelOfTheirMobil)
 {
     const CLogCapture quiet;
@@ -185,7 +185,7 @@ TEST(ObjectInfo, OldFilesShowTheModelOfTheirMobil)
         mobil->SetSolid(CPlugSolid::CreateFromModel(model.Get()).Get());
         mobil->Item->SetVisionStatic(true);
         const CMwNodRef<CGameCtnObjectInfo> item = new CGameCtnObjectInfo;
-        item->DecoratorSolid.SetNod(mobil.Get()); // one reference too, in chunk 0x0301C00A
+        item->DecoratorSolid.SetNod(mobil.Get()); // one reference in chunk 0x0301C00A, as in old files
         getFid(u"Rock.ObjectInfo.kvz")->Compressed = false;
         ASSERT_TRUE(CSystemArchiveNod::SaveNodToFid(*getFid(u"Rock.ObjectInfo.kvz"), *item));
     }
@@ -193,7 +193,7 @@ TEST(ObjectInfo, OldFilesShowTheModelOfTheirMobil)
     const size_t chunk = file.find("\x0A\xC0\x01\x03"), next = file.find("\x0B\xC0\x01\x03");
     ASSERT_TRUE(chunk != file.npos && next != file.npos);
     file[chunk] = 0;
-    file.replace(next, file.npos, "\x01\xDE\xCA\xFA"); // the models of newer files
+    file.replace(next, file.npos, "\x01\xDE\xCA\xFA"); // cuts off the chunks that old files lack
     files.Disk.Write("app/GameData/Rock.ObjectInfo.kvz", file);
 
     files.Restart();

@@ -43,7 +43,7 @@ CMwNodRef<CGameCtnObjectInfo> CGameCtnCatalog::FindObjectInfo(const SGameCtnIden
 {
     CGameCtnArticle* const article = FindArticle(ident);
     CMwNod* const item = article ? article->GetCollector() : nullptr;
-    return item && item->IsKindOf(ClassIdOf<CGameCtnObjectInfo>) ? static_cast<CGameCtnObjectInfo*>(item) : nullptr;
+    return NodAs<CGameCtnObjectInfo>(item);
 }
 
 // Looks up the name in the header of the file first, which is quick. Otherwise searches all chapters.

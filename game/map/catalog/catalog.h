@@ -28,7 +28,7 @@ class CGameCtnCatalog : public CMwNod {
     static SMapBanners GetMapBanners(CMwId collectionId);
 
     CFastBuffer<CMwNodRef<CGameCtnChapter>> Chapters;
-    CMwId VehicleCollectionId; // of the application's vehicles, if it has any
+    CMwId VehicleCollectionId; // collection of the application's vehicles, if it has any
     CMwId CommonCollectionId;  // the collection whose items can stand in all environments of the title
-    CMwNodRef<CSystemFids> FolderGlobalEnvBanners; // for environments without their own
+    CMwNodRef<CSystemFids> FolderGlobalEnvBanners; // banners for environments unknown to the catalogue
 };

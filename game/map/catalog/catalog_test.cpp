@@ -46,7 +46,7 @@ TEST(CollectorList, CountsWhatIsLeft)
     SGameCtnIdentifier road{ CMwId("Road"), CMwId("Kyrel"), CMwId("ada") };
     CGameCtnCollectorList list;
     list.SetCount(road, 5000);
-    road.Author = CMwId("bob"); // whoever made it
+    road.Author = CMwId("bob"); // the author does not matter
     ASSERT_TRUE(list.Find(road));
     EXPECT_EQ(list.Find(road)->Count, 999u);
     list.SetCount(road, -1);
@@ -147,7 +147,7 @@ TEST(ClipTrigger, IsItsCellsAlone)
     trigger.Dir = 2;
     EXPECT_FLOAT_EQ(trigger.GetLocation(32, 8).Angles.y, -3.1415927f);
 
-    // A quarter turn about y, before the move and after it.
+    // Turns by 90 degrees about y. The position is turned as well only in the second case.
     EXPECT_NEAR(BuildLocation({ 1, 0, 0 }, { 0, 1.5707964f, 0 }, true).Transl.x, 1, 1e-6);
     EXPECT_NEAR(std::abs(BuildLocation({ 1, 0, 0 }, { 0, 1.5707964f, 0 }, false).Transl.z), 1, 1e-6);
 }

@@ -12,16 +12,16 @@ class CGameCtnChapter : public CMwNod {
 
     static CMwNodRef<CGameCtnChapter> CreateFromCollectionFid(CSystemFid& fid);
     static CMwNodRef<CGameCtnChapter> CreateForCollectionId(CMwId collectionId); // without a file
-    static CMwId ReadCollectionIdFromFid(CSystemFid* fid);                       // unassigned for another kind of file
-    CMwNodRef<CMwNod> LoadCollection() const;                                    // null when that fails
+    static CMwId ReadCollectionIdFromFid(CSystemFid* fid); // unassigned if the file is no collection
+    CMwNodRef<CMwNod> LoadCollection() const;              // null when that fails
     // The order of chapters in menus.
     static bool CompareBySortIndex(const CGameCtnChapter& a, const CGameCtnChapter& b)
     {
         return a.Header.SortIndex < b.Header.SortIndex;
     }
 
-    // Articles are ordered by CatalogPosition, the newest of equal ones first. There is only one for each name, whoever
-    // its author is.
+    // Articles are ordered by CatalogPosition, the newest of equal ones first. There is only one for each name, even if
+    // the authors differ.
     static constexpr u32 kNone = 0xFFFFFFFF;
     const CFastBuffer<CMwNodRef<CGameCtnArticle>>& GetArticles() const { return Articles; }
     u32 AddArticleSorted(CGameCtnArticle& article); // returns its index, or kNone if there is one already
@@ -48,7 +48,7 @@ class CGameCtnChapter : public CMwNod {
     bool Unlocked = false;
     SGameCtnCollectionHeader Header;
     CMwId CollectionId;
-    GmVec2 MapCoordElem, MapCoordIcon, MapCoordDesc; // on the map of the world
+    GmVec2 MapCoordElem, MapCoordIcon, MapCoordDesc; // places on the map of the world
     CMwNodLink<CSystemFid> Icon;
     CMwNodLink<CSystemFid> EnvBanner, MapBanner, MapBannerGrey;
 
@@ -61,7 +61,7 @@ private:
 
     struct SMusic {
         CMwNodLink<CSystemFid> Fid;
-        CFastStringInt Name; // of its folder
+        CFastStringInt Name; // name of its folder
     };
     struct SMusicList {
         std::vector<SMusic> Entries;

@@ -50,7 +50,7 @@ class CGameCtnCollection : public CMwNod {
     CGameCtnZoneFlat* FindFlatZone(CMwId zoneId) const;
     CGameCtnZoneFrontier* FindFrontierZone(CMwId zoneId) const;
     CGameCtnZoneTransition* FindTransitionZone(CMwId zoneId) const;
-    CGameCtnZoneFlat* FindFlatZoneOrChild(CMwId zoneId) const; // for a frontier, its child zone
+    CGameCtnZoneFlat* FindFlatZoneOrChild(CMwId zoneId) const; // for a frontier, returns its child zone
     u32 GetZoneIndex(CMwId zoneId) const;                      // 0 also if there is no such zone
     bool IsGroundOnlyZone(const CGameCtnZone* zone) const;
     CMwNodRef<CGameCtnBlockInfoClip> GetClipBlockInfo(CMwId zoneId, bool useDefault) const;
@@ -110,12 +110,12 @@ class CGameCtnCollection : public CMwNod {
     bool HasTerrainArticles = true;
 
     // Ground.
-    CFastBuffer<CMwNodRef<CGameCtnZone>> CompleteZoneList; // as the file has them
-    CFastBuffer<CMwNodRef<CGameCtnZone>> ZoneList;         // in use, including generated ones
+    CFastBuffer<CMwNodRef<CGameCtnZone>> CompleteZoneList; // the zones that the file holds
+    CFastBuffer<CMwNodRef<CGameCtnZone>> ZoneList;         // the zones in use, including generated ones
     CFastBuffer<CMwNodRef<CGameCtnZone>> SetAsideZoneList;
-    CMwNodRef<CGameCtnZoneFlat> DefaultZone; // of an empty map
+    CMwNodRef<CGameCtnZoneFlat> DefaultZone; // the ground of an empty map
     CMwNodRef<CGameCtnZoneFrontier> DefaultZoneVoidFrontier;
-    u32 MaxZoneHeightChange = 0; // of the zones in use
+    u32 MaxZoneHeightChange = 0; // the largest of the zones in use
     // Zones that may stand in for others, and the terrain modifier for each case. These lists are equally long.
     CFastBuffer<CMwId> BaseZoneIds, ReplacementZoneIds;
     CFastBuffer<CFastStringInt> BaseZoneStrings, ReplacementZoneStrings;

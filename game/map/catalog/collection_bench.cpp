@@ -4,7 +4,8 @@
 
 #include <benchmark/benchmark.h>
 
-// The processor time for the columns of the largest map, in an environment of that many zones.
+// Returns the processor time of RebuildGenealogy for all columns of the largest map, in an environment of `zoneCount`
+// zones.
 static double Rebuild(u32 zoneCount)
 {
     SEnvironment environment({});
@@ -13,7 +14,8 @@ static double Rebuild(u32 zoneCount)
     std::vector<CGameCtnZoneGenealogy> columns(255 * 255);
     for (u32 i = 0; i < columns.size(); ++i) {
         const std::string zone = std::to_string(i % zoneCount);
-        if (i % 2) columns[i].AppendZoneId(CMwId("VoidTo" + zone)); // new maps name the ground alone
+        // The other columns name the ground alone, as new maps do.
+        if (i % 2) columns[i].AppendZoneId(CMwId("VoidTo" + zone));
         columns[i].SetCurrentState(CMwId(zone), 0, kNorth);
     }
     return ProcessorTime([&] {

@@ -27,7 +27,7 @@ FrontierWay CGameCtnCollection::FindWayTo(const CGameCtnZone& zone) const
     return { FindVoidFrontier(frontier->ParentZoneId), frontier };
 }
 
-// Returns true if `zone` is a transition without the piece `index`. kNoIndex asks for no certain piece.
+// Returns true if `zone` is a transition without the piece `index`. With kNoIndex, no certain piece is asked for.
 static bool LacksPiece(const CGameCtnZone& zone, u32 index)
 {
     return index != CGameCtnZoneGenealogy::kNoIndex && zone.IsKindOf(ClassIdOf<CGameCtnZoneTransition>) &&

@@ -210,7 +210,7 @@ TEST(Collection, ReadsOldChunks)
     }
 }
 
-// Layouts of which nothing, or only the beginning, is still used: they must end where they did.
+// Old chunks of which nothing, or only the beginning, is still used. The next chunk must be found all the same.
 TEST(Collection, StepsOverWhatNobodyUses)
 {
     const struct {
@@ -346,7 +346,7 @@ TEST(Collection, FindsTheZonesOfColumnsAgain)
         std::vector<const char*> Ids;
         const char* Current;
         u32 Index;
-        const char* Zones; // that the column has afterwards, and the one that it shows
+        const char* Zones; // the zones of the column afterwards; the last one is the zone that it shows
         s32 Bottom;
     } cases[] = {
         { {}, "Unassigned", 0, "VoidToA A", 0 },
@@ -373,7 +373,7 @@ TEST(Collection, FindsTheZonesOfColumnsAgain)
     }
 }
 
-// The map of another version of its environment.
+// Maps that were made with another version of an environment may name zones that the environment lacks here.
 TEST(Collection, ColumnsKeepTheZonesThatItLacks)
 {
     const SEnvironment environment;
@@ -404,7 +404,7 @@ TEST(Collection, ColumnsKeepTheZonesThatItLacks)
     EXPECT_EQ(ToHex(Save(column)), ToHex(file));
 }
 
-// The shape of a frontier decides whose ground its neighbours have.
+// The piece of a frontier decides which of its neighbours have the ground of the higher zone.
 TEST(Collection, KnowsTheGroundBesideAColumn)
 {
     SEnvironment environment;
@@ -426,7 +426,8 @@ TEST(Collection, KnowsTheGroundBesideAColumn)
     }
 }
 
-// Blocks end on the ground where it is as high as beyond the edge: that of the one zone, or of the other.
+// Blocks end on the ground where the column is as high as the ground beyond its edge. That may be the ground of either
+// zone.
 TEST(Collection, KnowsTheGroundAtTheEdgesOfAColumn)
 {
     SEnvironment environment;
@@ -496,7 +497,7 @@ TEST(Collection, KnowsTheGroundBesideTransitions)
 
 TEST(GenealogyRelations, AgreeWithTheWaysFromTheVoid)
 {
-    // Each frontier leads to a ground of its own: a tree.
+    // Each frontier leads to a ground of its own, so that all grounds form a tree.
     constexpr u32 kCount = 24;
     std::mt19937 random(1);
     SEnvironment environment({ "0" });
@@ -562,7 +563,7 @@ TEST(Collection, PreparesBlocksThatLeadToEachOther)
     unit(second)->ReplacementBlockInfo = first.Get();
     unit(second)->SetClip(kEast, clip);
     unit(clip)->SetClip(kWest, clip);
-    // Raised ground of which the block is to know the difference alone.
+    // The ground below the second block is raised. The block only has to know the difference in height.
     CGameCtnZoneGenealogy& raised = *second->VariantBaseGround->AutoTerrains[0]->Genealogy;
     raised.AppendZoneId(CMwId("F"));
     EXPECT_EQ(collection.PrepareBlockInfo(first.Get()), 1u);
@@ -587,7 +588,8 @@ TEST(Collection, TerrainBlocksShowTheirOwnGround)
     }
 }
 
-// Also where its file holds the block models itself.
+// Loading a file that is cut off must fail at any length, also if the file of the collection holds the block models
+// itself.
 TEST(Collection, EndsWhereItsFileIsCut)
 {
     SEnvironment environment;
@@ -601,7 +603,8 @@ TEST(Collection, EndsWhereItsFileIsCut)
         EXPECT_FALSE(LoadFile<CGameCtnCollection>({ whole.begin(), whole.begin() + ptrdiff_t(size) }));
 }
 
-// Articles and maps keep block models when their environment goes; another one may then take them over.
+// Articles and maps keep block models when their environment is released. Another environment may then take the models
+// over.
 TEST(Collection, LetsGoOfTheBlocksThatLiveOn)
 {
     const CMwNodRef<CGameCtnBlockInfoClassic> rock = MakeBlock("B");

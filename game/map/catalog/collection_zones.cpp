@@ -6,7 +6,7 @@
 
 #include <algorithm>
 
-constexpr u32 kMaxLevels = 255; // of a map
+constexpr u32 kMaxLevels = 255; // a map has no more
 
 template <class T> static T* AsKind(CGameCtnZone& zone)
 {

@@ -15,7 +15,7 @@ class CGameCtnCollectorList : public CMwNod {
 
     SStock* Find(const SGameCtnIdentifier& ident); // ignores the author; null if there is none
     SStock& Add(const SGameCtnIdentifier& ident, u32 count) { return Stocks.emplace_back(SStock{ ident, count }); }
-    void SetCount(const SGameCtnIdentifier& ident, s32 count); // at most 999; without any left the entry is removed
+    void SetCount(const SGameCtnIdentifier& ident, s32 count); // at most 999; 0 removes the entry
     void RemoveEmpty();
 
     CFastBuffer<SStock> Stocks;

@@ -5,7 +5,7 @@
 
 // Decals that are placed together. They are kept as files hold them, and decoded when they are first needed.
 struct SGameCtnDecalSet {
-    // Stores the decals relative to `origin`. The files of their models are named from `folder`.
+    // Stores the decals relative to `origin`. The files of their models are named relative to `folder`.
     void SetDecals(std::vector<SBitmapDecal> decals, const GmIso4& origin, CSystemFids& folder);
     const std::vector<SBitmapDecal>& GetDecals(CSystemFids& folder); // none if the data is damaged; the data stays
 

@@ -29,7 +29,7 @@ class CGameCtnPrecalcPartParams : public CMwNod {
     float DecalSizeBase = 0.3f, DecalSizeVar = 0.1f, DecalBoxDepth = 0.05f;
 };
 
-// Names a model of particles. It is in no file.
+// Names a model of particles. No file stores the name.
 class CGameCtnParticleParam : public CMwNod {
     MW_CLASS(CGameCtnParticleParam, CMwNod)
 

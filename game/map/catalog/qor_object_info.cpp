@@ -28,7 +28,7 @@ MW_CLASS_TABLE(CGameQorObjectInfo) = {
 };
 // clang-format on
 
-// Sets a mobil, for a solid a new one. Other objects are ignored.
+// Sets a mobil. If `nod` is a solid, makes a new mobil with this solid. Ignores other objects.
 template <auto field> void CGameQorObjectInfo::SetMobil(CMwNod* nod)
 {
     if (!nod || nod->IsKindOf(ClassIdOf<CSceneMobil>))

@@ -165,8 +165,7 @@ void CGameCtnDecoration::PushLoadParameters()
             DecoMood->Remapping->ApplyToFolderObject(LoadParameters, DecoMood->RemapFolder.Get());
     }
     set("PlugSolidPackBrotherShaders", 1);
-    // The map that is being opened has a key, but nobody knows it before its blocks are there. This value stands for
-    // it.
+    // The key of the map's light map is not known before the map's blocks are there. This value stands for it.
     if (DecoMood && DecoMood->HmsLightMap.GetOrLoad())
         CHmsLightMap::ApplyDisplayLoadParameters(LoadParameters, { .ChallengeJointId = ~0ull });
     m_PushedParameters.emplace(LoadParameters);

@@ -44,8 +44,8 @@ private:
 
     static inline CGameCtnDecoration* s_Current = nullptr;
     CMwNodLink<CSystemPackDesc> m_AppliedSkin;
-    // What ends when the decoration is no longer current. It is held here because the parts above may have changed by
-    // then.
+    // The sounds, the weather and the load parameters end when the decoration is no longer current. They are held here
+    // because the parts above may have changed by then.
     CMwNodRef<CGameCtnDecorationAudio> m_Audio;
     std::unique_ptr<CSceneWeather> m_Weather;
     std::optional<CSystemFidParameters::CPush> m_PushedParameters;

@@ -19,7 +19,7 @@
 
 #include <algorithm>
 
-// The bytes of other programs' new objects.
+// Other programs save new objects as these bytes.
 TEST(DecorationParts, NewObjectsAreStoredAsEver)
 {
     CGameCtnDecorationSize size;
@@ -41,7 +41,7 @@ TEST(DecorationParts, MembersSurviveAFile)
     }
 }
 
-// Parts were no objects of their own.
+// Old files hold the parts of a decoration directly, and not as objects.
 TEST(Decoration, ReadsOldFiles)
 {
     const struct {
@@ -161,7 +161,7 @@ TEST(DecorationAudio, ReadsOtherLists)
     EXPECT_TRUE(other.Musics[CGameCtnDecorationAudio::MusicReplay]);
 }
 
-// Then every playground was as loud, and the underground sounded like an enclosed place.
+// Old files have one balance for playgrounds of any size, and no environments for underground places.
 TEST(DecorationAudio, ReadsOldFiles)
 {
     CGameCtnDecorationAudio audio;
@@ -252,7 +252,7 @@ TEST_F(CurrentDecoration, ShowsItsMoodInItsScene)
     EXPECT_TRUE(decoration->DecoSize->Scene.Fid);
 }
 
-// Whatever has become of its parts by then.
+// The parts of a decoration may have changed before it ends.
 TEST_F(CurrentDecoration, LeavesNothingBehindWhenItEnds)
 {
     const CMwNodRef<CGameCtnDecoration> first = NewDecoration(u"A.Scene3d.kvz");
@@ -272,7 +272,7 @@ TEST_F(CurrentDecoration, LeavesNothingBehindWhenItEnds)
     EXPECT_TRUE(Port->Sounds.empty());
 }
 
-// A server hears sounds no more than it sees, but it has the scene.
+// A server neither plays sounds nor shows anything, but it has the scene.
 TEST_F(CurrentDecoration, WorksWithoutItsParts)
 {
     const CMwNodRef<CGameCtnDecoration> empty = new CGameCtnDecoration;
@@ -286,7 +286,7 @@ TEST_F(CurrentDecoration, WorksWithoutItsParts)
     }
 }
 
-// Menus and lists read these without loading the decoration.
+// Menus and lists read these headers without loading the decoration.
 TEST_F(CurrentDecoration, ItsHeaderTellsOfItsLightMapAndRemapping)
 {
     const CMwNodRef<CGameCtnDecoration> decoration = new CGameCtnDecoration;

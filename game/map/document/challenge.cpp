@@ -324,7 +324,7 @@ void CGameCtnChallenge::OnArchiveRead()
     if (!ChallengeParameters) ChallengeParameters = new CGameCtnChallengeParameters;
     for (const auto& pack : CollectPacks()) pack->Kind = CSystemConfig::MapSkin + 1;
     if (!CheckpointsKnown) {
-        const bool wasLapRace = IsLapRace; // the models, which tell it for sure, are not there yet
+        const bool wasLapRace = IsLapRace; // the models of the blocks, which tell for sure, are not loaded yet
         UpdateCheckpointCoords();
         IsLapRace |= wasLapRace;
     }
@@ -561,7 +561,7 @@ void CGameCtnChallenge::LoadCustomMusic(const SGameCtnMapOverrides& overrides)
 void CGameCtnChallenge::OnFidReplaced(CSystemFid& old, CSystemFid& fid)
 {
     if (!CustomMusic || &old == &fid) return;
-    if (CustomMusic->PlugFile && CustomMusic->PlugFile->Fid != &old) return; // this was for a former song
+    if (CustomMusic->PlugFile && CustomMusic->PlugFile->Fid != &old) return; // the file belongs to a former song
     const CMwNodRef<CPlugFileSnd> file = LoadNodRefFromFid<CPlugFileSnd>(fid);
     if (!file) return;
     CustomMusic->PlugFile = file;

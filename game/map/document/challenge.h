@@ -144,13 +144,15 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     void LoadCustomMusic(const SGameCtnMapOverrides& overrides = {});
 
     // Functions that need the catalogue.
-    CGameCtnChapter* GetChapter() const; // of its environment; null for one without a file
+    CGameCtnChapter* GetChapter() const; // the chapter of its environment; null if the environment has no file
     const SGameCtnIdentifier& GetEffectiveVehicle() const;
     std::array<u32, 4> GetPackMask() const;
     // Returns the blocks and items that are missing on this machine, or only "<collection>" if the whole environment
     // is.
     std::vector<SGameCtnIdentifier> CollectMissingModels() const;
-    static bool HasSameLayout(const CGameCtnChallenge& a, const CGameCtnChallenge& b); // the same blocks but for ground
+    // Returns whether both maps have the same blocks, apart from default ground and from blocks with the flag
+    // `Editable`, such as clips.
+    static bool HasSameLayout(const CGameCtnChallenge& a, const CGameCtnChallenge& b);
 
     // Light maps: those in the map's file, and those that this machine has computed.
     u64 GetContentHash(); // the key of its light maps; 0 without collection or decoration
@@ -189,7 +191,7 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     enum class EBaked : u32 {
         Unused,
         InUse,
-        Rebuilt, // from the blocks, whenever they are asked for
+        Rebuilt, // made anew from `Blocks` whenever they are needed
     } BakedMode = EBaked::Unused;
     CFastBuffer<CMwNodRef<CGameCtnBlock>> Blocks, BakedBlocks;
     std::vector<SGameCtnBakedClips> BakedClips;
@@ -266,7 +268,7 @@ private:
 
     u32 TmpBlockOffsetMoulinetteY = 0;    // levels by which TmpBlockOffsetMoulinette raises all but default ground
     bool m_IsLayerFixed = false;          // false: blocks of an old map may lie a level too low
-    bool m_AreCheckpointsGuessed = false; // by the names of blocks without models; files do not hold guesses
+    bool m_AreCheckpointsGuessed = false; // guessed by the names of blocks without models; files do not hold guesses
     bool m_IsIncomplete = false;
     CMwNodLink<CSystemFid> m_Source;         // the file that it was read from: an incomplete map is not written there
     CMwNodRef<CGameCtnDecoration> m_StandIn; // stands in for a decoration that is missing
@@ -275,7 +277,7 @@ private:
         u64 LightMapKey = 0;
         CFastString MoodName;
     } m_Stored;
-    CMwNodLink<CSystemPackDesc> m_LoadedMusic; // from which CustomMusic comes
+    CMwNodLink<CSystemPackDesc> m_LoadedMusic; // the pack from which CustomMusic comes
     const std::shared_ptr<SScriptTraitsSet> m_ScriptTraits;
 };
 

@@ -4,7 +4,7 @@
 #include <benchmark/benchmark.h>
 #include <malloc.h>
 
-// A map of so many blocks: "PerBlock" should hardly grow.
+// Loads maps of different sizes. "PerBlock", the time for each block, should hardly grow with the map.
 static void LoadMap(benchmark::State& state)
 {
     // The program keeps its memory: getting it from the system again for each map takes longer than loading it.

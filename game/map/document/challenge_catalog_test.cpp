@@ -65,7 +65,7 @@ struct MapAndCatalogue : testing::Test {
         return map;
     }
 
-    // That guests get with a map where this item stands.
+    // Returns the names of the files that guests get with a map on which `item` stands.
     std::string ListFilesOf(const CFastStringInt& item, std::initializer_list<CFastStringInt> parts)
     {
         const auto save = [](const CFastStringInt& name, const CMwNodRef<CTestFamily>& nod) {
@@ -158,7 +158,8 @@ TEST_F(MapAndCatalogue, DependenciesAreListedOnce)
     EXPECT_EQ(map->CollectDependencies().Files.size(), 1u);
 }
 
-// An item of somebody else may name any file, up to the user's folder and down again. Guests get what is listed.
+// An item by another player may name any file, also by a path that leads up and into the user's folder. Guests get the
+// files that are listed here.
 TEST_F(MapAndCatalogue, ItemsBringNothingThatIsTheUsersAlone)
 {
     const CLogCapture log;
@@ -169,7 +170,7 @@ TEST_F(MapAndCatalogue, ItemsBringNothingThatIsTheUsersAlone)
     EXPECT_EQ(std::ranges::count(log.Text, '\n'), 3) << log.Text;
 }
 
-// An artist may have all of his items in another folder. Archives of others bring links, too.
+// An artist may keep all items in another folder, behind a link. Archives by other players may bring links, too.
 TEST_F(MapAndCatalogue, ItemsBehindALinkBringWhatLiesThere)
 {
     for (const char* const name : { "Mine", "Photos" }) {
@@ -182,7 +183,8 @@ TEST_F(MapAndCatalogue, ItemsBehindALinkBringWhatLiesThere)
     EXPECT_EQ(ListFilesOf(u"Blocks\\Table", { u"Blocks\\Photos\\Me" }), "Table.Test.Kvz ");
 }
 
-// Its author has them in his own folder, and may get the map back.
+// The author of a sign has its picture in the user's folder. Other players have it in a pack, and the author may get
+// the map back from them.
 TEST_F(MapAndCatalogue, SignsMayComeWithAPack)
 {
     CreateUserFolders();
@@ -215,7 +217,7 @@ TEST_F(MapAndCatalogue, SignsMayComeWithAPack)
     ASSERT_TRUE(load());
     EXPECT_TRUE(sign->PackDesc->GetFid()->IsInContainer());
 
-    // Whoever plays with others tells them of it; they have the same pack.
+    // A host tells the other players of the picture. They have the same pack.
     CClassicBufferMemory form;
     CClassicArchive sent(form, CClassicArchive::Writes), received(form, CClassicArchive::Reads);
     CSystemPackManager::ArchivePackDescRef(sent, &sign->PackDesc, false);
@@ -235,7 +237,7 @@ TEST_F(MapAndCatalogue, SignsMayComeWithAPack)
     EXPECT_TRUE(load());
 }
 
-// Also in a macroblock, say, which nobody reads as a map; and in copies.
+// A sign must find its picture after the picture has changed, also in a copy, and in files that are no maps.
 TEST_F(MapAndCatalogue, SignsThatAreDrawnAnewAreEverywhere)
 {
     CreateUserFolders();

@@ -146,7 +146,7 @@ u64 CGameCtnChallenge::GetContentHash()
     for (const CGameCtnBlock* block : blocks) {
         const auto [x, y, z] = block->Coord;
         DoFields(archive, CMwId(block->Identifier.Id), u32(x), u32(y), u32(z), u32(block->Dir),
-                 u32(block->Flags.MobilIndex), CMwId()); // blocks and skins have no id of their skin
+                 u32(block->Flags.MobilIndex), CMwId()); // in place of a skin's id, which blocks do not have
     }
     for (const u32 rank : items.Ranks) {
         const CGameCtnAnchoredObject& item = *AnchoredObjects[rank];
@@ -206,8 +206,8 @@ CGameCtnChallenge::SDependencies CGameCtnChallenge::CollectDependencies(const SG
     const auto add = [&](CSystemFid& file) {
         if (known.insert(&file).second) all.Files.emplace_back(&file);
     };
-    // Blocks of the game are everywhere; those of the user and of a title, which has versions, go along with what their
-    // files refer to.
+    // Blocks of the game are on every machine. Blocks of the user, and those of a title, which has versions, are
+    // collected together with the files that they refer to.
     const auto isShared = [](const CSystemFid& file) { return CSystemEngine::s_Instance && IsMadeByPlayers(file); };
     const auto addModel = [&](const SGameCtnIdentifier& ident, bool isItem) {
         const CGameCtnArticle* const article = catalog->FindArticle(ident);

@@ -125,13 +125,13 @@ CFastString Encode(const CFastString& text)
 }
 CFastString Encode(std::u16string_view text) { return Encode(ToUtf8(text)); }
 
-// Returns nothing for an empty value. The blanks around the attribute remain.
+// Returns an XML attribute, or an empty text for an empty value. The blanks around the attribute remain.
 CFastString Attribute(const char* name, const CFastString& encoded)
 {
     return encoded.empty() ? CFastString() : Format("%s=\"%s\"", name, encoded.c_str());
 }
 
-// Returns the name of an environment, which for two of them is a former one here.
+// Returns the name of an environment as the summary has it. Two environments have a former name there.
 CFastString GetEnvironmentName(CMwId collection)
 {
     const std::string_view name = GetCollectionName(collection);

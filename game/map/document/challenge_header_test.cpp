@@ -12,7 +12,7 @@ struct SPart {
     const char* Bytes;
 };
 
-// True when a record takes exactly the bytes that its version has.
+// Returns true if a record takes exactly the bytes that its version has.
 bool LoadVersion(auto& record, u8 version, std::span<const SPart> parts)
 {
     std::vector<u8> bytes{ version };

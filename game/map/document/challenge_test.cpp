@@ -84,7 +84,7 @@ TEST(Challenge, SavesWhatItLoads)
     map->ClipPodium = new CGameCtnMediaClip;
     map->SetAuthorInfo({ "ada", u"Ada", u"World|Europe", "more" });
     map->Blocks[0]->Identifier.Author = kMakerId;
-    map->CopperPrice = 0; // only the header has it, and the decoration's name
+    map->CopperPrice = 0; // the body of the file does not hold this, nor the decoration's name
     map->Decoration->Name.clear();
     const CMwNodRef<CGameCtnAnchoredObject> second = new CGameCtnAnchoredObject, third = new CGameCtnAnchoredObject;
     CGameCtnAnchoredObject::Link(*map->AnchoredObjects[0], *third);
@@ -108,7 +108,7 @@ TEST(Challenge, SavesWhatItLoads)
     EXPECT_EQ(loaded->TitleId, map->TitleId);
 }
 
-// Whoever does not know its collection keeps what the header says of it.
+// A program without the map's collection keeps what the header says.
 TEST(Challenge, IsTheSameFileWhenItWasOnlyOpenedAndSaved)
 {
     CInstallation files;
@@ -138,7 +138,8 @@ TEST(Challenge, IsTheSameFileWhenItWasOnlyOpenedAndSaved)
     EXPECT_TRUE(files.Disk.Read("user/A.Map.Kvz") == files.Disk.Read("user/B.Map.Kvz"));
 }
 
-// Names give away most checkpoints. For certain only the models know, which whoever plays the map loads.
+// The names of blocks tell most checkpoints. Only their models tell for sure, and these are loaded when the map is
+// played.
 TEST(Challenge, GuessedCheckpointsAreNotStored)
 {
     const MapRef map = NewMap(), loaded = new CGameCtnChallenge, again = new CGameCtnChallenge;
@@ -248,7 +249,7 @@ TEST(Challenge, ScriptsAreCompiled)
     }
 }
 
-// Its models alone tell how high it belongs.
+// Only the block models tell how high old terrain has to be raised.
 TEST(Challenge, OldTerrainStaysMarkedUntilItIsRaised)
 {
     const MapRef map = NewMap(), loaded = new CGameCtnChallenge;
@@ -395,7 +396,7 @@ TEST(Challenge, ContentHashDoesNotDependOnTheOrder)
     const MapRef map = NewMap();
     const CMwNodRef<CGameNod> collection = new CGameNod;
     collection->Id = CMwId::FromNumber(202);
-    map->Collection.SetNod(collection.Get()); // whose id alone counts
+    map->Collection.SetNod(collection.Get()); // only the collection's id matters
     EXPECT_EQ(map->GetContentHash(), 0u);
     map->Decoration = new CGameCtnDecoration;
     map->Decoration->Ident.Id = CMwId("Day");

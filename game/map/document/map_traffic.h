@@ -5,8 +5,8 @@
 #include "core/nod.h"
 #include "game/map/cells.h"
 
-// The traffic of a map: its paths and zones, and what moves there. Each path and zone is named after the item that it
-// was made for; the next one of that name gets a number.
+// The traffic of a map: its paths and zones, and what moves there. Zones, and paths that consist of squares, are named
+// after the item that they were made for; the next one of that name gets a number.
 struct SGameCtnMapTraffic {
     SGameCtnMapTraffic();
 
@@ -21,7 +21,8 @@ struct SGameCtnMapTraffic {
     void RemoveTrafficPathSquares(u32 index); // with all that moves there
     void RemoveTrafficZoneSquares(u32 index);
     void RemoveElemDescsOfPath(CMwId path);
-    u32 RemoveElemDesc(u32 index); // returns the first one left on the same path, or how many are left
+    // Returns the index of the first one that is left on the same path, or the number of all that are left.
+    u32 RemoveElemDesc(u32 index);
 
     s32 FindTrafficPathSquares(CMwId id) const; // -1: none
     s32 FindTrafficZoneSquares(CMwId id) const;

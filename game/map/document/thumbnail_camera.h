@@ -8,7 +8,8 @@ struct SGameCtnThumbnailCamera {
     bool IsSet() const { return Position.x < kUnset / 10; }
 
     void Archive(CClassicArchive& archive);
-    void ArchiveOld(CClassicArchive& archive); // reads a place that was turned, if there is one; writes none
+    // Reads the camera as old files hold it, with a matrix in place of angles. Writes that there is none.
+    void ArchiveOld(CClassicArchive& archive);
 
     GmVec3 Position{ kUnset, kUnset, kUnset };
     float Pitch = 0, Yaw = 0, Roll = 0;

@@ -14,7 +14,8 @@ public:
 
     struct SBase {
         std::vector<CMwNodRef<CGameCtnBlock>> Blocks;
-        std::vector<CMwNodRef<CGameCtnChallengeTrafficElemDesc>> ElemDescs; // their zone is a single square of the base
+        // Objects of the traffic whose zone is a single square on this base.
+        std::vector<CMwNodRef<CGameCtnChallengeTrafficElemDesc>> ElemDescs;
     };
     struct SMember {
         CMwNodRef<CGameCtnBlock> Block;

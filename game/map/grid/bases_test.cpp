@@ -142,7 +142,7 @@ TEST_F(MapBases, ColourTheirBlocks)
     EXPECT_EQ(indexes.at(Map->Grid->GetFreeClips().GetFreeClip(house.Coord, kEast)), 1);
 }
 
-// First those of the blocks, then those of the items.
+// The starts of blocks come first, and those of items follow.
 TEST_F(MapBases, PlayersStartWhereTheMapSaysSo)
 {
     EXPECT_TRUE(GetStartPositions(*Map).empty());

@@ -13,7 +13,7 @@ public:
         bool Exists = false;
         CGameCtnBlockUnit* Unit = nullptr; // of a block that still lives
     };
-    SLevel GetGridEntry(const GmNat3& cell) const; // the lowest level may give the ground of the column
+    SLevel GetGridEntry(const GmNat3& cell) const; // in the lowest level, also finds the ground of the column
     CGameCtnBlockUnit* GetUnit(const GmNat3& cell) const { return GetGridEntry(cell).Unit; }
     u32 GetHeight(u32 x, u32 z) const; // in levels
 

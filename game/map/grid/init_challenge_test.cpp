@@ -33,12 +33,12 @@ TEST_F(InitChallenge, OldMapsEndWhereTheirClipSays)
     EXPECT_EQ(Map->OutOfZoneVolume.Steps, GmNat3(3, 1, 3));
     EXPECT_EQ(Map->OutOfZoneVolume.Boxes[0], (SGameCtnBoxVolume::SBox{ { 3, 2, 9 }, { 5, 2, 14 } }));
 
-    Map->OutOfZoneVolume.Boxes.clear(); // as its author wants it
+    Map->OutOfZoneVolume.Boxes.clear(); // the author has removed the space outside the play zone
     const auto loaded = LoadFile<CGameCtnChallenge>(SaveFile(*Map));
     loaded->InitChallenge({}, false);
     EXPECT_TRUE(loaded->OutOfZoneVolume.Boxes.empty());
 
-    // Some were saved with both.
+    // Some maps were saved with both the clip's cells and the volume.
     const u32 offZone = 1;
     Map->ClipGroupGamePlay->Triggers[offZone].Coords = { { 1, 2, 3 } };
     Map->OutOfZoneVolume.Boxes = { { { 3, 2, 9 }, { 5, 2, 14 } } };
@@ -70,7 +70,7 @@ TEST_F(InitChallenge, ArticlesOutOfStockAreGivenUp)
     EXPECT_EQ(houseArticle.AmountString, "0");
 }
 
-// Whoever lacks something sees the rest, and cannot write that over the file.
+// A player who lacks parts of a map sees the rest of it, and cannot save that over the map's file.
 TEST_F(InitChallenge, IncompleteMapsKeepTheirFile)
 {
     Ground.Collection->DefaultDecoration.Fid = Catalog->FindArticle(Decoration->Ident)->CollectorFid.Get();

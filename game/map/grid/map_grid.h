@@ -22,7 +22,8 @@ public:
     explicit CMapGrid(CGameCtnChallenge& map); // the map must have its collection, decoration and size
     ~CMapGrid();
     CMapGrid(const CMapGrid&) = delete;
-    // Prepares a former state of a map that is compared with the map. Only its models and its ground are set up.
+    // Prepares `state`, a former state of `map`, so that the two can be compared. Only its models and its ground are
+    // set up.
     static void InitFormerState(CGameCtnChallenge& state, const CGameCtnChallenge& map);
 
     // Blocks. One that does not fit on the map is refused and leaves no trace.
@@ -30,7 +31,7 @@ public:
     CGameCtnBlock* CreateBlock(CGameCtnBlockInfo& model, CGameCtnBlock::SPlace place,
                                CGameCtnBlockSkin* skin = nullptr); // adds it to the list, the grid and the scene
     enum class EUpdates { None, All };                             // whether pylons and clips follow
-    bool AddBlock(CGameCtnBlock& block, EUpdates updates = EUpdates::All); // leaves the list as it is
+    bool AddBlock(CGameCtnBlock& block, EUpdates updates = EUpdates::All); // leaves the map's list of blocks as it is
     bool RemoveBlock(CGameCtnBlock* block);                                // also from the map's list of blocks
     void RemoveBlocks(std::span<CGameCtnBlock* const> blocks);
     // While an object of this class lives, many blocks may come and go. The pylons follow at its end, each column once.
@@ -76,9 +77,9 @@ public:
     bool IsWorldPosInMap(const GmVec3& position) const { return m_Cells.IsWorldInGrid(position, m_Size); }
     std::vector<GmNat3> WorldToCoordCandidates(const GmVec3& position) const; // also neighbours that are very near
     GmVec3 CoordToWorld(const GmNat3& cell) const { return m_Cells.CellCenterToWorld(cell); }
-    GmVec3 CoordToWorldCorner(const GmNat3& cell) const; // as if the ground was at 0
+    GmVec3 CoordToWorldCorner(const GmNat3& cell) const; // without the offset of the ground
     GmIso4 GetCoordLocation(const GmNat3& cell, u32 dir) const;
-    // What a user means who points at `position`: rather a block beside it than the ground.
+    // Return what a user who points at `position` means: a block close to it rather than the ground.
     CGameCtnBlockUnit* GetBlockUnitAtWorldPos(const GmVec3& position) const;
     CGameCtnBlock* GetBlockAtWorldPos(const GmVec3& position) const;
     struct SCoordWithOffset {
@@ -89,7 +90,7 @@ public:
 
     // Ground. Heights are -1 where there is none.
     CGameCtnBlock* GetTerrainBlockAt(u32 x, u32 z) const { return m_Columns.GetTerrainBlock(x, z); }
-    void FillDefaultGround(); // where there is none
+    void FillDefaultGround(); // fills the columns that have no ground
     CGameCtnZoneGenealogy* GetTerrainCell(const GmNat3& cell) const;
     CGameCtnZone* GetZoneAt(const GmNat3& cell) const;
     EHeightRelation GetHeightClassAt(const GmNat3& cell) const;
@@ -163,7 +164,7 @@ public:
     struct SItemPlace {
         const CGameCtnAnchorPoint* Anchor = nullptr;
         GmNat3 Coord = CGameCtnAnchoredObject::kNoCell;
-        GmVec3 Position; // from the anchor
+        GmVec3 Position; // relative to the anchor, or in the world if `Coord` is kNoCell
         float Yaw = 0, Pitch = 0, Roll = 0;
         u32 PivotIndex = 0;
     };
@@ -246,9 +247,9 @@ private:
     SGameCtnThumbnailCamera LookAt(const GmVec3& target, SGameCtnThumbnailCamera camera) const;
 
     CGameCtnChallenge& m_Map;
-    const CMwNodRef<CGameCtnCollection> m_Collection; // whose zones the ground names
+    const CMwNodRef<CGameCtnCollection> m_Collection; // held because the ground refers to its zones
     const GmNat3 m_Size;
-    const s32 m_GroundLevel; // of a map without terrain
+    const s32 m_GroundLevel; // the level of the default ground
     const SGameCtnGrid m_Cells;
     CBlockColumns m_Columns;
     CFreeClips m_FreeClips;

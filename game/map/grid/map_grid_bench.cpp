@@ -3,7 +3,8 @@
 
 #include <benchmark/benchmark.h>
 
-// A map of so many columns to each side, a tenth of them with houses: "PerColumn" should hardly grow.
+// Prepares maps of different sizes, in which a tenth of the columns have houses. "PerColumn", the time for each column,
+// should hardly grow with the map.
 static void InitChallenge(benchmark::State& state)
 {
     const CLogCapture quiet;

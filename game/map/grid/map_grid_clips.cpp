@@ -283,7 +283,7 @@ void CMapGrid::ResolveClips()
         const auto [cell, face] = GetClosedFace(*block);
         if (IsInSize(cell)) m_FreeClips.SetStoredVariant(cell, face, block->Flags.MobilVariantIndex);
     }
-    std::vector<GmNat3> cells; // that classic clips lead to
+    std::vector<GmNat3> cells; // the cells that classic clips lead to
     for (const auto& block : m_Map.Blocks) {
         AddFreeClips(*block);
         if (block->IsTerrain() || IsRoadOrClip(*block)) continue;
@@ -331,7 +331,7 @@ void CMapGrid::AddBakedClips()
         if (block->IsKind(EBlockKind::Clip)) {
             if (!FitsOnMap(*block)) continue;
             m_Map.Blocks.push_back(block);
-            if (!SharesCells(*this, *block)) EnterUnits(*block); // else the block there has them, as in the editor
+            if (!SharesCells(*this, *block)) EnterUnits(*block); // else the other block keeps them, as in the editor
             if (block->Flags.IsGround) CoverTerrain(*block);
         } else if (block->IsFreeClip()) {
             const auto [cell, face] = GetClosedFace(*block);

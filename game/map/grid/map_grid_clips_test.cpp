@@ -52,13 +52,13 @@ TEST_F(MapClips, BakedMapsShowTheSame)
             EXPECT_EQ(loaded->BakedMode == CGameCtnChallenge::EBaked::InUse, useBaked);
             EXPECT_EQ(ListShown(*loaded), shown);
             EXPECT_EQ(loaded->GetContentHash(), hash);
-            loaded->ClearBlocks(false); // and as it was left by somebody who played it
+            loaded->ClearBlocks(false); // the map must look the same after it was played
             loaded->InitChallenge({}, useBaked);
             EXPECT_EQ(ListShown(*loaded), shown);
         }
 }
 
-// Of two free clips that face each other, each is there unless the other can take its place.
+// If two free clips face each other, each is shown unless the other can take its place.
 TEST_F(MapClips, FreeClipsTakeEachOthersPlace)
 {
     Map->InitChallenge({}, false);
@@ -174,8 +174,8 @@ TEST_F(MapClips, PylonsStandWhereTheirModelSays)
     }
 }
 
-// What stands there follows from the blocks that are left, however often an editor has tried others: else the map's
-// light would be computed again, and players would find what nobody has placed.
+// The clips and pylons of a map follow from its blocks alone, and not from blocks that the author tried and removed.
+// Otherwise the map's light would be computed again, and players would find things that the author never placed.
 TEST_F(MapClips, EditedMapsAreWhatTheyAreOnceLoaded)
 {
     const CMwNodRef<CGameCtnObjectInfo> lamp = new CGameCtnObjectInfo;

@@ -8,9 +8,9 @@
 
 #include <algorithm>
 
-constexpr u32 kProgressPerBlock = 10240; // counts like so many bytes that were read
+constexpr u32 kProgressPerBlock = 10240; // a placed block counts like so many bytes that were read from a file
 
-// Old files have terrain on the level of what stands on it, or where its lowest cell is.
+// Old files place terrain by the level below its highest cell. Moves the block to where its lowest cell is.
 static void MoveOldTerrain(CGameCtnBlock& block)
 {
     if (!std::exchange(block.IsOldFormat, false) || !block.IsTerrain()) return;
@@ -23,7 +23,7 @@ static void MoveOldTerrain(CGameCtnBlock& block)
 
 void CMapGrid::ResolveBlockModels()
 {
-    std::unordered_map<u64, CMwNodRef<CGameCtnBlockInfo>> models; // ignoring their authors
+    std::unordered_map<u64, CMwNodRef<CGameCtnBlockInfo>> models; // by id and collection, without the author
     const auto resolve = [&](CGameCtnBlock& block) {
         if (!block.BlockInfo) {
             const SGameCtnIdentifier& ident = block.Identifier;
@@ -132,7 +132,9 @@ void CMapGrid::RebuildBakedBlocks() const
 {
     auto& baked = m_Map.BakedBlocks;
     const auto add = [&](CGameCtnBlock* block) {
-        const auto [x, y, z] = block->Coord; // which may be one cell outside the map, but files have no room for all
+        // Blocks may stand one cell outside the map. Those whose cells do not fit into the bytes of a file are left
+        // out.
+        const auto [x, y, z] = block->Coord;
         if (std::max({ x + 1, y, z + 1 }) <= 255) baked.emplace_back(block);
     };
     baked.clear();

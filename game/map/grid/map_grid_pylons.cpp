@@ -22,8 +22,8 @@ u32 GetPylonType(u32 position)
     return kTypes[position];
 }
 
-// What a side of a frontier's piece shows, by number: the parent, two transitions, straight, the child, or none of
-// these.
+// GetEdge returns what a piece of a frontier shows on a side: 0 for the parent's ground, 1 and 2 for transitions, 3 for
+// a straight frontier, 4 for the child's ground, 5 for none of these.
 constexpr u32 kParentEdge = 0;
 u32 GetEdge(const CGameCtnBlock& frontier, u32 side)
 {

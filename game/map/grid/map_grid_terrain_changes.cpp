@@ -45,7 +45,7 @@ std::vector<GmNat3> CMapGrid::CollectTerrainChangeCells(u32 x, u32 z, const CGam
     return cells;
 }
 
-// Whether a clip between a classic block and a cell whose ground changes still fits.
+// Returns whether a clip between a classic block and a cell still fits after the ground of the cell has changed.
 bool CMapGrid::KeepsClip(const GmNat3& cell, u32 side, const CGameCtnZoneGenealogy& ground,
                          const SPlacedVariant* newBlock) const
 {

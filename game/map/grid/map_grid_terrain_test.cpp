@@ -13,11 +13,11 @@ struct MapTerrain : testing::Test, SMapEnvironment {
     const CMwNodRef<CGameCtnChallenge> Map = NewMap();
 };
 
-// Zones in one another, and the columns that somebody sees who walks through them from West to East.
+// Builds zones that lie within one another, and lists the columns that a walk through them from West to East passes.
 class CZoneWalk {
 public:
     struct SColumn {
-        std::vector<CMwId> Zones; // without the one from the void
+        std::vector<CMwId> Zones; // without the first zone, which leads from the void
         CMwId Current;
         s32 Height;
         GmNat3 Block;

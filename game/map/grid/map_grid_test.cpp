@@ -35,7 +35,7 @@ private:
 
 bool IsPlain(const CGameCtnBlock* block) { return block && !block->IsTerrain(); }
 
-// All that the grid knows, from the list of blocks alone.
+// Checks that all of the grid follows from the list of blocks alone.
 void ExpectFollowsFromBlocks(const CGameCtnChallenge& map)
 {
     const CMapGrid& grid = *map.Grid;
@@ -164,7 +164,7 @@ TEST_F(MapGrid, RefusedBlocksLeaveNoTrace)
     EXPECT_EQ(Map->Blocks.size(), count);
 }
 
-// Saved then, it must not say what it said before somebody changed it.
+// A map that is saved after it was left must have the header that belongs to its last state.
 TEST_F(MapGrid, LeavesWhatTheHeaderTells)
 {
     Init();
@@ -182,7 +182,7 @@ TEST_F(MapGrid, MovesOldTerrainOnce)
     const auto rock = Ground.Collection->FindFlatZone(CMwId("Rock"))->GetBlockInfo();
     rock->VariantBaseGround->AddUnit({ 0, 1, 0 });
     rock->VariantBaseGround->AddUnit({ 0, 2, 0 });
-    AddBlock(*Map, CMwId("Cliff"), { 0, 2, 1 }); // else the rock would follow from nothing
+    AddBlock(*Map, CMwId("Cliff"), { 0, 2, 1 }); // without the cliff, nothing would lead up to the rock
     AddBlock(*Map, CMwId("Rock"), { 1, 5, 1 }).IsOldFormat = true;
     const auto loaded = LoadFile<CGameCtnChallenge>(SaveFile(*Map));
     ASSERT_TRUE(loaded);
@@ -269,7 +269,7 @@ TEST_F(MapGrid, HidesWhatANewBlockWouldStandOn)
     EXPECT_TRUE(ground.Mobil->GetIsVisible() && below.Mobil->GetIsVisible());
 }
 
-// Nobody may be there who could compute it again.
+// A light map must not be lost, because there may be no renderer that could compute it again.
 TEST_F(MapGrid, ChangesThatAreTakenBackLeaveTheLightMap)
 {
     CMapGrid& grid = Init();

@@ -151,7 +151,7 @@ bool CPlacementRules::KeepsNeighbourClips(const CMapGrid& grid, const CGameCtnBl
 // One side of a unit, with a clip to the cell beyond.
 struct CPlacementRules::SSide {
     const CGameCtnBlockUnitInfo& Unit;
-    u32 Side; // of the world
+    u32 Side; // the side in the world, not in the model
     ClipRef Clip;
     GmNat3 Beyond;
 };

@@ -16,7 +16,7 @@
 
 namespace {
 
-// Notes what the ground is replaced by while it is copied for a block.
+// Notes which texture replaces that of the ground while this mobil is copied for a block.
 struct CNotingMobil : CSceneMobil {
     CMwNodRef<CSceneMobil> Duplicate(CFileBudget*) override
     {
@@ -41,7 +41,7 @@ struct SceneObjects : testing::Test, SMapEnvironment {
         Files.Disk.Write("app/GameData/" + folder + "/Grass.dds");
         return *Files->GetDataFolder()->GetFidByPath(Widen(folder) + u"\\Grass.dds");
     }
-    // Answers the file that takes the place of the ground's.
+    // Returns the file that takes the place of the ground's texture.
     const CMwNod* Modify(CGameCtnDecorationTerrainModifier& modifier, const std::string& folder)
     {
         const CSystemFid& file = AddFile(folder);
@@ -77,7 +77,7 @@ TEST_F(SceneObjects, WearTheGroundOfTheirPlace)
     house.AppliedTerrainModifierId = CMwId("Roof");
     EXPECT_EQ(build(), covered);
 
-    // Made for rocks, it stands on grass.
+    // The house was made for rock, but it stands on grass.
     const CMwNodRef<CGameCtnAutoTerrain> rock = new CGameCtnAutoTerrain;
     rock->Offset = {};
     rock->CreateGenealogy(CMwId("Rock"), 0, 0);
@@ -131,7 +131,8 @@ TEST_F(SceneObjects, WearTheirSkins)
     EXPECT_EQ(shown(), "Wall.Solid.kvz");
 }
 
-// The block modeller makes them, too. They have no file that could be exchanged as a whole.
+// Block models may hold their solid themselves, as those of the block modeller do. Such a solid has no file that a skin
+// could replace as a whole.
 TEST_F(SceneObjects, WearTheirSkinsOnSolidsInsideTheirModel)
 {
     CSystemFids& folder = *Files->GetDataFolder();

@@ -86,7 +86,7 @@ CMwNodRef<CGameCtnCampaign> CGameCtnCampaign::CreateFromFolder(CSystemFids* fold
         group->Name = subFolder->DirName;
         for (CSystemFid* fid : maps)
             if (CGameCtnChallengeInfo* const map = MapInfoCache().GetOrCreateForFid(*fid))
-                group->AddChallenge(*map, false); // nobody plays it yet
+                group->AddChallenge(*map, false);
         campaign->ChallengeGroups.push_back(group);
     }
     return campaign;

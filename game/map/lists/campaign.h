@@ -52,7 +52,7 @@ class CGameCtnCampaign : public CMwNod, public SMedalCounts {
     CMwNodRef<CGameCampaignScores> CampaignScores;
     CMwNodRef<CGameCampaignPlayerScores> CampaignPlayerScores;
 
-    EMedal Medal = EMedal::None; // that the player has on all maps
+    EMedal Medal = EMedal::None; // the player has at least this medal on each map
 };
 
 // Returns the type code of the maps in a campaign of this type.

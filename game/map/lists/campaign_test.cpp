@@ -68,7 +68,8 @@ TEST_F(Campaigns, AreMadeOfFolders)
     EXPECT_EQ(Describe(*CGameCtnCampaign::CreateFromFolder(folder, u"", CMwId("Season"))), "B: A1 b2; C: C; ");
 }
 
-// Their files travel: from home to home, and from before uids, with the maps at other places by then.
+// Files of campaigns are copied to other computers, where the user's folder has another path. Their maps may also move
+// to another folder.
 TEST_F(Campaigns, FindTheirMapsAgain)
 {
     const std::vector<u8> file = Save(*MakeCampaign());

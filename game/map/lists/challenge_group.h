@@ -6,7 +6,7 @@
 struct SGameCtnChallengeGroupEntry {
     SGameCtnIdentifier Ident;
     CFastStringInt FileName; // with the drive's name; empty: known by its identifier alone
-    bool IsMarked = false;   // what that means is the profile's business
+    bool IsMarked = false;   // a mark that files hold, but that the game does not use
 };
 
 // Maps of a campaign that follow one another.
@@ -30,7 +30,7 @@ class CGameCtnChallengeGroup : public CMwNod, public SMedalCounts {
     CFastStringInt Name;
     bool Unlocked = true, IsInternal = true;
 
-    EMedal Medal = EMedal::None; // that the player has on all maps; a locked map counts as none
+    EMedal Medal = EMedal::None; // the player has at least this medal on each map; a locked map counts as none
 
 private:
     enum class ELayout { Idents, Marks, FileNames };

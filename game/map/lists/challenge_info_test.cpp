@@ -62,7 +62,7 @@ TEST_F(MapInfos, TellWhatTheHeadersSay)
     EXPECT_EQ(Member<CFastStringInt>(info, "NameForUi"), u"$aaa100$$");
 }
 
-// Campaigns, and maps that are open, name entries for longer than the list does.
+// Campaigns and open maps hold entries of the list for longer than the list itself does.
 TEST_F(MapInfos, LiveAsLongAsSomebodyNamesThem)
 {
     Write("user/Maps/A.Map.Kvz", *MakeMap("a", u"A"));
@@ -86,7 +86,7 @@ TEST_F(MapInfos, LiveAsLongAsSomebodyNamesThem)
     EXPECT_EQ(Names(), "D ");
 }
 
-// Whoever has a map open still holds what its file was.
+// A map leaves the list when its file is gone or damaged, even if the map is open.
 TEST_F(MapInfos, EndWithTheirFiles)
 {
     Write("user/Maps/Open.Map.Kvz", *MakeMap("open", u"Open"));

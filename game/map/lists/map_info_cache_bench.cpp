@@ -2,7 +2,8 @@
 
 #include <benchmark/benchmark.h>
 
-// What the game does whenever its lists of maps are shown: "PerMap" should hardly grow.
+// Reads the list of maps again, as the game does whenever it shows the list. "PerMap", the time for each map, should
+// hardly grow with the list.
 static void RefreshKnownMaps(benchmark::State& state)
 {
     const u32 count = u32(state.range(0));

@@ -13,7 +13,7 @@ class CGameCtnReplayRecordInfo : public CGameFid {
     void ReadFromFid(CSystemFid& fid);
     void SetNameAndPath(std::u16string_view name, std::u16string_view path) override;
 
-    SGameCtnReplaySummary Summary{ .BestTime = 0 }; // until a file tells it
+    SGameCtnReplaySummary Summary{ .BestTime = 0 }; // the time stays 0 until a file is read
     SGameCtnAuthorInfo Author;
     bool IsOfCampaign = true; // came with the game
 };

@@ -20,7 +20,7 @@ CFastString Bytes(auto write)
 
 CFastString Word(u32 value) { return { reinterpret_cast<const char*>(&value), sizeof value }; }
 
-// As far as lists read a replay's file.
+// Makes the part of a replay's file that lists read.
 CFastString MakeReplay(u32 bestTime, const char* author = nullptr)
 {
     SGameCtnReplaySummary summary{ .BestTime = bestTime, .PlayerNickname = u"Ada", .PlayerLogin = "ada" };
@@ -105,7 +105,7 @@ TEST_F(ReplayInfos, GoWithTheirFiles)
     EXPECT_EQ(Infos.GetInfos().back(), kept);
 }
 
-// Programs of the second family once wrote the login, and once did not.
+// In one version, some programs wrote the login and others did not.
 TEST(ReplaySummary, ReadsBothFormsOfTheSameVersion)
 {
     SGameCtnReplaySummary summary{

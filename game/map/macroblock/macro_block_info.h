@@ -22,8 +22,8 @@ class CGameCtnMacroBlockInfo : public CGameCtnCollector {
         u32 Dir = kNorth, MobilIndex = 0, MobilVariantIndex = 0, VariantIndex = 0;
         bool IsGround = false;
         CGameCtnBlockInfo* BlockInfo = nullptr;                        // while connected
-        CMwNodRef<CGameWaypointSpecialProperty> WaypointProperty = {}; // only in copies that the editor makes,
-        CMwNodRef<CPlugCharPhySpecialProperty> CharPhyProperty = {};   // because files have no place for them
+        CMwNodRef<CGameWaypointSpecialProperty> WaypointProperty = {}; // only in copies that the editor makes
+        CMwNodRef<CPlugCharPhySpecialProperty> CharPhyProperty = {};   // likewise; files have no place for these two
 
         void Archive(CClassicArchive& archive);
         CGameCtnBlockInfoVariant* GetVariant() const; // null while not connected, or if the model lacks it
@@ -65,7 +65,8 @@ class CGameCtnMacroBlockInfo : public CGameCtnCollector {
     void Archive(CClassicArchive& archive) override;
 
     void Clear();
-    void CopyFrom(const CGameCtnMacroBlockInfo& source); // its blocks, items and terrain
+    // Copies the blocks, items and terrain, but no skins, decals, clips, traffic, animations or links between items.
+    void CopyFrom(const CGameCtnMacroBlockInfo& source);
     // `slot` is a slot of the map, and `origin` the corner of this macroblock there.
     void AddAnimationSlot(const SGameCtnAnimSlot& slot, const GmVec3& origin);
     void Disconnect();
@@ -96,7 +97,7 @@ class CGameCtnMacroBlockInfo : public CGameCtnCollector {
     std::vector<SUnitIdentifiers> UnitIdentifierLists;
     SGameCtnDecalSet DecalSet;
     CMwNodRef<CGameCtnMediaClipGroup> ClipGroupInGame, ClipGroupEndRace, ClipGroupGamePlay;
-    CFastBuffer<CMwNodRef<CGameCtnAutoTerrain>> AutoTerrains; // with the ids of their zones alone
+    CFastBuffer<CMwNodRef<CGameCtnAutoTerrain>> AutoTerrains; // they name their zones only by id
     s32 AutoTerrainHeightOffset = 0;
     CFastBuffer<CMwNodRef<CPlugSpline3D>> TrafficPathSplines;
     std::vector<SGameCtnAnimSlot> AnimationSlots;
@@ -124,5 +125,5 @@ private:
 
     SScriptTraitsSet m_ScriptTraits;
     CGameCtnCollection* m_Collection = nullptr;                          // while connected
-    std::unordered_map<const CMwNod*, CMwNodWatch<CMwNod>> m_UsedModels; // and the collection
+    std::unordered_map<const CMwNod*, CMwNodWatch<CMwNod>> m_UsedModels; // the models, and the collection
 };

@@ -4,7 +4,8 @@
 #include <benchmark/benchmark.h>
 #include <malloc.h>
 
-// The processor time for the block model of so many blocks of one cell, side by side and one above the other.
+// Returns the processor time for making the block model of `unitCount` blocks. Each has one cell. They stand side by
+// side and one above the other.
 static double Generate(u32 unitCount)
 {
     SMacroBlocks blocks;

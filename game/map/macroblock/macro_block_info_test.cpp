@@ -44,7 +44,7 @@ TEST(MacroBlock, StoresBlocksAsEver)
                         "00 00 00 00 00 00 00")));
 }
 
-// Whichever way a block is turned, what is drawn of it covers its cells and no others.
+// The model of a turned block must cover the block's cells and no others.
 TEST(MacroBlock, PiecesStandOverTheirCells)
 {
     std::mt19937 engine(1);
@@ -120,7 +120,7 @@ TEST(MacroBlock, HasClipsOnItsOutsideAlone)
     EXPECT_NE(macroBlock.Initialize(true, true, false), generated.Get());
 }
 
-// They stand in the next cell and face the block, as on a map.
+// Free clips stand in the next cell and face the block, as on a map.
 TEST(MacroBlock, ShowsFreeClips)
 {
     SMacroBlocks blocks;
@@ -177,7 +177,7 @@ TEST(MacroBlock, FreeClipsMayStandOnTheGround)
 
 namespace {
 
-// What mirroring moves, in one line.
+// Describes in one line all that mirroring moves.
 std::string Describe(const CGameCtnMacroBlockInfo& macroBlock)
 {
     std::ostringstream text;
@@ -272,7 +272,7 @@ TEST(MacroBlock, IsMirroredWhole)
     EXPECT_EQ(twice->Name, u"Town_Sym_Sym");
 }
 
-// Open to the other side, but for those that lead straight on.
+// A mirrored road must be open to the East where the road was open to the West, and the other way round.
 TEST(MacroBlock, MirroredRoadsLeadTheOtherWay)
 {
     SMacroBlocks blocks;
@@ -545,7 +545,7 @@ TEST(MacroBlock, IsTheIconOfABlock)
     EXPECT_EQ(loaded->IconMacroBlockInfo->Blocks[0].Ident, saved->Ident);
 }
 
-// It holds what its roads are made of: these may hold the block whose icon it is.
+// A macroblock must not keep the models of its blocks alive, because one of them may hold the macroblock as its icon.
 TEST(MacroBlock, EndsWithTheBlockWhoseIconItIs)
 {
     CMwNodLink<CGameCtnBlockInfo> road;

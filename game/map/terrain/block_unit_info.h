@@ -37,7 +37,7 @@ class CGameCtnBlockUnitInfo : public CMwNod {
     EMultiDir ReplacementDir = EMultiDir::Same;
     u32 ReplacementIndex = 0; // the variant of that block
     CMwId TerrainModifierId;
-    bool UnitFlag = false; // marks the cell for which cards are chosen
+    bool UnitFlag = false; // the author of a map can give cards to this cell
     struct SSideParam {
         bool Enabled = true;
         s32 Value = 0;

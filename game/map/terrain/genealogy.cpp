@@ -270,7 +270,7 @@ namespace {
 
 struct SMirroredPiece {
     u32 Index;
-    EBlockSymmetry Symmetry; // by which the direction changes
+    EBlockSymmetry Symmetry; // tells how the direction changes
 };
 using enum EBlockSymmetry;
 constexpr SMirroredPiece kMirroredFrontier[] = {

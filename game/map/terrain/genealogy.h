@@ -50,7 +50,7 @@ class CGameCtnZoneGenealogy : public CMwNod {
     // Describes the ground for the checks of what fits on it and, with `side`, of what fits beside it on that side.
     SGameCtnTerrainColumn GetColumn(s32 heightOffset = 0, u32 side = kNoDir) const;
 
-    // False when the zone does not fit on the stack; the column shows it all the same.
+    // Returns false if the zone does not fit on the stack. The column shows the zone all the same.
     bool SetCurrentZone(CGameCtnZone* zone, u32 index, u32 dir);
     void SetCurrentState(CMwId zoneId, u32 index, u32 dir);
     void UpdateZoneIds(bool force);
@@ -66,7 +66,7 @@ class CGameCtnZoneGenealogy : public CMwNod {
 
     CGameCtnZone* CurrentZone = nullptr;
     CFastBuffer<CGameCtnZoneFrontier*> Zones; // the first one leads from the void to the base
-    CFastBuffer<s32> ZoneHeights;             // the level to which each zone leads, if there are as many
+    CFastBuffer<s32> ZoneHeights;             // the levels to which the zones lead; unknown if there are fewer
     u32 CurrentIndex = kNoIndex;              // the piece of the zone's block model
     ECardinalDir Dir = kNorth;                // of that piece; files may hold any number
     CFastBuffer<CMwId> ZoneIds;

@@ -20,7 +20,7 @@ inline bool IsCompatibleGenealogyRelation(EGenealogyRelation relation)
 bool IsSameGenealogyStep(const CGameCtnZoneGenealogy& a, const CGameCtnZoneGenealogy& b, u32 step);
 u32 GetCommonPrefixLength(const CGameCtnZoneGenealogy& a, const CGameCtnZoneGenealogy& b);
 bool HasSameZones(const CGameCtnZoneGenealogy& a, const CGameCtnZoneGenealogy& b);
-bool IsSameGenealogy(const CGameCtnZoneGenealogy& a, const CGameCtnZoneGenealogy& b); // and shows the same piece
+bool IsSameGenealogy(const CGameCtnZoneGenealogy& a, const CGameCtnZoneGenealogy& b); // also compares what they show
 
 // CompareGenealogies compares all steps from the void. CompareGenealogyTails looks for the last step of one column in
 // the other, because the same ground can be reached on different ways. CompareGenealogiesEx tries both.

@@ -8,7 +8,7 @@
 #include <random>
 #include <zlib.h>
 
-// The bytes of other programs' new objects.
+// Other programs save new objects as these bytes.
 TEST(Terrain, NewObjectsAreStoredAsEver)
 {
     CGameCtnZoneGenealogy genealogy;
@@ -49,7 +49,7 @@ TEST(Zones, ReadOldFiles)
         EXPECT_EQ(zone.SurfaceId, zone.ZoneId);
     }
 
-    // Levels down are counted when there are none up.
+    // Old files tell by how many levels the ground rises or sinks. Sinking only counts if the ground does not rise.
     const struct {
         const char* Raise;
         s32 Change;
@@ -100,7 +100,7 @@ TEST(BlockUnitInfo, AlwaysHasFourSides)
     }
 }
 
-// Nodes of another class do as clips here: the block models stand above.
+// Objects of another class stand for clips here, because block models belong to a part of the code above this one.
 static CMwNodRef<CGameCtnBlockInfoClip> MakeClip()
 {
     CMwNodRef<CGameCtnBlockInfoClip> clip;
@@ -131,7 +131,7 @@ TEST(BlockUnitInfo, CopiesHaveTheirOwnOriginal)
     EXPECT_NE(copy->OriginalBlockUnitInfo, original);
     EXPECT_EQ(copy->OriginalBlockUnitInfo->Offset, original->Offset);
 
-    // No unit is made from itself.
+    // A unit must not become its own original.
     SMwMemberPath path;
     ASSERT_EQ(path.SetFromText(*original, "OriginalBlockUnitInfo"), 0);
     original->ParamSetByPath(path, static_cast<CMwNod*>(unit.Get()));
@@ -212,7 +212,7 @@ TEST(ZoneGenealogy, GivesRemovedIdsBack)
     EXPECT_FALSE(column.ZoneIds.back().IsAssigned());
 }
 
-// What a mirrored piece shows is the mirror image of what it showed.
+// A mirrored piece must show the mirror image of the piece.
 TEST(ZoneGenealogy, MirrorsFrontiers)
 {
     const SGround ground;

@@ -35,7 +35,7 @@ class CGameCtnZoneTransition : public CGameCtnZone {
     CMwId ReplacementZoneId;
     // TriZone: from zone 0 to 1, from 0 to 2, from 1 to 2. Overlap: base, overlap, from base to overlap.
     CMwId FrontierIds[3];
-    CMwNodLink<CGameCtnZoneTransition> Model; // whose piece this is
+    CMwNodLink<CGameCtnZoneTransition> Model; // the transition of which this is a piece
     u32 ModelIndex = 0;
     CFastArray<CMwNodLink<CGameCtnZoneTransition>> SubTransitions; // the pieces, by their index
 

@@ -7,7 +7,7 @@
 // this ends, the map is as it was before.
 class CBlockEditor {
 public:
-    CBlockEditor(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& model); // at Placement->PreviewPlace
+    CBlockEditor(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& model); // places the model at Placement->PreviewPlace
     CBlockEditor(const CBlockEditor&) = delete;
     ~CBlockEditor();
 

@@ -33,7 +33,7 @@ double MeasureCube(u32 count)
     });
 }
 
-// The cursor carries it over so many cells, as the mouse leads it.
+// Returns how long the cursor takes to carry a macroblock of `count` blocks over kCells cells, as if the mouse led it.
 double MeasureMacroblockDrag(u32 count)
 {
     constexpr u32 kCells = 1000;

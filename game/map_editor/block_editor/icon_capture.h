@@ -25,7 +25,7 @@ public:
     ~CIconCapture();
 
     CSceneCamera& GetCamera() const;
-    void Rotate(); // by a quarter
+    void Rotate(); // by a quarter turn
     void Store();  // without a display the model keeps its icon
 
 private:
@@ -41,7 +41,7 @@ private:
     const CMwNodRef<CGameCtnCollector> m_Subject;
     const CMwNodRef<CSceneCamera> m_Camera;
     CellKeys m_Selected;
-    std::vector<GmVec3> m_Points; // that the picture has to show
+    std::vector<GmVec3> m_Points; // the points that the picture has to show
     // A neutral light, which is swapped with the light of the map for as long as the icon is shown.
     struct {
         bool SceneFlagA = false;
@@ -52,5 +52,5 @@ private:
 // Shows the icon to the user. Without a screen, or if the screen lacks the dialog, the icon is saved at once.
 void TakeIcon(CGameCtnEditorCommon& editor);
 void RotateIcon(CGameCtnEditorCommon& editor);
-void SaveIcon(CGameCtnEditorCommon& editor); // a macroblock is then saved with it
+void SaveIcon(CGameCtnEditorCommon& editor); // also saves the macroblock that the icon is for
 void CancelIcon(CGameCtnEditorCommon& editor);

@@ -6,16 +6,17 @@
 #include "game/map/macroblock/macro_block_info.h"
 #include "game/map_editor/parts.h"
 
-// What the editor says of the place under its cursor. The first one that holds decides about the colour.
+// What the editor says of the place under its cursor. The first one that is true decides on the colour. CanPlace only
+// counts together with Shown.
 struct SGameCtnCursorFeedback {
     bool Neutral = false; // nothing is placed
     bool Pick = false;
     bool Erase = false;
     bool Multi = false; // a block's model is edited
     bool CopyPaste = false;
-    bool Shown = false; // there is still one to place
+    bool Shown = false; // the model is still in stock
     bool CanPlace = false;
-    bool CanJoin = false; // the road that is there
+    bool CanJoin = false; // the road can join the one that is there
 };
 
 // Shows in the map editor's scene what the next edit is about: its cells and their footprint, the block that would
@@ -30,7 +31,7 @@ class CGameCtnCursor : public CMapEditorCursor {
 
     // Places.
     GmIso4 GetLocation(const GmInt3& offset = {}, u32 dir = kNoDir) const; // in cells; kNoDir: the cursor's direction
-    SGameCtnSubCell GetStepTarget(u32 dir, u32 cameraTurns) const;         // one step on
+    SGameCtnSubCell GetStepTarget(u32 dir, u32 cameraTurns) const;         // the cell one step further
     static GmInt3 GetRotatedOffset(const GmInt3& offset, u32 dir);
 
     // What the cursor shows. Without a model it shows the shapes of a cell.
@@ -100,8 +101,8 @@ private:
     GmNat3 m_BoxSize{ 1, 1, 1 };
     SBoxPlace m_LastBox;
     STarget m_Target;
-    std::optional<SGameCtnSubCell> m_DrawnAt; // none: it was hidden
+    std::optional<SGameCtnSubCell> m_DrawnAt; // empty if the cursor was hidden
     bool m_IsBlockDirty = true, m_IsHelperDirty = true, m_IsBoxDirty = true, m_IsShadowDirty = true;
     bool m_IsShown = true;
-    PartFlags m_ShownParts = { true, true, true, true, true, true, true, true }; // before it was hidden
+    PartFlags m_ShownParts = { true, true, true, true, true, true, true, true }; // as they were before it was hidden
 };

@@ -54,7 +54,7 @@ struct SBlockCells {
     }
     bool FitsInto(const GmNat3& size) const
     {
-        const auto& [min, max] = Box; // from a file: differences wrap round
+        const auto& [min, max] = Box; // offsets from a file may be anything, so differences wrap round
         return u32(max.x) - u32(min.x) < size.x && u32(max.y) - u32(min.y) < size.y && u32(max.z) - u32(min.z) < size.z;
     }
 };
@@ -115,7 +115,7 @@ bool CGameCtnCursor::NeedsBox(const SBoxPlace& place)
 // If the cursor divides cells into parts, the box covers only the part that the cursor is in.
 void CGameCtnCursor::UpdateColumnBox(u32 bottom, u32 height)
 {
-    constexpr u32 kMaxHeight = 255; // of a map
+    constexpr u32 kMaxHeight = 255; // the height of the highest map
     height = std::clamp(height, 1u, kMaxHeight);
     if (NeedsBox({ { 1, height, 1 }, { 0, s32(bottom - Place.Coord.y), 0 } })) {
         const GmNat3& parts = SubdivFactors;
@@ -168,7 +168,7 @@ static CPlugVisualLines& GetLines(const CPlugTree& shadow)
 void CGameCtnCursor::DrawFootprint(const CGameCtnBlockInfoVariant& variant) const
 {
     const float square = g_GameCtnGrid.SquareSize;
-    const auto isFilled = [&](u32 x, u32 z) { return variant.GetColumnHeight(x, z) > 0; }; // -1 is beyond all
+    const auto isFilled = [&](u32 x, u32 z) { return variant.GetColumnHeight(x, z) > 0; }; // -1 wraps round
     CPlugVisualLines& lines = GetLines(*CursorBoxShadow);
     const auto add = [&](u32 x, u32 z, u32 toX, u32 toZ) {
         lines.AddLine({ float(x) * square, 0, float(z) * square }, { float(toX) * square, 0, float(toZ) * square }, {});
@@ -249,7 +249,7 @@ void CGameCtnCursor::UpdateBlockMobil()
 {
     if (!IsAnyPartShown() || !m_Target.Model) return;
     const EBlockKind kind = m_Target.Model->GetKind();
-    const u32 slot = kind == EBlockKind::Pylon ? 6 : kind == EBlockKind::RectAsym ? 1 : 0; // what stands for all pieces
+    const u32 slot = kind == EBlockKind::Pylon ? 6 : kind == EBlockKind::RectAsym ? 1 : 0; // the piece that is shown
     const CGameCtnBlockInfoVariant* variant = m_Target.Model->GetVariant(m_Target.IsGround, m_Target.VariantIndex);
     if (!variant || !variant->GetMobil(slot, 0)) variant = m_Target.Model->GetVariant(!m_Target.IsGround, 0);
     const CSceneMobil* const model = variant ? variant->GetMobil(slot, 0) : nullptr;
@@ -279,7 +279,7 @@ void CGameCtnCursor::UpdateHelperMobil(std::span<const CGameCtnMacroBlockInfo::S
         for (const CGameCtnMacroBlockInfo::SItem& item : items) {
             const CMwNodRef<CSceneMobil> mobil = item.ObjectInfo ? BuildObjectInfoMobil(*item.ObjectInfo) : nullptr;
             if (!mobil || !mobil->GetTree()) continue;
-            const CMwNodRef<CGameCtnAnchoredObject> placed = new CGameCtnAnchoredObject; // as the map will have it
+            const CMwNodRef<CGameCtnAnchoredObject> placed = new CGameCtnAnchoredObject; // as it will be on the map
             placed->ObjectInfo = item.ObjectInfo;
             placed->Yaw = item.Yaw, placed->Pitch = item.Pitch, placed->Roll = item.Roll;
             placed->PivotIndex = item.PivotIndex;

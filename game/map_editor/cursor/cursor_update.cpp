@@ -60,7 +60,7 @@ private:
 
 void CCursorUpdate::SetTarget(STarget target, const SGameCtnCursorFeedback& feedback)
 {
-    m_Grid.ShowHiddenBlocks(); // that a block to be placed had hidden
+    m_Grid.ShowHiddenBlocks(); // the blocks that the preview of another block had hidden
     m_Cursor.SetTarget(std::move(target));
     m_Cursor.SetCheckColor(feedback);
 }

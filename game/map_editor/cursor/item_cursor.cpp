@@ -15,7 +15,7 @@
 
 float SnapToStep(float value, float step, float offset)
 {
-    return offset + step * std::nearbyint((value - offset) / step); // halves to even
+    return offset + step * std::nearbyint((value - offset) / step); // halves go to the even step
 }
 
 std::optional<GmVec3> SnapToCube(const GmVec3& size, const GmVec3& middle, const GmVec3& otherSize)
@@ -72,7 +72,7 @@ private:
     void Turn();
     void TakeRotation(const CGameCtnAnchoredObject& other);
     void ChoosePivot() const;
-    GmVec3 GetPivotFromMiddle() const; // of the cube, as it is turned
+    GmVec3 GetPivotFromMiddle() const; // from the middle of the item's cube, as it is turned
     bool SnapToCubes(const CGameCtnAnchoredObject* other);
     bool SnapToPivots(const CGameCtnAnchoredObject& other);
     void SnapToGrid();

@@ -8,13 +8,13 @@ class CGameCtnEditorCommon;
 
 // How UpdateItemCursor moves the item that is placed, or the car that is tested, to the mouse or to the cursor.
 struct SItemMove {
-    bool KeepsPosition = false; // it only turns
-    bool TakesRotation = false; // of what it snaps to
+    bool KeepsPosition = false; // the item only turns
+    bool TakesRotation = false; // the item turns like the one that it snaps to
 };
 void UpdateItemCursor(CGameCtnEditorCommon& editor, SItemMove move = {});
-bool CanPlaceItem(const CGameCtnEditorCommon& editor, const GmNat3& cell); // the shown item, on the block there
+bool CanPlaceItem(const CGameCtnEditorCommon& editor, const GmNat3& cell); // on a block there, or another item
 
 // Items have cubes that stick to each other. Returns where the middle of a cube comes to lie beside another one, which
 // is at the origin and not turned. Returns nothing if it is too far away, or if the sizes do not fit each other.
 std::optional<GmVec3> SnapToCube(const GmVec3& size, const GmVec3& middle, const GmVec3& otherSize);
-float SnapToStep(float value, float step, float offset); // the nearest one
+float SnapToStep(float value, float step, float offset); // returns the nearest step

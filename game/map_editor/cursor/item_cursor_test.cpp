@@ -23,7 +23,7 @@ TEST(ItemSnapping, CubesStickTogether)
     EXPECT_FALSE(SnapToCube({ 0, 1, 1 }, { 1, 0, 0 }, large));
     EXPECT_FALSE(SnapToCube({ 3, 3, 3 }, { 5, 0, 0 }, large));
 
-    // A small cube further along the face, the result moves along, but never off the face.
+    // If the mouse is one small cube further along the face, the result is, too, but it never leaves the face.
     for (float y = -2.9f; y < 0.9f; y += 0.3f) {
         const GmVec3 here = *SnapToCube(small, { 5, y, 0.5f }, { 12, 12, 12 });
         const GmVec3 there = *SnapToCube(small, { 5, y + 4, 0.5f }, { 12, 12, 12 });
@@ -54,7 +54,7 @@ TEST(ItemCursor, GoesToWhatIsUnderTheMouse)
     EXPECT_EQ(pointWith(lamp, { 103, 21, 100 }), (GmVec3{ 103, 21, 100 }));
     EXPECT_LT(Length(pointWith(crate, { 103, 21, 100 }) - GmVec3{ 104, 20, 100 }), 1e-3f);
 
-    // One that is only ever turned does not lean to what it snaps to.
+    // An item that can only be turned about the vertical does not lean like the item that it snaps to.
     const auto barrel = stage.AddItem("Barrel", { 4, 4, 4 });
     ASSERT_TRUE(PlaceAnchoredObject(editor, *crate, { .Position = { 150, 20, 100 }, .Pitch = 0.2f }));
     for (const bool isOnlyTurned : { false, true }) {
@@ -64,7 +64,7 @@ TEST(ItemCursor, GoesToWhatIsUnderTheMouse)
         EXPECT_FLOAT_EQ(editor.GetCursor()->Place.Pitch, isOnlyTurned ? 0 : 0.2f);
     }
 
-    // What can be seen of another item pulls, from nearby.
+    // An item snaps to the pivots of the item under the mouse if it is near enough.
     const auto post = stage.AddItem("Post", {});
     post->VisModelStatic = SStagedEnvironment::MakeSolid(6).Get();
     post->PivotPositions.push_back({ 0, 3, 0 });
@@ -81,7 +81,7 @@ TEST(ItemCursor, GoesToWhatIsUnderTheMouse)
     lamp->GridOffset.x = 2;
     EXPECT_EQ(pointWith(lamp, { 13, 21, 7 }), (GmVec3{ 10, 21, 8 }));
 
-    // The camera goes to what is picked, and a test drive begins where it looks.
+    // The camera goes to the picked item, and a test drive begins where the mouse points.
     editor.SetEditMode(EEditMode::Pick, false);
     editor.CursorLevel = 9;
     editor.OnInputEvent({ Input("_MouseButRight"), 1 });

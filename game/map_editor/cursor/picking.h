@@ -11,7 +11,7 @@ class CGameCtnEditorCommon;
 struct SGameEditViewContext;
 
 // Where the mouse points. This follows from the camera alone.
-SGameEditViewContext GetEditedView(const CGameCtnEditorCommon& editor); // only while there is a camera
+SGameEditViewContext GetEditedView(const CGameCtnEditorCommon& editor); // without a camera if the game has none
 constexpr GmNat3 kBesideMap{ 0, 0xFFFFFFFF, 0 };
 // Returns the cell on a level. Beyond the border of the map that is the last cell before it or, if the mouse points
 // further away than the map is wide, kBesideMap.
@@ -19,8 +19,10 @@ SGameCtnSubCell GetCellUnderMouse(const CGameCtnEditorCommon& editor, u32 level)
 
 // What the mouse points at. This is known from the last picture, so without a renderer there is nothing.
 std::optional<GmVec3> GetPointUnderMouse(const CGameCtnEditorCommon& editor);
-GmVec3 GetNormalUnderMouse(const CGameCtnEditorCommon& editor);                // 0 where it is not known
-CGameCtnBlockUnit* GetBlockUnitUnderMouse(const CGameCtnEditorCommon& editor); // a pillar stands for what it holds up
+GmVec3 GetNormalUnderMouse(const CGameCtnEditorCommon& editor); // 0 where it is not known
+// Returns the unit under the mouse. Instead of a pillar it returns the unit that the pillar holds up, except in
+// EPlaceMode::Item.
+CGameCtnBlockUnit* GetBlockUnitUnderMouse(const CGameCtnEditorCommon& editor);
 CGameCtnAnchoredObject* GetItemUnderMouse(const CGameCtnEditorCommon& editor);
 CGameCtnBlock* GetPickableBlockUnderMouse(const CGameCtnEditorCommon& editor);
 bool IsPickable(const CGameCtnBlock& block, EPlaceMode mode, const CGameCtnCollection& collection);

@@ -10,7 +10,7 @@ bool FindCursorTarget(CGameCtnEditorCommon& editor, SGameCtnEditEvent& event);
 bool RaiseCursor(CGameCtnEditorCommon& editor, SGameCtnEditEvent& event); // false: it stays on its level
 bool LowerCursor(CGameCtnEditorCommon& editor, SGameCtnEditEvent& event);
 bool CanStepTo(const CGameCtnEditorCommon& editor, const GmNat3& from, const GmNat3& cell, u32 dir);
-bool CanStandAt(const CGameCtnEditorCommon& editor, const GmNat3& cell, u32 dir); // what the cursor carries
+bool CanStandAt(const CGameCtnEditorCommon& editor, const GmNat3& cell, u32 dir); // for what the cursor carries
 bool HasTestStart(const CGameCtnBlock& block);                                    // a test drive can begin on it
 // Returns the level on which a block would stand there, or the cursor if `model` is null.
 u32 GetBlockGroundHeight(CGameCtnEditorCommon& editor, CGameCtnBlockInfo* model, const GmNat3& cell, u32 dir);

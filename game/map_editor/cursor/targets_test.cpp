@@ -14,7 +14,7 @@
 
 namespace {
 
-// Goes where it is led.
+// An editor whose cursor goes wherever an event leads it.
 class CFollowingEditor : public CPlacingEditor {
 public:
     void HandleEditEvent(SGameCtnEditEvent& event) override
@@ -69,7 +69,7 @@ TEST_F(CursorTargets, FollowTheMouse)
         const GmVec2 place{ 2 * (point.x - window.XMin) / (window.XMax - window.XMin) - 1,
                             2 * (point.y - window.YMin) / (window.YMax - window.YMin) - 1 };
         if (point.z <= 0 || std::max(std::fabs(place.x), std::fabs(place.y)) > 0.65f)
-            continue; // else the camera scrolls
+            continue; // near the border of the view the camera would scroll
         Point(place);
         ASSERT_EQ(GetCell(), cell) << round;
         ++seen;

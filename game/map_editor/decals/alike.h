@@ -4,7 +4,7 @@
 
 #include <unordered_map>
 
-// Returns whether nobody could tell two decals apart where they lie.
+// Returns whether two decals look the same and lie at the same place.
 bool AreAlike(const SBitmapDecal& a, const SBitmapDecal& b);
 
 // Finds a decal that is like a given one among many. These must not change as long as the finder is used.

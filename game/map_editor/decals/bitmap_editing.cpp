@@ -157,7 +157,7 @@ void CGameCtnEditorDecals::BitmapDecalSetRemoveInvalidDecalsAllSets()
     if (m_BitmapDecals) std::ranges::for_each(m_BitmapDecals->DecalSets, RemoveInvalidDecals);
 }
 
-// How the set looks where a material takes only a part of it.
+// The test of the density: shows the set as it looks where a material takes only a part of its decals.
 
 void CGameCtnEditorDecals::SetTestDensity(bool isTested)
 {
@@ -182,7 +182,7 @@ void CGameCtnEditorDecals::UpdateDensity()
                                               : std::vector<SBitmapDecal>());
 }
 
-// All bitmaps of the scenery.
+// The decals of all bitmaps in the scene.
 
 void CGameCtnEditorDecals::ShowSceneBitmapsDecals()
 {

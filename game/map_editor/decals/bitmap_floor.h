@@ -5,7 +5,7 @@
 // Shows a bitmap as a floor in a scene, for a brush to paint on.
 class CBitmapFloor {
 public:
-    // Null for a bitmap without picture, and where the material that shows it is missing.
+    // Returns null if the bitmap has no picture, or if the material that shows it is missing.
     static std::unique_ptr<CBitmapFloor> Create(CScene& scene, CPlugBitmap& bitmap, const GmVec3& camera);
     ~CBitmapFloor();
     CBitmapFloor(const CBitmapFloor&) = delete;

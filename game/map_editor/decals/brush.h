@@ -9,7 +9,7 @@ class CGameCtnDecalsBrush : public CMwNod {
 
     explicit CGameCtnDecalsBrush(CGameCtnEditorDecals* owner = nullptr);
 
-    void ResetAll(); // but for the ranges of what is random
+    void ResetAll(); // keeps only GroupDecals and the ranges of random values
     void Reset() { SetSize(1); }
     void SetSize(float size);
     void SetOpacity(float opacity);
@@ -25,7 +25,7 @@ class CGameCtnDecalsBrush : public CMwNod {
     void LoadFromDecal(const SBitmapDecal& decal);
     void SetGroup(std::vector<SBitmapDecal> decals);
     bool HasDecals() const { return Decal.Model || !GroupDecals.empty(); }
-    void Randomize(); // what is to be random of the next decal
+    void Randomize(); // chooses new values for all that is to be random
     CFastStringInt GetDescription() const;
 
     enum class EProjection : u32 { CameraDir, GeometryNormal };
@@ -36,7 +36,7 @@ class CGameCtnDecalsBrush : public CMwNod {
     float GridStepPos = 0; // 0: none
     float GridStepRoll = 5, GridStepSize = 0.2f, GridStepOpacity = 0.05f, GridStepThickness = 0.05f;
     SBitmapDecal Decal;
-    CMwId AtlasGroupId;                    // of the decal's picture
+    CMwId AtlasGroupId;                    // the group of the decal's picture
     std::vector<SBitmapDecal> GroupDecals; // relative to the brush; if there are any, they are placed instead of Decal
 
     bool RandomizeAtlasId = false, RandomizeRoll = false, RandomizeSize = false, RandomizeOpacity = false;

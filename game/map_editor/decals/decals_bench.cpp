@@ -32,7 +32,7 @@ static double RemoveTooClose(u32 count)
     });
 }
 
-// All of them lie under the brush.
+// Returns how long 200 frames take while `count` decals lie under the brush.
 static double ShowFrames(u32 count)
 {
     SDecalsStage stage;

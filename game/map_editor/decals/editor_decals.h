@@ -10,8 +10,8 @@ class CBitmapFloor;
 struct SDecalTemplate;
 struct SSceneHelperDrawSet;
 
-// Places, changes and removes decals one by one: on the scenery, or on a bitmap that is laid out below the camera. What
-// the user asks for waits until the next frame.
+// Places, changes and removes decals on the scenery, or on a bitmap that is laid out below the camera. What the user
+// asks for waits until the next frame.
 class CGameCtnEditorDecals : public CMapEditorTool {
     MW_CLASS(CGameCtnEditorDecals, CMwNod)
 
@@ -31,10 +31,10 @@ class CGameCtnEditorDecals : public CMapEditorTool {
         SGameEditViewContext View;
         CFastBuffer<CMwNodRef<CPlugDecalModel>> Models;         // to choose from
         CMwNodRef<CSystemFids> ModelFolder;                     // maps name the models by their paths from this folder
-        std::function<void(const SBitmapDecal&)> OnPicked = {}; // with the user's pipette
+        std::function<void(const SBitmapDecal&)> OnPicked = {}; // called when the user picks a decal
     };
     void Enter(SContext context);
-    void Leave();                       // what was edited is in the set then
+    void Leave();                       // leaves the edited decals in their set
     void SetDecalSet(SDecalLayer* set); // `set` must outlive its editing; null: nothing is edited
     SDecalLayer* GetDecalSet() const { return m_DecalSet; }
     void UpdateFrame(u32 timeMs, const SSceneHelperDrawSet* helpers);
@@ -46,15 +46,15 @@ class CGameCtnEditorDecals : public CMapEditorTool {
 
     void SelectModel(CSystemFid* file, CMwId id); // picture `id` of the model, or its first one; null: of any model
     void SetPlaceGroup(const std::vector<SBitmapDecal>& decals);
-    void SaveGroup();                         // as a file, under the name that was typed
-    void MergeDecals(CGameCtnChallenge* map); // those that another map has and this one lacks
+    void SaveGroup();                         // saves the group of the brush under the name that was typed
+    void MergeDecals(CGameCtnChallenge* map); // adds the decals that `map` has and this one lacks
     void SetBitmap(CPlugBitmap* bitmap);      // to edit its decals; ignored while those of the map are edited
 
     CMwNodRef<CGameCtnDecalsBrush> BrushPlace, BrushModify;
     CFastStringInt StatusText; // what the brush holds
     bool IsDirty = false;      // the set has changed since it was last stored
 
-    // The numbers of what the user can ask for.
+    // What the user can ask for. `s_Actions` has a row for each, in the same order.
     enum class EAction : u32 {
         BrushSizeInc,
         BrushSizeDec,
@@ -102,12 +102,12 @@ private:
     struct SStep { // for undo: what differs from the state before, from index Start on
         size_t Start;
         std::vector<SBitmapDecal> Before, After;
-        CFastBuffer<FModel> Models; // of the state that it leads to
+        CFastBuffer<FModel> Models; // the models of the state that the step leads to
     };
     static const SActionRow s_Actions[];
     static const SKeyRow s_Keys[];
 
-    // What actions need: editor_decals.cpp.
+    // Conditions for actions: editor_decals.cpp.
     bool Always() const { return true; }
     bool IsPainting() const { return EditionMode == EMode::Place || EditionMode == EMode::Modify; }
     bool IsApplying() const { return IsPainting() || EditionMode == EMode::Delete; }
@@ -200,7 +200,7 @@ private:
     void DrawBrush(const SSceneHelperDrawSet& set) const;
 
     u32 GetNbDecalsInBrush() const;
-    void SelectPicture(const SBitmapDecal& decal); // in the map editor's inventory
+    void SelectPicture(const SBitmapDecal& decal); // selects it in the map editor's inventory
     bool ChooseBlockDecals() const;
 
     CMwNodLink<CScene> Scene;
@@ -209,18 +209,18 @@ private:
     CMwNodRef<CSystemFids> m_ModelFolder;
     std::function<void(const SBitmapDecal&)> m_OnPicked;
     CMwNodLink<CGameCtnEditorCommon> m_MapEditor;
-    u32 EffectFlickerFrequency = 500; // in ms: how long the decal that is modified is hidden and shown again
+    u32 EffectFlickerFrequency = 500; // in ms: the time in which the modified decal blinks once
     bool ShowHelpers = false;
 
     SDecalLayer* m_DecalSet = nullptr;
-    SDecalLayer::EGroup m_FormerGroup = SDecalLayer::Static; // of the set: it is Dynamic while it is edited
+    SDecalLayer::EGroup m_FormerGroup = SDecalLayer::Static; // m_DecalSet's own group: it is Dynamic while edited
     std::unique_ptr<SDecalLayer> m_BrushSet;                 // what the brush would place
     std::vector<SBitmapDecal> m_Mirrored;                    // what m_BrushSet was made from
     std::unique_ptr<SDecalLayer> m_Others;                   // all but the modified decal, while that is hidden
-    std::vector<u32> m_Selection;                            // of the decals in the set, as of this frame
+    std::vector<u32> m_Selection;                            // indices in m_DecalSet, found anew in each frame
     s32 m_ModifyIndex = -1;
     EMode EditionMode = EMode::Place;
-    EMode m_RequestedMode = EMode::Place, m_FrameMode = EMode::Place; // the latter: as long as a key is held
+    EMode m_RequestedMode = EMode::Place, m_FrameMode = EMode::Place; // m_FrameMode: that of a held key, if any
     std::vector<EAction> m_Queue;
 
     CFastBuffer<FModel> m_Models;
@@ -235,7 +235,7 @@ private:
     CMwNodRef<CPlugBitmap> Bitmap;
     CMwNodRef<CPlugBitmapDecals> m_BitmapDecals;
     u32 BitmapDecalSet = 0;
-    std::unique_ptr<CBitmapFloor> m_Floor; // with a set on it
+    std::unique_ptr<CBitmapFloor> m_Floor; // null unless a bitmap's set is edited
     std::unique_ptr<SDecalLayer> m_BitmapEditSet, m_DensitySet;
     bool m_IsCellGridShown = false;
     float UVDistMax = 0.02f;

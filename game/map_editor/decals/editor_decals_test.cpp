@@ -32,7 +32,7 @@ struct DecalsEditor : testing::Test, SDecalsStage {
         Editor->Enter({ .Scene = Scene.Get(), .View = View, .Models = { Arrow }, .ModelFolder = Folder });
     }
 
-    // What happens in a frame.
+    // Plays one frame with these events.
     void Do(std::initializer_list<SInputValue> events, u32 timeMs = 0) const
     {
         for (const SInputValue& event : events) Editor->OnInputEvent(event);
@@ -53,7 +53,7 @@ struct DecalsEditor : testing::Test, SDecalsStage {
         Frame();
     }
     const std::vector<SBitmapDecal>& Decals() const { return Editor->GetDecalSet()->GetBitmapDecals(); }
-    std::string GetPlaces() const // by their x
+    std::string GetPlaces() const // lists the decals by their x
     {
         std::string places;
         for (const SBitmapDecal& decal : Decals()) places += std::to_string(int(decal.Location.Transl.x)) + ' ';
@@ -69,7 +69,7 @@ bool AreSame(const SBitmapDecal& a, const SBitmapDecal& b) // to the last bit
     return AreAlike(a, b) && a.Size == b.Size && a.Opacity == b.Opacity && a.LightMapUv == b.LightMapUv;
 }
 
-// One that lies on a bitmap that is edited.
+// A bitmap whose decals are edited.
 struct EditedBitmap : DecalsEditor {
     explicit EditedBitmap(bool hasMaterial = true)
     {
@@ -90,7 +90,7 @@ struct EditedBitmap : DecalsEditor {
             }
     }
     std::string Save() const { return ToHex(::Save(*Bitmap->Decals)); }
-    static constexpr GmVec3 kCenter{ 0, 2, 0 }; // of the floor, with the camera 10 above the ground
+    static constexpr GmVec3 kCenter{ 0, 2, 0 }; // the middle of the floor when the camera is 10 above the ground
 
     const CMwNodRef<CPlugBitmap> Bitmap = new CPlugBitmap;
 };
@@ -172,7 +172,7 @@ TEST_F(DecalsEditor, WhatIsModifiedIsKnownAfterOthersGo)
     EXPECT_TRUE(AreSame(Decals()[4], decals[6]));
 }
 
-// Whatever comes between, nothing but the decal that is being modified ever changes.
+// No other decal than the modified one ever changes, whatever else the user does meanwhile.
 TEST_F(DecalsEditor, EditsTouchTheirDecalAlone)
 {
     std::mt19937 random(7);
@@ -228,7 +228,7 @@ TEST_F(DecalsEditor, EditsTouchTheirDecalAlone)
     EXPECT_GT(Decals().size(), 3u);
 }
 
-// It is hidden in the picture, never in the set.
+// The modified decal blinks in the picture, but never leaves the set.
 TEST_F(DecalsEditor, BlinkingLeavesTheDecalAsItIs)
 {
     for (u32 timeMs = 0; timeMs < 600; timeMs += 50) {
@@ -325,7 +325,7 @@ TEST_F(DecalsEditor, MergesOtherMapsOnce)
 {
     const CMwNodRef<CGameCtnChallenge> map = new CGameCtnChallenge;
     SBitmapDecal lost = NewDecal({ 3, 0, 0 });
-    lost.Model = NewModel(); // which is in no file
+    lost.Model = NewModel(); // a model that is in no file
     map->DecalsData = Archive({ NewDecal({ 1, 0, 0 }), NewDecal({ 2, 0, 0 }), NewDecal({ 2, 0, 0 }), lost });
     Set->AddBitmapDecal(NewDecal({ 1, 0, 0 }));
     for (int i = 0; i < 2; ++i) Editor->MergeDecals(map.Get());
@@ -361,7 +361,7 @@ TEST_F(DecalsEditor, GoesOnWhenTheMapIsCleared)
     Press(SInputKey("O"));
     ClickAt({});
     EXPECT_EQ(Editor->GetModifyIndex(), 1);
-    Do({}, 300); // it is seen, and would be hidden in the next frame
+    Do({}, 300); // the decal is seen now, and would be hidden in the next frame
     Set->ClearBitmapDecals();
     Do({ kClick });
     EXPECT_EQ(Editor->GetModifyIndex(), -1);
@@ -440,7 +440,7 @@ TEST_F(EditedBitmap, OfAGroupThoseBesideTheBitmapStayAway)
     EXPECT_EQ(count, 7u);
     Editor->SetPlaceGroup({ NewDecal({}), NewDecal({ 9, 0, 0 }), NewDecal({ 0, 0, 5 }) });
     Frame();
-    const GmMat3 brush = Editor->BrushPlace->Decal.Location; // a group lies as the brush does
+    const GmMat3 brush = Editor->BrushPlace->Decal.Location; // a group is turned like the brush
     auto group = Editor->BrushPlace->GroupDecals;
     for (SBitmapDecal& decal : group) decal.Location.Transl.MultMat3Transposed(brush);
     Editor->SetPlaceGroup(group);
@@ -451,7 +451,7 @@ TEST_F(EditedBitmap, OfAGroupThoseBesideTheBitmapStayAway)
     EXPECT_EQ(Bitmap->Decals->DecalSets[0].size(), 9u) << "the new one is looked at, too";
 }
 
-// Looking through the sets leaves them as they are, also what cannot be shown. An edit changes its decal alone.
+// Stepping through the sets changes none of them, not even decals that cannot be shown. An edit changes only its decal.
 TEST_F(EditedBitmap, OtherSetsKeepTheirBytes)
 {
     const std::string stored = Save();

@@ -4,7 +4,7 @@
 
 class CGameCtnEditorCommon;
 
-// Small things are edited from close by: `camera` starts where the editor's camera is, and takes its place. If it is
-// null, it is made.
+// Replaces the editor's camera by a free one, because small things are edited from close by. `camera` starts with the
+// same view. If it is null, it is created.
 void StartFlying(const CGameCtnEditorCommon& editor, CMwNodRef<CGameControlCameraFree>& camera);
 void StopFlying(const CGameCtnEditorCommon& editor, const CMwNodRef<CGameControlCameraFree>& camera);

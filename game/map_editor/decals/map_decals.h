@@ -7,7 +7,8 @@ class CGameCtnEditorCommon;
 struct SGameCtnIdentifier;
 
 // The decals that the environment offers, as the map editor's inventory shows them. The brush takes what is selected
-// there: a picture, all of the open directory, or several decals that were saved together.
+// there: a picture, or several decals that were saved together. If no picture is selected, it takes the first one of
+// the open directory.
 void ShowDecalPages(CGameCtnEditorCommon& editor);
 void ApplyCurrentDecal(CGameCtnEditorCommon& editor);
 
@@ -16,8 +17,8 @@ void AskSaveMacroDecals(CGameCtnEditorCommon& editor);
 void SaveMacroDecals(CGameCtnEditorCommon& editor); // under the name that the user has typed
 void CancelMacroDecals(CGameCtnEditorCommon& editor);
 
-// A block has objects to choose from, and each object has sets of decals that fit it. All are given by their places, as
-// the user sees them. Without a set the object is bare.
+// A block has objects to choose from, and each object has sets of decals that fit it. All are given by their indices in
+// the lists that the user sees. Without a set the object is bare.
 struct SBlockDecals {
     u32 Object, Type, Density, Set;
 };

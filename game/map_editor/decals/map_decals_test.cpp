@@ -55,7 +55,7 @@ struct MapDecals : testing::Test, SMapEditorStage {
         Scene.Game->Stage = std::make_shared<CMapStage>(*Scene.Game, map);
         Scene.Game->Stage->LoadChallengeDecals();
     }
-    CGameCtnEditorDecals& Enter() // to edit those of the map
+    CGameCtnEditorDecals& Enter() // edits the decals of the map
     {
         Keys->HeldKey = SInputKey("LCONTROL");
         Click("ButtonInventoryDecalsOnClick");
@@ -141,7 +141,7 @@ TEST_F(MapDecals, AreChosenInTheInventory)
     EXPECT_EQ(decals.BrushPlace->Decal.Id, CMwId("Right")) << "the pipette takes what is there";
 }
 
-// Whose pictures have the same names.
+// Two models have pictures of the same names.
 TEST_F(MapDecals, ArePickedWithTheirModel)
 {
     const CMwNodRef<CPlugDecalModel> sign = NewDecalModel();
@@ -224,7 +224,7 @@ TEST_F(MapDecals, OfBlocksAreChosenWithAClick)
     CGameCtnBlock* const house =
         Map->Grid->CreateBlock(*Environment.House, { .Coord = { 1, 2, 1 }, .Dir = kNorth, .IsGround = true });
     ASSERT_TRUE(house);
-    CRecordingViewport viewport; // which has drawn the house under the mouse
+    CRecordingViewport viewport; // has drawn the house under the mouse
     App->Viewport = &viewport;
     viewport.Picker->Result.Corpus = Scene.Mobil->Item->GetCorpora()[0];
     viewport.Picker->Result.PickPosZ = Map->Grid->CoordToWorld({ 1, 2, 1 });

@@ -36,7 +36,7 @@ void CGameCtnArticleNode::SetName(const CFastString& name)
 
 CGameCtnArticleNodeDirectory::~CGameCtnArticleNodeDirectory()
 {
-    for (const auto& child : ChildNodes) child->m_Parent = nullptr; // somebody else may still hold the child
+    for (const auto& child : ChildNodes) child->m_Parent = nullptr; // other code may still hold the child
 }
 
 template <class T> T& CGameCtnArticleNodeDirectory::Add(CMwNodRef<T> node, CFastString name)

@@ -14,7 +14,7 @@ class CGameCtnArticleNode : public CMwNod {
     CGameCtnArticleNodeDirectory* GetParent() const { return m_Parent; } // null for the root
 
     CFastString Name;
-    CMwNodLink<CGameCtnArticle> Article; // that a leaf stands for, or that describes a directory
+    CMwNodLink<CGameCtnArticle> Article; // the article of a leaf, or one that describes a directory
 
 private:
     friend CGameCtnArticleNodeDirectory;

@@ -184,7 +184,7 @@ CMwNodRef<CGameCtnCollector> CGameCtnEditorCommonInterface::GetSelectedModel(EIn
 {
     CGameCtnArticle* const article = m_Inventory ? m_Inventory->GetSelected(page) : nullptr;
     CMwNod* const model = article && page != EInventory::Plugins ? article->GetCollector() : nullptr;
-    return model && model->IsKindOf(ClassIdOf<CGameCtnCollector>) ? static_cast<CGameCtnCollector*>(model) : nullptr;
+    return NodAs<CGameCtnCollector>(model);
 }
 
 void CGameCtnEditorCommonInterface::SelectFirstArticle(EInventory page)

@@ -67,5 +67,5 @@ private:
     CMwNodLink<CSceneCamera> m_Camera; // the camera of the game, which shows this screen on top
     CMwNodLink<CControlContainer> m_Root;
     std::shared_ptr<CEditorInventory> m_Inventory;
-    std::shared_ptr<CEditorSnapshot> m_Snapshot; // while its dialog is open
+    std::shared_ptr<CEditorSnapshot> m_Snapshot; // null unless its dialog is open
 };

@@ -93,13 +93,13 @@ TEST_F(EditorInterface, ButtonsDoWhatTheirKeysDo)
         const std::string byKey = getState();
         Show(controls);
         Editor->TakeLog();
-        SetControlReadOnly(Find(button), false); // nothing to undo
+        SetControlReadOnly(Find(button), false); // it was, because there is nothing to undo
         Find(button)->OnAction();
         EXPECT_EQ(getState(), byKey);
     }
 }
 
-// Else a click between two buttons builds what the cursor holds.
+// Otherwise a click between two buttons would place a block on the map.
 TEST_F(EditorInterface, ItsBackgroundCatchesThePointer)
 {
     Show("Frame FrameBackground { Quad QuadBg }");
@@ -130,7 +130,7 @@ TEST_F(EditorInterface, WorksWithWhatTheScreenHas)
     EXPECT_FALSE(Find("ButtonUndo")->IsReadOnly);
 }
 
-// "U" would be undo, and "Back" would ask whether all blocks shall go.
+// As commands, "U" would undo, and "Back" would ask whether to remove all blocks.
 TEST_F(EditorInterface, WhatTheUserTypesIsNoCommand)
 {
     Show("Entry EntryChallengeName");
@@ -193,7 +193,7 @@ TEST_F(EditorInterface, ArticlesStandInTheirDirectories)
     EXPECT_TRUE(Edit->CurrentBlockInfo);
 }
 
-// Until there is another one, whoever has made it.
+// The last choice stays until the next one, which may also be made with the picker.
 TEST_F(EditorInterface, TheLastChoiceStays)
 {
     AddBlock("Bend", "");
@@ -203,7 +203,7 @@ TEST_F(EditorInterface, TheLastChoiceStays)
     CGameCtnBlockInfo* const house = Environment.House.Get();
     ASSERT_TRUE(Place(*house, { 5, 2, 5 }));
     SGameStage stage;
-    CRecordingViewport viewport; // which has drawn it under the mouse
+    CRecordingViewport viewport; // has drawn the house under the mouse
     App->Viewport = &viewport;
     viewport.Picker->Result.Corpus = stage.Mobil->Item->GetCorpora()[0];
     viewport.Picker->Result.PickPosZ = Grid().CoordToWorld({ 5, 2, 5 });

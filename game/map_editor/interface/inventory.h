@@ -39,7 +39,7 @@ private:
         CMwNodLink<CControlBase> Frame;
         CMwNodLink<CControlListCard> List;
         CMwNodRef<CGameCtnArticleNodeDirectory> Directory;
-        GmIso4 Place; // of the frame, as the screen's file has it
+        GmIso4 Place; // the place of the frame in the screen's file
         FArticles Articles = {};
     };
     static constexpr u32 kSubPanels = 2;
@@ -69,7 +69,7 @@ private:
     const bool m_IsSimple;
     EInventory m_Page = EInventory::None;
     bool m_ShowsStock = false;
-    FArticles m_Stock; // the blocks that the map counts
+    FArticles m_Stock; // the articles of the blocks whose number the map sets
     std::array<SPanel, kPageCount> m_Pages;
     std::array<SPanel, kSubPanels> m_SubPanels;
     std::array<CMwNodLink<CGameCtnArticle>, kPageCount> m_Selected;

@@ -305,8 +305,8 @@ CGameCtnBlock* CGameCtnEditorCommon::PlaceOrKeepBlock(CGameCtnBlockInfo& model, 
 
 // Placing by tools and scripts.
 
-// Places a transition, which is a piece of ground that tells what lies around it. Returns the ground block that is
-// there now.
+// Places a transition, which is a piece of ground that brings along the ground around it. Returns the ground block that
+// is there now.
 static CGameCtnBlock* PlaceTransition(CGameCtnEditorCommon& editor, const CGameCtnBlockInfo& model, const GmNat3& cell,
                                       u32 dir, bool noDestruction)
 {

@@ -138,7 +138,7 @@ static void RemoveUnlinkedAnchoredObjects(CGameCtnEditorCommon& editor,
 {
     const auto& items = editor.Challenge->AnchoredObjects;
     for (const auto& item : items) item->GroupIndex = CGameCtnAnchoredObject::kNoGroup;
-    std::vector<bool> stays; // by group
+    std::vector<bool> stays; // one for each group
     for (const auto& item : items) {
         if (item->GroupIndex != CGameCtnAnchoredObject::kNoGroup) continue;
         item->SetGroupIndex(s32(stays.size()));

@@ -85,7 +85,7 @@ TEST_F(PlacedParts, RoadsAreStraight)
     EXPECT_EQ(Map->AnchoredObjects.size(), 1u) << "what stands on a road that is joined";
 }
 
-// What kinds of editors refuse to their users does not keep the roads beside a change from following it.
+// Roads beside a change follow it, even in an editor that lets its user place nothing.
 TEST_F(PlacedParts, RoadsFollowWhateverUsersMayPlace)
 {
     class CRefusingEditor : public CPlacingEditor {
@@ -139,7 +139,7 @@ TEST_F(PlacedParts, ItemsStandWhereTheyWereShown)
     EXPECT_EQ(Map->AnchoredObjects.size(), 0u) << "the clip went, too";
 }
 
-// Whatever becomes of the blocks below them.
+// Items keep their places while blocks below them come and go.
 TEST_F(PlacedParts, ItemsStayWhereTheyAre)
 {
     const auto lamp = AddItem("Lamp", {});
@@ -176,7 +176,7 @@ TEST_F(PlacedParts, LinkedItemsHangOnBlocks)
     };
     CGameCtnAnchoredObject* const free = add(CGameCtnAnchoredObject::kNoCell, add({ 4, 2, 4 }, nullptr));
     add({ 8, 2, 8 }, free);
-    add(CGameCtnAnchoredObject::kNoCell, nullptr); // has nothing to do with them
+    add(CGameCtnAnchoredObject::kNoCell, nullptr); // an item that is linked to none of them
     Edit->RemoveBlock(*houses[0], true);
     EXPECT_EQ(Map->AnchoredObjects.size(), 3u);
     Edit->RemoveBlock(*houses[1], true);
@@ -218,7 +218,7 @@ TEST_F(PlacedParts, MacroblocksTurnAsAWhole)
     EXPECT_FALSE(PlaceMacroblock(*Edit, *village, corner, kNorth));
 }
 
-// Their author had the rules off, which others need not have.
+// The author of a macroblock may have mixed blocks in one cell. Users who do not mix blocks can place it, too.
 TEST_F(PlacedParts, PartsOfMacroblocksMayShareACell)
 {
     const CMwNodRef<CGameCtnMacroBlockInfo> village = new CGameCtnMacroBlockInfo;
@@ -264,7 +264,7 @@ TEST_F(PlacedParts, MacroblocksBringTheirOffZones)
     EXPECT_EQ(Map->OutOfZoneVolume.Boxes.size(), 1u);
 }
 
-// They want rocks, which are nowhere near.
+// The macroblock needs rocks beside it, and there are none.
 TEST_F(PlacedParts, MacroblocksNeedTheirGround)
 {
     const CMwNodRef<CGameCtnMacroBlockInfo> camp = new CGameCtnMacroBlockInfo;
@@ -341,7 +341,7 @@ TEST_F(PlacedParts, SweepsSaveOnce)
     EXPECT_EQ(Map->OutOfZoneVolume.Boxes.size(), 1u);
 }
 
-// Some blocks stay, whatever is asked.
+// A sweep ends even if some blocks cannot be removed.
 TEST_F(PlacedParts, SweepsEnd)
 {
     class CKeepingEditor : public CPlacingEditor {

@@ -41,9 +41,9 @@ struct SMapPlacement {
     CDirtyCells ClipCells; // cells that may need a clip, but no other change
     bool IsFixing = false; // neighbours are being fixed, or wait until all is placed
     bool HaveWaypointsChanged = false;
-    bool HaveBasesChanged = false, IsBaseWrong = false; // IsBaseWrong: the user has been told so
+    bool HaveBasesChanged = false, IsBaseWrong = false; // IsBaseWrong: the user knows that a base is wrong
     bool IsQuiet = false;                               // plug-ins are not told what changes
-    bool CrossesRoads = false;                          // roads that shared a cell share it again
+    bool CrossesRoads = false;                          // a road is placed on another one, instead of joining it
 
     // Blocks that an operation removes come back after it where they still fit.
     enum class EReplaceQueue { Idle, AfterFirst, Collecting, Replaying } ReplaceState = EReplaceQueue::Idle;
@@ -104,7 +104,7 @@ SPillarColumn GetPillarColumn(const CMapGrid& grid, const CMapGrid::SPlacedVaria
 // Returns a place in `cell` for which the variant and the look are chosen when a block is placed.
 CGameCtnBlock::SPlace AnyVariantAt(const CGameCtnEditorCommon& editor, const GmNat3& cell, u32 dir);
 // Fills a rectangle on the level of the second corner: middle, edges and corners are pieces of their own. Returns false
-// if it is thinner than two cells.
+// if the rectangle is thinner than two cells or leaves the map.
 bool PlaceBlockRect(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& model, const GmNat3& from, const GmNat3& to);
 // Removes what stands in the cells of a block that the user is about to place. Returns false if there was nothing to
 // remove.
@@ -153,13 +153,14 @@ void MarkBlockRemoved(CGameCtnEditorCommon& editor, const CGameCtnBlock& block);
 
 void OnOffZoneChanged(CGameCtnEditorCommon& editor); // the game scene shows it
 
+// Gives the map the blocks and the ground of another state, whose grid has to be there. Returns true if the course has
+// changed.
+bool RestoreBlocks(CGameCtnEditorCommon& editor, const CGameCtnChallenge& state);
+
 // Neighbours. Placing and removing mark the cells; fixing gives them the clips and the shapes of roads that fit.
 void MarkBlockDirty(CGameCtnEditorCommon& editor, const CGameCtnBlock& block, bool isPlaced);
 void MarkClipsDirty(CGameCtnEditorCommon& editor, const CGameCtnBlock& block); // only the clips beside it may change
 void FixTransitions(CGameCtnEditorCommon& editor);
-// Gives the map the blocks and the ground of another state, whose grid has to be there. Returns true if the course has
-// changed.
-bool RestoreBlocks(CGameCtnEditorCommon& editor, const CGameCtnChallenge& state);
 bool ReplaceRoadForSide(CGameCtnEditorCommon& editor, const GmNat3& cell, u32 side, bool isOpen = true);
 
 // Remembers the blocks that are removed while it lives. At its end, those that still fit come back. One within another

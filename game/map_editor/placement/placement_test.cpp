@@ -48,7 +48,7 @@ private:
 
 } // namespace
 
-// A block that replaces a house has to look as the house does, or the other way.
+// A block can replace a house only in the directions that ReplacementDir allows.
 TEST_F(Placement, DirectionsAreTriedInTheirOrder)
 {
     const auto gate = AddModel<CGameCtnBlockInfoClassic>("Gate");
@@ -113,7 +113,7 @@ TEST_F(Placement, OneAnswerIsRemembered)
     EXPECT_FALSE(Edit->CanPlaceBlock(house, { 4, 2, 4 }, kNorth, true).CanPlace);
 }
 
-// Whatever is placed and removed: the grid follows, and the scene shows what it will show when the map is loaded.
+// After random changes, the grid fits the blocks, and the scene shows the same as after the map has been loaded again.
 TEST_F(Placement, MapsStayConsistent)
 {
     const auto bridge = AddModel<CGameCtnBlockInfoClassic>("Bridge");
@@ -127,7 +127,7 @@ TEST_F(Placement, MapsStayConsistent)
                                           AsBlockInfo(Environment.Tower.Nod()).Get(),
                                           AsBlockInfo(Environment.Road.Nod()).Get(), AsBlockInfo(bridge.Nod()).Get() };
     const CMwNodRef<CGameCtnMacroBlockInfo> yard =
-        new CGameCtnMacroBlockInfo; // with a variant that no check would take
+        new CGameCtnMacroBlockInfo; // has a variant that no check would accept
     yard->Blocks = { { .Ident = Environment.Tower->Ident, .Coord = { 0, 0, 1 }, .Dir = kSouth, .IsGround = true },
                      { .Ident = Environment.House->Ident, .Coord = { 2, 1, 0 }, .Dir = kWest } };
     const CMwNodRef<CGameCtnBlockInfo> hill = Environment.Ground.Collection->FindZone(CMwId("Cliff"))->GetBlockInfo();
@@ -265,7 +265,7 @@ TEST_F(Placement, RectanglesTakeTheClipsOfWhatTheyReplace)
     EXPECT_FALSE(Grid().GetBlockAt(beside)->IsClip());
 }
 
-// Also pillars that are no pieces of a rectangle themselves.
+// The pillars go with the rectangle, even if they are not rectangle pieces themselves.
 TEST_F(Placement, RectanglesTakeTheirPillarsAlong)
 {
     const auto square = AddModel<CGameCtnBlockInfoRectAsym>("Square");

@@ -45,7 +45,7 @@ static bool CanConnectRoads(const CGameCtnEditorCommon& editor, const GmNat3& ce
     return grid.AreClipsMatched(first, side) && grid.AreClipsMatched(second, OppositeSide(side));
 }
 
-bool ConnectRoads(CGameCtnEditorCommon& editor, const GmNat3& cell, u32 side)
+static bool ConnectRoads(CGameCtnEditorCommon& editor, const GmNat3& cell, u32 side)
 {
     if (!CanConnectRoads(editor, cell, side)) return false;
     const bool isFirst = ReplaceRoadForSide(editor, cell, side);
@@ -101,7 +101,7 @@ bool PlaceRoadBlocks(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& model, con
     return isDone;
 }
 
-// The mouse may leave cells out, and go on across their corners. A road gets there on straight ways.
+// The mouse may skip cells, or cross their corners. A road then goes straight along z, and after that along x.
 bool PaintBlock(CGameCtnEditorCommon& editor, const GmNat3& previous, const GmNat3& cell)
 {
     const CMwNodRef<CGameCtnBlockInfo> model = editor.CurrentBlockInfo;

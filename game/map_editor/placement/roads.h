@@ -6,7 +6,6 @@
 // editor's current block, not `model`.
 bool CanPlaceRoadBlocks(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& model, const GmNat3& start, const GmNat3& end);
 bool PlaceRoadBlocks(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& model, const GmNat3& start, const GmNat3& end);
-bool ConnectRoads(CGameCtnEditorCommon& editor, const GmNat3& cell, u32 side);
 // Places the current block in the next cell of a line that the user draws. A road is joined to the one in the previous
 // cell.
 bool PaintBlock(CGameCtnEditorCommon& editor, const GmNat3& previous, const GmNat3& cell);

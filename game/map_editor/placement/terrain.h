@@ -18,8 +18,8 @@ struct SGroundPlacement {
     u32 Dir = kNorth;
 };
 
-// For blocks that bring their ground along. CheckTerrainNoDestruction only lets the columns below and beside the block
-// change, and no other block has to go.
+// For blocks that bring their ground along. CheckTerrainNoDestruction refuses if another block would be destroyed, or
+// if more than the columns below and beside the block would have to change.
 bool CheckTerrainZones(const CGameCtnEditorCommon& editor, const SGroundPlacement& placed, CFastStringInt* message);
 bool CheckTerrainNoDestruction(const CGameCtnEditorCommon& editor, const SGroundPlacement& placed,
                                CFastStringInt* message);
@@ -44,7 +44,7 @@ bool CanPlaceTerrainBlocks(const CGameCtnEditorCommon& editor, const CGameCtnBlo
                            const GmNat3& end, bool refusesLines);
 STerrainResult PlaceTerrainBlocks(CGameCtnEditorCommon& editor, const CGameCtnBlockInfo& model, const GmNat3& start,
                                   const GmNat3& end, bool noDestruction);
-// Returns the ground that a column would have then, or null if `model` does not fit there.
+// Returns the ground that a column would have if `model` was placed there, or null if it does not fit.
 CMwNodRef<CGameCtnZoneGenealogy> GetGroundWith(const CMapGrid& grid, const CGameCtnBlockInfo& model,
                                                const GmNat3& column);
 // Give a rectangle the ground of the first corner without its last step.

@@ -146,7 +146,7 @@ TEST_F(EditedTerrain, BlocksInTheWayGoOrStay)
     EXPECT_EQ(SaveFile(*Map), before);
 }
 
-// It stands on a hill of its own.
+// The ramp stands on a hill that it brings along.
 TEST_F(EditedTerrain, BlocksBringTheirGround)
 {
     const auto ramp = Environment.AddModel<CGameCtnBlockInfoClassic>("Ramp");
@@ -170,7 +170,7 @@ TEST_F(EditedTerrain, BlocksBringTheirGround)
     EXPECT_FALSE(Edit->CanPlaceBlock(*ramp, { 9, 0, 9 }, kNorth, false).CanPlace);
 }
 
-// Nobody gets a second ground in a column.
+// A column never has two ground blocks.
 TEST_F(EditedTerrain, GroundIsShapedNotPlaced)
 {
     const size_t count = Map->Blocks.size();

@@ -1,4 +1,5 @@
-// Adapts what stands beside a change: clips and the shapes of roads. Blocks that were in its way come back.
+// Adapts the surroundings of a change: clips, and the shapes of roads. Blocks that the change has removed come back
+// where they still fit.
 #include "core/log.h"
 #include "core/scoped_value.h"
 #include "game/map/blocks/block_info_kinds.h"
@@ -74,7 +75,8 @@ bool ReplaceRoadForSide(CGameCtnEditorCommon& editor, const GmNat3& cell, u32 si
 static void PlaceClip(CGameCtnEditorCommon& editor, const GmNat3& cell)
 {
     GetGrid(editor).PlaceClipFromNeighbours(cell);
-    if (!GetGrid(editor).GetBlockAt(cell)) RemoveItemsInCells(editor, { GetCellKey(cell) }); // they stood on the clip
+    if (!GetGrid(editor).GetBlockAt(cell))
+        RemoveItemsInCells(editor, { GetCellKey(cell) }); // the items stood on the clip
 }
 
 static void FixCell(CGameCtnEditorCommon& editor, const GmNat3& cell)
@@ -93,7 +95,7 @@ static void FixCell(CGameCtnEditorCommon& editor, const GmNat3& cell)
 
 void FixTransitions(CGameCtnEditorCommon& editor)
 {
-    constexpr u32 kMaxVisits = 64; // of one cell, because two neighbours may never agree
+    constexpr u32 kMaxVisits = 64; // how often a cell is visited, because two neighbours may never agree
     SMapPlacement& placement = *editor.Placement;
     if (placement.IsFixing) return;
     const CScopedValue isFixing(placement.IsFixing, true);

@@ -41,7 +41,7 @@ void CGameCtnEditorMapTypeScriptHandler::Update()
     CGameCtnEditorPluginScriptHandler::Update(std::exchange(m_Events, {}));
     const CMwNodRef<CGameCtnChallenge> map = GetEditor() ? GetEditor()->Challenge : nullptr;
     if (!map) return;
-    const bool isOpening = !std::exchange(m_HasRun, true); // the first run: nobody has done anything yet
+    const bool isOpening = !std::exchange(m_HasRun, true); // in the first run, the user has not changed anything yet
     if (TakeMetadataChange(*map) && !isOpening) map->IsModified = true;
     const bool isValidated = ValidationStatus == EValidation::Validated;
     if (isOpening || (isValidated && (isDriven || m_FormerStatus != ValidationStatus))) m_ReachedGoals = m_Metadata;
@@ -51,8 +51,8 @@ void CGameCtnEditorMapTypeScriptHandler::Update()
     if (isValidated || isTakenBack || (hasLooked && m_Metadata != m_ReachedGoals)) StoreValidation(isValidated);
 }
 
-// Stores in the map whether it is validated. It stays so until somebody changes the map, or the script wants something
-// else.
+// Stores in the map whether it is validated. That stays until the map is changed, or until the script decides
+// otherwise.
 void CGameCtnEditorMapTypeScriptHandler::StoreValidation(bool isValidated) const
 {
     CGameCtnChallenge& map = *GetEditor()->Challenge;

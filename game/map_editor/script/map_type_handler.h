@@ -4,7 +4,7 @@
 
 #include <optional>
 
-// The script of the map's type. It runs for as long as the map is edited, also while somebody drives the map, and
+// The script of the map's type. It runs for as long as the map is edited, also while the user drives the map, and
 // decides whether the map can be validated, and how.
 class CGameCtnEditorMapTypeScriptHandler : public CGameCtnEditorPluginScriptHandler {
     MW_CLASS(CGameCtnEditorMapTypeScriptHandler, CGameCtnEditorPluginScriptHandler)
@@ -39,7 +39,7 @@ private:
     bool ValidationEndRequested = false; // the user has stopped driving the map
     bool m_WasDriven = false, m_HasRun = false;
     EValidation m_FormerStatus = EValidation::NotValidable; // before the present run
-    std::vector<u8> m_Metadata;                             // of the map, after the last run
+    std::vector<u8> m_Metadata;                             // the map's metadata after the last run
     std::vector<u8> m_ReachedGoals;                         // m_Metadata when the map was validated, or opened
     std::optional<u32> m_MetadataWrites;                    // how often the metadata had been written at the last run
     FEvents m_Events;

@@ -5,13 +5,14 @@
 #include <optional>
 #include <unordered_map>
 
-// Builds on the map for the script of a plug-in. What cannot be done returns false, or null, and changes nothing.
+// Builds on the map for the script of a plug-in. Calls that cannot do what they are asked return false, or null, and
+// change nothing.
 class CPluginBuilding : public CMwNod {
     MW_PART(CPluginBuilding, CGameCtnEditorPluginScriptHandler)
 
     explicit CPluginBuilding(CGameCtnEditorCommon& editor) : m_Editor(&editor) {}
 
-    bool HasBuilt = false; // since the last undo step of the script
+    bool HasBuilt = false; // true: the script has built something since its last undo step
 
 private:
     // Return cells of the map, or none outside it. Blocks stand above the lowest cells. The ground begins in the lowest
@@ -24,7 +25,7 @@ private:
     std::optional<SBox> GetBox(const GmInt3& start, const GmInt3& end) const;
     std::optional<SBox> GetGroundBox(const GmInt3& start, const GmInt3& end) const;
     bool Prepare(CGameCtnBlockInfo* model); // false if there is no model, or no map
-    bool Report(bool hasChanged);           // returns `hasChanged`
+    bool Report(bool hasChanged);           // notes that the script has built something; returns `hasChanged`
 
     template <bool noDestruction>
     bool CanPlaceBlock(CGameCtnBlockInfo* model, GmInt3 coord, ECardinalDir dir, bool& onGround, u32& variant);

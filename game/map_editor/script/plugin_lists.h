@@ -5,7 +5,8 @@
 #include <unordered_map>
 
 // What the script of a plug-in reads of the map, as it was when the present run began, so that objects stay valid while
-// the script changes the map. Lists are made only for scripts that use them, and anew only when the map has changed.
+// the script changes the map. Lists are filled only for scripts that use them, and those of blocks and anchors anew
+// only when the map has changed.
 class CPluginLists : public CMwNod {
     MW_PART(CPluginLists, CGameCtnEditorPluginScriptHandler)
 
@@ -13,7 +14,7 @@ class CPluginLists : public CMwNod {
     void BeginRun(CGameCtnEditorPluginScriptHandler::FEvents events);
     void EndRun();
     void RefreshMacroblockModels(); // after macroblocks have come or gone
-    void ClearSelection();          // removes what the script has marked, because nobody else would
+    void ClearSelection();          // unmarks the cells that the script has marked, because no other code would
     bool FindBlockPath(CGameCtnBlock& block, SMwMemberPath* path);
 
 private:
@@ -34,8 +35,8 @@ private:
     const CScript& m_Script;
     const bool m_UsesAnchors, m_UsesBlocks, m_UsesSelection;
     CFastBuffer<CMwNodRef<CGameCtnAnchoredObject>> m_Items; // the items in AnchorData
-    CFastBuffer<CMwNodRef<CGameCtnBlock>> m_KnownBlocks;    // Blocks, then what the run has placed and looked at
-    std::unordered_map<const CMwNod*, u32> m_BlockPlaces;   // in m_KnownBlocks; empty until a path is needed
+    CFastBuffer<CMwNodRef<CGameCtnBlock>> m_KnownBlocks;    // Blocks, then those that this run has placed and used
+    std::unordered_map<const CMwNod*, u32> m_BlockPlaces;   // indices in m_KnownBlocks; empty until a path is needed
 };
 
 bool IsBuildingKind(const CGameCtnBlockInfo& model); // a block that users place, other than ground

@@ -49,7 +49,7 @@ void CMapEditorPlugins::End()
     if (const auto mapType = std::exchange(m_Editor.EditorMapType, {})) mapType->Stop();
 }
 
-// Each frame. What a script does is an event for all scripts in the next frame.
+// Each frame. Scripts learn of an event in their next run, even if one of them has caused it.
 
 void CMapEditorPlugins::AddEvent(CGameCtnEditorPluginScriptEvent::EType type)
 {
@@ -67,7 +67,7 @@ void CMapEditorPlugins::Update()
     const bool isRunning = m_Editor.GetStatus() == EEditorStatus::Running; // else a dialog may still change the type
     if (isRunning && m_Editor.Challenge->GetMapType() != m_MapType) {
         if (const auto& parameters = m_Editor.Challenge->ChallengeParameters)
-            parameters->IsValidatedForScriptModes = false; // only the former type has said so
+            parameters->IsValidatedForScriptModes = false; // only the script of the former type has validated the map
         StartMapType();
         m_Editor.OnValidationChanged();
     }
@@ -265,7 +265,7 @@ CMapEditorPlugins::FScript CMapEditorPlugins::BeginEdit()
 void CMapEditorPlugins::EndEdit()
 {
     const FScript script = m_Editor.PluginToEdit ? FindScript(m_Editor.PluginToEdit->FileName) : nullptr;
-    const bool isThere = script && m_Editor.PluginToEdit->Exists(); // nobody has deleted it
+    const bool isThere = script && m_Editor.PluginToEdit->Exists(); // the user has not deleted it
     if (std::exchange(m_WasEditedLoaded, false) && isThere) Load(script, true);
 }
 

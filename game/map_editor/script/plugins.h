@@ -49,7 +49,7 @@ private:
     CGameCtnEditorCommon& m_Editor;
     const CMwNodRef<CMwCmdFastCall> m_Command;
     std::vector<FScript> m_Scripts;
-    std::vector<CMwNodRef<CSystemFid>> m_Files; // of m_Scripts; files that are deleted keep their names here
+    std::vector<CMwNodRef<CSystemFid>> m_Files; // the files of m_Scripts; deleted ones keep their names here
     CGameCtnEditorPluginScriptHandler::FEvents m_Events;
     bool m_WasEditedLoaded = false;
     CFastStringInt m_MapType; // the type whose script was looked for last

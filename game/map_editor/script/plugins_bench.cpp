@@ -6,7 +6,7 @@
 
 #include <benchmark/benchmark.h>
 
-// Of frames with ten plug-ins that only wait, on a map with so many blocks.
+// Measures 10,000 frames with ten plug-ins that only wait, on a map with `blockCount` blocks.
 static double MeasureWaitingPlugins(u32 blockCount)
 {
     SMapEditorStage stage({ 255, 40, 255 });
@@ -25,7 +25,8 @@ static double MeasureWaitingPlugins(u32 blockCount)
     return ProcessorTime([&] { stage.Frames(10000); });
 }
 
-// "growth" is how many times as long they take as on an empty map.
+// Ten plug-ins that only wait, on a map with 100,000 blocks. "growth" is how many times as long this takes as on an
+// empty map.
 static void WaitingPlugins(benchmark::State& state)
 {
     for (auto _ : state) {
@@ -36,7 +37,8 @@ static void WaitingPlugins(benchmark::State& state)
 }
 BENCHMARK(WaitingPlugins)->UseManualTime()->Iterations(1)->Repetitions(5)->ReportAggregatesOnly();
 
-// One that builds 2,000 houses at once, each on a hill of its own. "limit" is its share of the time that scripts have.
+// A script that builds 2,000 houses at once, each on a hill of its own. "limit" is its share of the time that scripts
+// have.
 static void HousesOnHills(benchmark::State& state)
 {
     for (auto _ : state) {

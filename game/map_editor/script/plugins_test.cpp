@@ -30,7 +30,7 @@
 
 namespace {
 
-// Enumerations belong to the context: '@' stands for its name.
+// '@' stands for the name of the scripts' context class, to which the enumerations belong.
 std::string ToScript(std::string text)
 {
     const std::string context = "CGameCtnEditorPluginScriptHandler";
@@ -40,7 +40,7 @@ std::string ToScript(std::string text)
 std::string InMain(const std::string& statements) { return ToScript("main() {\n" + statements + "\n}"); }
 std::string EachFrame(const std::string& statements) { return ToScript("while(True) { " + statements + " yield; }"); }
 
-// A user with plug-ins in his folder, who edits a map.
+// The map editor of a user who has plug-ins in the folder for them.
 struct EditorPlugins : testing::Test, SPlacementStage {
     EditorPlugins()
     {
@@ -68,7 +68,7 @@ struct EditorPlugins : testing::Test, SPlacementStage {
         return nullptr;
     }
     void Toggle(std::u16string_view name) const { Edit->Plugins->Toggle(CFastStringInt(name) + u".Script.txt"); }
-    // Runs it as a plug-in, for some frames. Scripts tell with the colour of the selection.
+    // Runs `statements` as a plug-in, for some frames. Scripts answer by setting the colour of the selection.
     GmVec3 Run(const std::string& statements, u32 frames = 1)
     {
         Edit->CustomSelectionColor = {};
@@ -246,7 +246,7 @@ TEST_F(EditorPlugins, CellsOutsideTheMapAreRefused)
     EXPECT_EQ(GetCell(), (GmNat3{ 3, 2, 2 }));
 }
 
-// A hill needs more columns than its own: some are taken by blocks that came with the map.
+// The ramp needs a hill that is larger than its own column, but blocks that came with the map stand around it.
 TEST_F(EditorPlugins, BlocksWithoutTheirGroundAreNotPlaced)
 {
     const auto hut = AddModel<CGameCtnBlockInfoClassic>("Hut");
@@ -273,7 +273,7 @@ TEST_F(EditorPlugins, BlocksWithoutTheirGroundAreNotPlaced)
     }
 }
 
-// A second request takes the place of the first, and so does its question.
+// A second request to save takes the place of the first, and so does its question.
 TEST_F(EditorPlugins, SaveWhatTheUserAllows)
 {
     const auto makeMacroblock = [&](const char* name) {
@@ -521,7 +521,7 @@ TEST_F(EditorPlugins, FailAlone)
     EXPECT_EQ(Lines.Text.find("EditorPlugin:Ends", first + 1), std::string::npos);
 }
 
-// One step takes back what it has built until then, and nothing of the user's.
+// One undo step takes back what a failed script has built until then, and nothing that the user has built.
 TEST_F(EditorPlugins, WhatOneLeavesHalfDoneCanBeTakenBack)
 {
     struct CUndoingEditor : CPlacingEditor {
@@ -685,7 +685,7 @@ TEST_F(EditorPlugins, WhatTheMapsTypeHasValidatedStaysSoUntilItChanges)
     EXPECT_TRUE(validate());
     Edit->OnMapModified();
     EXPECT_TRUE(validate());
-    Edit->Plugins->StartMapType(); // as when it is opened again
+    Edit->Plugins->StartMapType(); // as when the map is opened again
     EXPECT_EQ(Edit->EditorMapType->ValidationStatus, CGameCtnEditorMapTypeScriptHandler::EValidation::Validated);
     Map->ChallengeParameters->MapType = u"Race";
     Frame();
@@ -703,13 +703,14 @@ TEST_F(EditorPlugins, AMapStaysValidatedWhileItsTypeLooksAtItAgain)
                                      "CGameCtnEditorPluginScriptEvent::Type::StartValidation) Goals = 3; } }");
     Map->ChallengeParameters->MapType = u"Hunt";
     Frame();
-    Map->ChallengeParameters->IsValidatedForScriptModes = true; // as its file says
+    Map->ChallengeParameters->IsValidatedForScriptModes = true; // as the map's file says
     Edit->Plugins->StartMapType();
     Map->IsModified = false;
     Frames(3);
     EXPECT_TRUE(Map->IsValidated());
     EXPECT_FALSE(Map->IsModified) << "its user has only opened it";
-    Edit->EditorMapType->OnMapModified(); // by a change taken back, with which the validation has come back
+    // Undo has taken a change back, and the validation has come back with it.
+    Edit->EditorMapType->OnMapModified();
     Frames(2);
     EXPECT_TRUE(Map->IsValidated());
     Click("ButtonValidateOnClick");
@@ -717,7 +718,7 @@ TEST_F(EditorPlugins, AMapStaysValidatedWhileItsTypeLooksAtItAgain)
     EXPECT_FALSE(Map->IsValidated()) << "nobody has reached these goals";
 }
 
-// Whoever mends one outside has it as he opens it.
+// A user who has mended a plug-in in another program gets the new text by opening the plug-in.
 TEST_F(EditorPlugins, AreOpenedAsTheirFilesAre)
 {
     Write("Test", EachFrame("CustomSelectionRGB = <1., 0., 0.>;"));
@@ -746,7 +747,7 @@ TEST_F(EditorPlugins, TakeTheirMarksAlong)
     EXPECT_EQ(Edit->CustomSelectionCoords.size(), 1u);
     Toggle(u"Marks");
     EXPECT_TRUE(Edit->CustomSelectionCoords.empty());
-    for (const bool isShown : { false, true }) { // those of others
+    for (const bool isShown : { false, true }) { // a plug-in that hides the marks of others
         Toggle(u"Hides");
         Frames(2);
         EXPECT_EQ(Edit->ShowsCustomSelection, isShown);
@@ -776,7 +777,7 @@ TEST_F(EditorPlugins, TheGoalsOfTheMapsTypeAreNotLostUnasked)
                                      type + "::ValidationStatus::NotValidable; } } }");
     Map->ChallengeParameters->MapType = u"Hunt";
     Frame();
-    Map->ChallengeParameters->IsValidatedForScriptModes = true; // as its file says
+    Map->ChallengeParameters->IsValidatedForScriptModes = true; // as the map's file says
     Edit->Plugins->StartMapType();
     Map->IsModified = false;
     Frames(3);
@@ -788,7 +789,7 @@ TEST_F(EditorPlugins, TheGoalsOfTheMapsTypeAreNotLostUnasked)
     EXPECT_FALSE(Map->IsValidated()) << "nobody has reached these goals";
 }
 
-// Also where items stand on the block, or free.
+// Items have ids of their own, too, whether they stand on a block or free.
 TEST_F(EditorPlugins, EachAnchorHasItsOwnId)
 {
     Environment.House->WaypointSpecialProperty = new CGameWaypointSpecialProperty;

@@ -48,7 +48,7 @@ CMwId GetAnchorDataId(const GmNat3& cell)
 CMwId GetAnchorDataIdOfItem(u32 index)
 {
     CMwId id;
-    id.Value = 0x2000000 + index; // beyond all cells
+    id.Value = 0x2000000 + index; // beyond the ids of all cells
     return id;
 }
 
@@ -114,7 +114,7 @@ u32 CGameCtnEditorScriptSpecialProperty::GetOrder() const { return GetOwn() ? Ge
 
 void CGameCtnEditorScriptSpecialProperty::Set(const CFastString& tag, u32 order)
 {
-    if (tag == GetTag() && order == GetOrder()) return; // the map can be driven as before
+    if (tag == GetTag() && order == GetOrder()) return; // nothing changes, so a validated map stays validated
     const bool isDefault = tag == GetDefaultTag() && order == GetDefaultOrder();
     GetOwn() = isDefault ? nullptr : MakeProperty(tag, order);
     if (m_Editor) m_Editor->OnMapModified();

@@ -39,7 +39,7 @@ TEST(EditorScriptObjects, ItemsTakeAnAnchorOfTheirOwn)
     EXPECT_FALSE(item->WaypointSpecialProperty);
 }
 
-// What is set back to the model's is not kept.
+// An anchor that is set back to the values of its model is no longer stored.
 TEST(EditorScriptObjects, AnchorsFollowTheirModel)
 {
     SMapEditorStage stage;

@@ -53,7 +53,8 @@ private:
     const CGameCtnChallenge& m_Map;
     const CMapGrid& m_Grid;
     const std::vector<GmNat3>& m_Cells;
-    const bool m_IsLimited, m_HasOnlyOwn; // m_HasOnlyOwn: a cut leaves what came with the map where it is
+    // m_HasOnlyOwn: leaves out blocks that came with the map, because the cut does not remove them.
+    const bool m_IsLimited, m_HasOnlyOwn;
     CellKeys m_Keys;
     GmNat3 m_Corner;
     const CMwNodRef<CGameCtnMacroBlockInfo> m_Copy = new CGameCtnMacroBlockInfo;
@@ -225,7 +226,7 @@ CMwNodRef<CGameCtnMacroBlockInfo> CSelectionCapture::Run()
     m_Copy->Ident = { CMwId("Macroblock_CurrentSelection"), m_Map.Collection->CollectionId, {} };
     m_Copy->PageName = "Default/";
     m_Copy->MadeWith = m_Map.MadeWith;
-    m_Copy->CatalogPosition = 0xFFFFFFFF; // behind all others
+    m_Copy->CatalogPosition = 0xFFFFFFFF; // sorts it behind all other macroblocks
     for (const CGameCtnBlock* block : blocks) AddBlock(*block);
     for (const CGameCtnBlock* block : blocks)
         if (base && block->Flags.IsGround)

@@ -4,8 +4,8 @@
 
 class CGameCtnEditorCommon;
 
-// The off-zone is where players may not go. A map keeps it as boxes, which may divide cells in any steps. The editor
-// draws it in these steps.
+// The off-zone is where players may not go. A map keeps it as boxes, and may divide its cells into any number of steps
+// for them. The editor divides them like this.
 constexpr GmNat3 kOffZoneSteps{ 3, 1, 3 };
 void RefineOffZone(SGameCtnBoxVolume& volume); // brings it to these steps, if the present ones fit
 // Marks all between two corners, including these, or clears it. Returns false, and changes nothing, if a corner is
@@ -13,6 +13,6 @@ void RefineOffZone(SGameCtnBoxVolume& volume); // brings it to these steps, if t
 bool SetRange(SGameCtnBoxVolume& volume, const GmNat3& mapSize, const SGameCtnSubCell& from, const SGameCtnSubCell& to,
               bool isOn);
 
-// Takes what the user has dragged: if the drag began within the off-zone, it clears, else it adds.
+// Clears the dragged box if the drag began within the off-zone, else adds it to the off-zone.
 void DragOffZone(CGameCtnEditorCommon& editor, const SGameCtnSubCell& from, const SGameCtnSubCell& to);
 void ShowOffZone(CGameCtnEditorCommon& editor);

@@ -52,7 +52,7 @@ private:
     static constexpr s32 kPillar = -1; // instead of a level: the pillar itself is meant, not what it holds up
     struct SStep {
         CGameCtnBlock* Block;
-        s32 Level; // of the ground where the user has pointed
+        s32 Level; // of the ground from which the walk has come here; or kPillar
     };
 
     bool IsSelected(const GmNat3& cell) { return m_Marks.At(cell.x, cell.y, cell.z); }
@@ -72,7 +72,8 @@ private:
     {
         if (block) m_Next.push_back({ block, level });
     }
-    // What a block leads to is visited before what is left of other blocks, and in its own order.
+    // Moves the blocks that the last visit has found to the end of m_Open, so that they are visited next, in the order
+    // in which they were found.
     void Continue()
     {
         m_Open.insert(m_Open.end(), m_Next.rbegin(), m_Next.rend());

@@ -43,7 +43,7 @@ STimes Measure(u32 width)
     return times;
 }
 
-// A frame in which nothing moves, with so many blocks at the cursor.
+// Measures 1,000 updates of a cursor that does not move and holds a macroblock of `blockCount` blocks.
 double MeasureFrame(u32 blockCount)
 {
     SPlacementStage stage({ 96, 40, 96 });
@@ -62,7 +62,7 @@ double MeasureFrame(u32 blockCount)
 
 } // namespace
 
-// How many times as long a map takes that is twice as wide and long.
+// Shows how many times as long the editor takes on a map that is twice as wide and long.
 static void EditLargeMaps(benchmark::State& state)
 {
     for (auto _ : state) {

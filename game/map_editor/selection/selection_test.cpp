@@ -50,7 +50,7 @@ TEST_F(MapSelection, GrowsFromItsSides)
     Select({ 6, 8, 5 }, { 7, 8, 8 });
     EXPECT_EQ(Count(), 12u);
     EXPECT_EQ(TakeMessage(*App->BasicDialogs), "");
-    Select({ 8, 9, 8 }, { 9, 9, 9 }); // a corner of it
+    Select({ 8, 9, 8 }, { 9, 9, 9 }); // only touches a corner of the selection
     EXPECT_EQ(Count(), 12u);
     EXPECT_EQ(TakeMessage(*App->BasicDialogs), "You need to select blocks bound to your current selection.");
     Take({ 0, 8, 0 }, { 15, 8, 7 });
@@ -70,7 +70,7 @@ TEST_F(MapSelection, HasBlocksWhole)
     EXPECT_EQ(Count(), 0u);
 }
 
-// One click, on a small stack.
+// One click selects or deselects the whole hill, and must not need a large stack.
 TEST(MapSelectionWalk, TakesAHillAtOnce)
 {
     class CHills : public MapSelection {
@@ -105,7 +105,7 @@ TEST_F(MapSelection, CopiesWhatItHas)
     EXPECT_EQ(copy->Blocks.size(), 2u);
     ASSERT_EQ(copy->Items.size(), 1u);
 
-    // At its own place it changes nothing, and elsewhere it is the same.
+    // In its former place, the copy changes nothing. Elsewhere, it looks the same.
     for (const u32 x : { 4u, 10u }) {
         SCOPED_TRACE(x);
         const SBlockPlacementCheck check = CanPlaceMacroblock(*Edit, *copy, { x, 2, 4 }, kNorth);
@@ -125,7 +125,7 @@ TEST_F(MapSelection, CopiesWhatItHas)
     EXPECT_EQ(Edit->GetModes().Edit, EEditMode::SelectionAdd);
 }
 
-// Others need not have the rules off.
+// Such a copy can also be placed by users who have the rules on.
 TEST_F(MapSelection, BlocksThatShareACellAreCopiedTogether)
 {
     const auto gate = AddModel<CGameCtnBlockInfoClassic>("Gate"), wall = AddModel<CGameCtnBlockInfoClassic>("Wall");
@@ -204,7 +204,7 @@ TEST_F(MapSelection, TakesHillsAlong)
         }
 }
 
-// Also what stands on another item, or on the grass.
+// These include items that stand on another item, or on the grass.
 TEST_F(MapSelection, AllHasItsItems)
 {
     Edit->SetPlaceMode(EPlaceMode::CopyPaste);

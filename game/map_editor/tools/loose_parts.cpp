@@ -145,8 +145,8 @@ static bool SharesWay(const CPlugSpline3D& a, const CPlugSpline3D& b)
     return false;
 }
 
-// Removes from both lists what concerns lanes that somebody has changed since. A changed lane stays, the lane that
-// would take its place is not added, and other lanes whose place that one would take stay, too.
+// Removes from both lists what concerns lanes that the user has changed since that step. A changed lane stays: the lane
+// that would take its place is not added, and other lanes that this one would replace stay, too.
 static void LeaveChangedLanes(const CPlugTrafficGraph& graph, FLanes& from, FLanes& to)
 {
     std::erase_if(to, [&](const SLooseParts::SLane& lane) {
@@ -194,7 +194,7 @@ static void ReplaceClips(CMwNodRef<CGameCtnMediaClipGroup>& group, const std::ve
         if (!group) group = new CGameCtnMediaClipGroup;
         group->Triggers[group->AddClip(clip.Clip.Get())] = clip.Trigger;
     });
-    if (group && group->Clips.empty() && !from.empty()) group = {}; // as on a map that never had any
+    if (group && group->Clips.empty() && !from.empty()) group = {}; // no group, as on a map that never had clips
 }
 
 static void ReplaceWays(const CGameCtnChallenge& map, const SLooseParts& from, const SLooseParts& to)

@@ -8,9 +8,9 @@
 
 class CGameCtnEditorCommon;
 
-// What a map has beside its blocks, ground, items and off-zone. Drawing it by hand makes no undo step. But macroblocks
-// bring some, and what is removed may take some along. Undo takes back only the share of such a step, and what was
-// drawn since stays.
+// The decals, lanes, clips, spots and ways of a map. Drawing them by hand makes no undo step. But placing a macroblock
+// may add some, and removing blocks or items may remove some. Undo then takes back only what that step has added or
+// removed, and what was drawn since stays.
 struct SLooseParts {
     SLooseParts() = default;
     explicit SLooseParts(const CGameCtnChallenge& map);
@@ -49,7 +49,7 @@ struct SLooseChange {
 };
 void ApplyLooseChange(CGameCtnEditorCommon& editor, const SLooseChange& change, bool isUndo);
 
-// Changes of loose parts belong to the next undo step if they happen while it lives.
+// While a CLooseChange lives, changes of loose parts belong to the next undo step.
 class CLooseChange {
 public:
     explicit CLooseChange(CGameCtnEditorCommon& editor);

@@ -8,7 +8,7 @@ class CGameCtnEditorCommon;
 // While the properties of blocks are edited, a label over each waypoint tells its tag, and its order if it has one.
 class CPropertyLabels {
 public:
-    explicit CPropertyLabels(const CGameCtnEditorCommon& editor); // which must have a scene and a camera
+    explicit CPropertyLabels(const CGameCtnEditorCommon& editor); // `editor` must have a scene and a camera
     void Update();                                                // each frame
 
     struct SLabel {

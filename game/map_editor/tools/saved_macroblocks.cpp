@@ -36,10 +36,10 @@ bool OfferMacroblock(CGameCtnApp& app, CSystemFid& file, const SGameCtnIdentifie
     const auto article = CGameCtnArticle::CreateFromFid(file, ident);
     if (!article || !article->IsMacroBlock()) return false;
     SetPageByFolder(*article);
-    article->IsAvailableForLoadedTile = false; // it did not come with the title
+    article->IsAvailableForLoadedTile = false; // the macroblock did not come with the title
     const CGameCtnCatalog* const catalog = CurrentGame().Catalog.Get();
     CGameCtnChapter* const chapter = catalog ? catalog->FindChapterByCollection(article->Ident.Collection) : nullptr;
-    if (!chapter) return true; // it is for an environment that is not there
+    if (!chapter) return true; // the environment of the macroblock is missing
     CMwNodRef<CGameCtnArticle> former = chapter->FindArticleByCollectorFid(&file);
     if (!former) former = chapter->FindArticle(article->Ident);
     if (former) {

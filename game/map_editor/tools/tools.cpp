@@ -63,7 +63,8 @@ void DeleteChosenArticle(CGameCtnEditorCommon& editor)
     const CMwNodRef<CGameCtnArticle> article = std::exchange(editor.ArticleToDelete, {}).Get();
     const CMwNodRef<CSystemFid> file = article ? article->CollectorFid.Get() : nullptr;
     if (!file) return;
-    const bool isMacroblock = article->IsMacroBlock(), isPlugin = article->IsPlugin(); // asked now: the file tells
+    // Asked before the file is deleted, because the answers come from it.
+    const bool isMacroblock = article->IsMacroBlock(), isPlugin = article->IsPlugin();
     if (IsWriteProtected(*file) || !DeleteFileAndForget(*file))
         return editor.ShowMessage(u"Could not delete the file.");
     if (isMacroblock && editor.CurrentMacroBlockInfo && editor.CurrentMacroBlockInfo->Ident == article->Ident)

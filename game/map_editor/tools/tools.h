@@ -15,7 +15,7 @@ struct SEditorHelperDrawContext;
 void AskDeleteArticle(CGameCtnEditorCommon& editor, CGameCtnArticle& article);
 void DeleteChosenArticle(CGameCtnEditorCommon& editor);
 
-// After these changes, nobody has to drive the map again to validate it.
+// A validated map stays validated after these changes.
 void DressBlock(CGameCtnEditorCommon& editor, CGameCtnBlock& block, const CMwNodRef<CGameCtnBlockSkin>& skin);
 void StoreDeck(CGameCtnEditorCommon& editor, const CFastString& name, std::vector<SGameCtnIdentifier> cards);
 

@@ -24,7 +24,7 @@ namespace {
 struct MapTools : testing::Test, SPlacementStage {
     MapTools() { ShowMessages(*App->BasicDialogs); }
 
-    // A macroblock of the user, chosen by the cursor.
+    // Saves a macroblock of the user, and selects it.
     CMwNodRef<CGameCtnArticle> SaveMacroblock(CSystemFids& folder)
     {
         const CMwNodRef<CGameCtnMacroBlockInfo> village = new CGameCtnMacroBlockInfo;
@@ -106,7 +106,8 @@ TEST(MapPropertyLabels, TellTheOrderOfWaypoints)
     EXPECT_EQ(list(), Texts());
 }
 
-// What a terrain change removes comes back from above, in the order in which it went.
+// Blocks that a change of the ground has removed come back from the highest to the lowest. On one level, they come back
+// in the order in which they went.
 TEST_F(MapTools, ReplacedBlocksComeBackFromAbove)
 {
     const GmNat3 cells[] = { { 4, 6, 4 }, { 6, 9, 4 }, { 8, 6, 4 } };

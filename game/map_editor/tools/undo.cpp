@@ -164,7 +164,7 @@ bool RestoreGround(CGameCtnEditorCommon& editor, const CGameCtnChallenge& state)
         }
     grid.RemoveBlocks(surplus);
     for (const CGameCtnBlock* const block : missing) PlaceFormerBlock(editor, *block);
-    grid.FillDefaultGround(); // no state holds this ground
+    grid.FillDefaultGround(); // the states leave out the default ground
     if (!surplus.empty() && editor.IsUnderground) ShowUnderground(editor);
     return isOther;
 }
@@ -175,7 +175,7 @@ bool RestoreBlocks(CGameCtnEditorCommon& editor, const CGameCtnChallenge& state)
 {
     bool isOtherCourse = false;
     const CMapGrid::CPylonsLater pylons(GetGrid(editor));
-    CellKeys cells; // cells of removed blocks: nothing else goes with them
+    CellKeys cells; // not used further, so that items and lanes in the cells of removed blocks stay
     const CScopedValue together(editor.Placement->RemovedTogether, &cells);
     const CScopedValue crossing(editor.Placement->CrossesRoads, true);
     const MissingBlocks missing = RemoveSurplusBlocks(editor, state, &isOtherCourse);
@@ -305,7 +305,9 @@ void CGameCtnEditorCommon::UndoRedo(bool isUndo)
     };
     apply(std::exchange(Placement->LooseChanges, {}), true); // changes that are in no step yet
     apply(changes, isUndo);
-    isOtherCourse |= !Challenge->IsValidated(); // or it was, and plug-ins have changed it since, and back again
+    // A map that is not validated counts as changed, too: plug-ins may have changed its course in between, and changed
+    // it back.
+    isOtherCourse |= !Challenge->IsValidated();
     NoteChange(isOtherCourse ? EChange::Course : EChange::Looks);
     App->UndoStack->OnRestored();
     ShowSelection(*this);

@@ -21,7 +21,7 @@ public:
     void UndoRedo(bool isUndo) override { CGameCtnEditorCommon::UndoRedo(isUndo); }
 };
 
-// Each shows a run of a minute.
+// Adds clips that each show a recorded run of a minute.
 void AddFilms(CGameCtnChallenge& map, u32 count)
 {
     const CMwNodRef<CGameCtnMediaClipGroup> films = new CGameCtnMediaClipGroup;
@@ -40,7 +40,7 @@ void AddFilms(CGameCtnChallenge& map, u32 count)
     map.ClipGroupInGame = films;
 }
 
-// Each has a file in the user's folder.
+// Adds items that each have a file in the user's folder.
 std::vector<CMwNodRef<CGameCtnObjectInfo>> AddOwnItems(SPlacementStage& stage, u32 count)
 {
     std::vector<CMwNodRef<CGameCtnObjectInfo>> items;
@@ -57,7 +57,7 @@ std::vector<CMwNodRef<CGameCtnObjectInfo>> AddOwnItems(SPlacementStage& stage, u
 struct STimes {
     double Click = 0, Undo = 0;
 };
-STimes Measure(u32 count, u32 ownItemCount, u32 filmCount) // so many blocks, and as many items
+STimes Measure(u32 count, u32 ownItemCount, u32 filmCount) // `count` blocks, and as many items
 {
     SPlacementStage stage({ 160, 40, 160 });
     stage.Use(new CUndoingEditor);
@@ -81,8 +81,9 @@ STimes Measure(u32 count, u32 ownItemCount, u32 filmCount) // so many blocks, an
 
 } // namespace
 
-// What a click costs beside the block that it places. "films" is how many times as long it takes with a hundred of
-// them, "own items" the same for three hundred in place of one.
+// Measures what a click costs beside the block that it places. "undo" is how many times as long it takes to undo the
+// click. "films" is how many times as long the click takes with a hundred clips on the map, and "own items" with three
+// hundred of the user's items in place of one.
 static void StepsOfUndo(benchmark::State& state)
 {
     const u32 count = u32(state.range(0));

@@ -44,7 +44,8 @@ struct MapUndo : testing::Test, SPlacementStage {
         Edit->AutoSave();
     }
 
-    // All that a step has, in any order. Clips follow from the rest.
+    // Lists all that an undo step stores of the map, in any order. Clips are left out, because they follow from the
+    // rest.
     std::multiset<std::string> Describe() const
     {
         std::multiset<std::string> all;
@@ -124,7 +125,7 @@ TEST_F(MapUndo, EachStepIsAsItWas)
     }
 }
 
-// In the simple editor only what was built there can be removed.
+// In the simple editor, users can only remove blocks that were built there.
 TEST_F(MapUndo, BlocksComeBackWithWhatTheyHeld)
 {
     Begin(CGameCtnEditorCommon::EMapEditor::Simple);
@@ -163,7 +164,7 @@ TEST_F(MapUndo, BlocksThatShareACellBothComeBack)
     EXPECT_EQ(Describe(), both);
 }
 
-// Also one that leads nowhere, as macroblocks bring them.
+// This also holds for a road that leads nowhere, as macroblocks bring them.
 TEST_F(MapUndo, RoadsComeBackInTheirShape)
 {
     const auto roadClip = AddModel<CGameCtnBlockInfoClip>("RoadClip");
@@ -183,7 +184,7 @@ TEST_F(MapUndo, RoadsComeBackInTheirShape)
     EXPECT_EQ(Describe(), before);
 }
 
-// What is given to a block is a step like any other.
+// Giving something to a block makes an undo step like any other change.
 TEST_F(MapUndo, WhatBlocksHoldComesAndGoes)
 {
     Environment.House->WaypointSpecialProperty = new CGameWaypointSpecialProperty;
@@ -200,7 +201,8 @@ TEST_F(MapUndo, WhatBlocksHoldComesAndGoes)
     EXPECT_EQ(gate->WaypointSpecialProperty->Order, 5u);
 }
 
-// What it has brought goes with it and comes back. What its user draws by hand is no step, and stays.
+// Undo removes the lanes and clips that a macroblock has brought, and redo brings them back. Lanes that the user draws
+// by hand make no step, and stay.
 TEST_F(MapUndo, MacroblocksTakeTheirPartsAlong)
 {
     CPlugTrafficGraph& graph = *Map->Traffic.Graph;
@@ -234,7 +236,7 @@ TEST_F(MapUndo, MacroblocksTakeTheirPartsAlong)
     }
 }
 
-// What its user has redrawn since, or what no step brought, is not doubled by going back and forth.
+// Undo and redo do not double lanes that the user has redrawn since, or that no step has brought.
 TEST_F(MapUndo, LanesAreThereOnce)
 {
     CPlugTrafficGraph& graph = *Map->Traffic.Graph;
@@ -262,7 +264,7 @@ TEST_F(MapUndo, LanesAreThereOnce)
     const CMwNodRef<CGameCtnMacroBlockInfo> yard = new CGameCtnMacroBlockInfo;
     yard->Blocks = { { .Ident = Environment.House->Ident } };
     yard->TrafficPathSplines = { lane(5, 21, 5) };
-    ASSERT_TRUE(PlaceMacroblock(*Edit, *yard, { 8, 8, 8 }, kNorth)); // by a plug-in, without a step
+    ASSERT_TRUE(PlaceMacroblock(*Edit, *yard, { 8, 8, 8 }, kNorth)); // as plug-ins do, without an undo step
     ASSERT_EQ(graph.Splines.size(), 3u);
     Edit->UndoRedo(true);
     EXPECT_EQ(graph.Splines.size(), 2u);
@@ -273,7 +275,7 @@ TEST_F(MapUndo, LanesAreThereOnce)
     EXPECT_EQ(graph.Splines.size(), 2u);
 }
 
-// A double click makes two at the same place. Each has its own links.
+// A double click places two equal items at the same place. Each has its own links.
 TEST_F(MapUndo, ItemsKnowTheirTwins)
 {
     const auto lamp = AddItem("Lamp", { 4, 4, 4 }), sign = AddItem("Sign", { 1, 2, 3 });
@@ -291,7 +293,7 @@ TEST_F(MapUndo, ItemsKnowTheirTwins)
     EXPECT_EQ(hanging->GetLinkedObjects().size(), 1u);
 }
 
-// A skin changes no course, in either direction.
+// Neither undo nor redo of a new skin changes the course.
 TEST_F(MapUndo, NewSkinsNeedNoNewDrive)
 {
     CGameCtnBlock* const house = Place(*Environment.House, { 4, 2, 4 });
@@ -315,7 +317,7 @@ TEST_F(MapUndo, NewSkinsNeedNoNewDrive)
     EXPECT_FALSE(Map->IsValidated()) << "the house is gone";
 }
 
-// Whoever takes a change back has the course that was driven, with all that was reached on it.
+// Undo brings back the course that was driven, with all results that were reached on it.
 TEST_F(MapUndo, ACourseKeepsWhatWasReachedOnIt)
 {
     CreateUserFolders();
@@ -384,7 +386,7 @@ TEST_F(MapUndo, ACourseKeepsWhatWasReachedOnIt)
     EXPECT_EQ(undo(), "9000 10000 #2");
 
     Edit->KeepChange(CGameCtnEditorCommon::EChange::Looks);
-    CGameCtnBlock* const shown = Place(*Environment.House, { 12, 2, 4 }); // by a plug-in, for a moment
+    CGameCtnBlock* const shown = Place(*Environment.House, { 12, 2, 4 }); // a plug-in shows it for a moment
     ASSERT_TRUE(shown);
     Edit->OnMapModified();
     Edit->RemoveBlock(*shown, true);
@@ -393,7 +395,7 @@ TEST_F(MapUndo, ACourseKeepsWhatWasReachedOnIt)
     EXPECT_EQ(undo(), "9000 10000 #2");
 }
 
-// The editor, its file and the race have the same map, also where blocks were mixed in.
+// The edited map has the same clips as the map that is loaded from its file, even if blocks share cells.
 TEST_F(MapUndo, ClipsAreThoseOfALoadedMap)
 {
     std::mt19937 random(7);
@@ -428,7 +430,7 @@ TEST_F(MapUndo, ClipsAreThoseOfALoadedMap)
     }
 }
 
-// What follows from blocks and ground is there at once: its author drives on the map that players get.
+// Water and terrain modifiers follow each change at once, so that the author drives on the map that players get.
 TEST_F(MapUndo, TheMapThatIsShownIsTheOneThatIsSaved)
 {
     for (const char* const zone : { "Cliff", "Rock" })
@@ -489,7 +491,7 @@ TEST_F(MapUndo, TheMapThatIsShownIsTheOneThatIsSaved)
     shown.Game->Stage = nullptr;
 }
 
-// Whatever was painted before and after the step.
+// Undo brings back the decals that the step has removed, and keeps those that were painted since.
 TEST_F(MapUndo, DecalsKeepTheirPictures)
 {
     CSystemFids& folder = *Environment.Files->GetDataFolder();

@@ -52,7 +52,7 @@ class CGameActorsManager : public CMwNod {
 
     struct SMove {
         GmIso4 From, To;
-        u32 Value; // for the code that plays the move, like Nod
+        u32 Value; // `Value` and `Nod` are for the code that plays the move
         CMwNodRef<CMwNod> Nod;
     };
     bool QueueMove(CGameActor* actor, const GmIso4& target, u32 value, CMwNod* nod); // from where the actor is now

@@ -23,7 +23,7 @@ public:
     CPlugBodyGraph* GetGraph() const;
 
     const CFastBuffer<SPlugAnimPhasedClipRef> Spots;
-    GmSurfRef Shape; // of a body
+    GmSurfRef Shape; // the shape of a body
 
 private:
     explicit CEditedBodies(CGameScene& scene);

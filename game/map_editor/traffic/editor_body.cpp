@@ -53,7 +53,7 @@ CGameCtnEditorBody::~CGameCtnEditorBody() = default;
 void CGameCtnEditorBody::Start(CGameCtnEditorCommon& editor)
 {
     m_Editor = &editor;
-    m_HoveredSpot = m_StartSpot = kNone; // the spots may be others now
+    m_HoveredSpot = m_StartSpot = kNone; // the list of spots may have changed
     m_Joined.clear();
     if (!RecordPathHook && m_PathMode == EPathMode::Ghost) m_PathMode = EPathMode::Straight;
     if (editor.Challenge && editor.GameScene) m_Bodies = CEditedBodies::Create(*editor.GameScene, *editor.Challenge);

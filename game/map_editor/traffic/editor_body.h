@@ -35,12 +35,12 @@ class CGameCtnEditorBody : public CMapEditorTool {
     static constexpr s32 kNone = -1;
     s32 GetStartSpot() const { return m_StartSpot; }
 
-    // A way that somebody has walked, and where it ended.
+    // A way that the user has walked, and the spot where it ended.
     struct SWalkedPath {
         CMwNodRef<CPlugBodyPath> Path;
         s32 EndSpot = kNone;
     };
-    // Lets the user walk from `start`. Null if the program has no character for the user.
+    // Lets the user walk from `start`. The hook is null if the program has no character for the user.
     static inline std::function<CMwRoutineOf<SWalkedPath>(CGameCtnApp& app, GmIso4 start)> RecordPathHook;
 
 private:
@@ -67,10 +67,10 @@ private:
     float VannockSpeed = 7;
     u32 GhostSamplingPeriod = 50; // in ms
 
-    CMwNodLink<CGameCtnEditorCommon> m_Editor; // while it is started
+    CMwNodLink<CGameCtnEditorCommon> m_Editor; // null while the tool is stopped
     std::unique_ptr<CEditedBodies> m_Bodies;   // null: the scene cannot have any
     std::unique_ptr<CShownHelper> m_ShownBodies;
-    std::unique_ptr<CLoneButton> m_LoneButton; // while the preview runs
+    std::unique_ptr<CLoneButton> m_LoneButton; // null unless the preview runs
     CGameTask m_Recording;
     CSceneSurfaceDrawer m_Surfaces;
     EPathMode m_PathMode = EPathMode::Ghost;

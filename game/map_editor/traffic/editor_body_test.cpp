@@ -129,7 +129,7 @@ TEST_F(EditorBody, JoinsSpotsAndPartsThem)
     EXPECT_EQ(Tool->GetStartSpot(), 0) << "no way leads to that spot";
 }
 
-// Ways are stored by the places of their spots among those of all items.
+// The graph refers to spots by their places in the list of the spots of all items.
 TEST_F(EditorBody, WaysFollowTheSpotsOfItemsThatStay)
 {
     Bench->Flags.IsFreelyAnchorable = true;
@@ -151,7 +151,7 @@ TEST_F(EditorBody, WaysFollowTheSpotsOfItemsThatStay)
     Editor->CGameCtnEditorCommon::UndoRedo(true);
     Click(spots[7].Position);
     EXPECT_EQ(Tool->GetStartSpot(), 1);
-    Editor->CGameCtnEditorCommon::UndoRedo(true); // takes that one away
+    Editor->CGameCtnEditorCommon::UndoRedo(true); // removes the item of this spot
     EXPECT_EQ(Tool->GetStartSpot(), -1);
     Click(spots[7].Position);
     EXPECT_EQ(Tool->GetStartSpot(), -1) << "nothing is there";

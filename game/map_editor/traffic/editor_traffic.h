@@ -74,7 +74,7 @@ private:
     void EditSpeed(u32 row) { FocusEntry(row, "EntrySpeed"); }
     void EditName(u32 row) { FocusEntry(row, "EntryTrafficName"); }
 
-    CMwNodRef<CPlugTrafficGraph> TrafficGraph; // of the map
+    CMwNodRef<CPlugTrafficGraph> TrafficGraph; // the lanes of the map
     float PhyPeriod = 0.01f;                   // length of a step of the preview, in seconds
     float PickKeyRadius = 3;
     float CursorVerticalOffsetMin = 1, CursorVerticalStep = 1, CursorRotationStep = kPi / 12, CursorLanesSpacing = 7;
@@ -88,9 +88,9 @@ private:
     float CursorVerticalOffset = 1, CursorYaw = 0;
     GmVec3 MagnetCursorYawPitchRoll;
 
-    CMwNodLink<CGameCtnEditorCommon> m_Editor; // while it is started
+    CMwNodLink<CGameCtnEditorCommon> m_Editor; // null while the tool is stopped
     std::unique_ptr<CShownHelper> m_ShownLanes;
-    std::unique_ptr<CLoneButton> m_LoneButton; // while the preview runs
+    std::unique_ptr<CLoneButton> m_LoneButton; // null unless the preview runs
     bool m_IsMagnetized = false, m_AreLanesOutdated = false;
     s32 m_PickedKey = -1, m_DraggedKey = -1;          // the same key in all current lanes
     std::vector<CMwNodRef<CPlugSpline3D>> m_PlacedOn; // for each click that has placed keys, the first of its lanes

@@ -29,7 +29,7 @@ struct EditorTraffic : testing::Test, SMapEditorFloor {
         ASSERT_TRUE(Tool);
         WriteMember(*Tool, "EnableClipsMagnetization", false);
     }
-    // From that side of the map to the other one.
+    // Places a point of the current lanes at each of these z coordinates.
     void Draw(std::initializer_list<float> places)
     {
         Type("SPACE");
@@ -250,7 +250,7 @@ TEST_F(EditorTraffic, OnlyTheButtonThatEndsItIsSeenBesideThePreview)
     click("ButtonStopTrafficPreview");
     EXPECT_EQ(list(), before);
     Editor->SetPlaceMode(EPlaceMode::Block);
-    click("ButtonStartTrafficPreview"); // which belongs to nobody now
+    click("ButtonStartTrafficPreview"); // the button belongs to no tool now
     EXPECT_EQ(list(), before);
 }
 
@@ -274,7 +274,7 @@ TEST_F(EditorTraffic, ObjectsGetTheirZones)
 {
     const CMwNodRef<CGameCtnObjectInfo> boat = new CGameCtnObjectInfo;
     boat->Ident = SMapEnvironment::Ident(CMwId("Boat"));
-    Editor->OnArticleChosen(); // nothing is: a message says so
+    Editor->OnArticleChosen(); // no object is chosen: a message says so
     Editor->SelectTrafficObjectModel(boat.Get());
     Tool->NewTrafficElement();
     EXPECT_TRUE(Map->Traffic.ElemDescs.empty());

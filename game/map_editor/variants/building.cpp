@@ -93,7 +93,7 @@ void CEditRequest::PlaceBlock(CGameCtnBlockInfo& model)
     const CGameCtnBlockInfoVariant* const variant = model.GetVariant(check.IsGround, check.VariantIndex);
     CFastStringInt reason;
     if (variant && variant->BlockUnitInfos.empty()) ::Refuse(&reason, u"This block cannot be placed on the ground.");
-    if (!reason.empty()) Refuse(reason); // with the rules off, no other variant was looked for
+    if (!reason.empty()) Refuse(reason); // with the rules off, CanPlaceBlock does not look for another variant
 }
 
 void CEditRequest::ClickBlock()
@@ -207,7 +207,7 @@ void CEditRequest::Delete()
 
 bool CEditRequest::DeleteItem()
 {
-    if (!m_Modes.IsPicking()) return false; // nothing shows which one was picked before
+    if (!m_Modes.IsPicking()) return false; // the user would not see which item is removed
     const CMwNodRef<CGameCtnAnchoredObject> item = m_Editor.PickedItem.Get();
     m_Editor.PickedItem = nullptr;
     return item && RemoveAnchoredObject(m_Editor, item.Get(), true);

@@ -80,6 +80,6 @@ private:
     const SMapEditorModes m_Modes;
     const SHeldInputs m_Before, m_Now;
     const bool m_IsPressed, m_IsHeld; // whether Action or Button was just pressed, and is held
-    GmNat3& m_Cell;                   // to which the cursor goes
+    GmNat3& m_Cell;                   // the cell to which the cursor goes
     bool m_HasPlaced = false;
 };

@@ -78,7 +78,7 @@ void CGameCtnEditorPuzzle::BuildInterface()
 bool CGameCtnEditorPuzzle::IsOutOfStock(const CGameCtnBlockInfo& model, const GmNat3& from, const GmNat3& to) const
 {
     if (Kind != EMapEditor::Puzzle || model.IsTerrain()) return false;
-    if (!GetGrid(*this).IsInSize(from) || !GetGrid(*this).IsInSize(to)) return false; // nothing stands there
+    if (!GetGrid(*this).IsInSize(from) || !GetGrid(*this).IsInSize(to)) return false; // no block can stand there
     u32 needed = 0;
     for (u32 x = std::min(from.x, to.x); x <= std::max(from.x, to.x); ++x)
         for (u32 z = std::min(from.z, to.z); z <= std::max(from.z, to.z); ++z) {
@@ -129,8 +129,8 @@ bool CGameCtnEditorPuzzle::SweepBlocks(bool saves)
     return hasRemoved;
 }
 
-// Lists what stood there before anybody solved the puzzle. The direction of roads does not count, because they turn
-// where they are joined.
+// Lists the blocks that came with the puzzle. The direction of roads does not count, because they turn where they are
+// joined.
 static auto ListGivenBlocks(const CGameCtnChallenge& map)
 {
     std::multiset<std::tuple<u32, u32, u32, u32, u32>> given;

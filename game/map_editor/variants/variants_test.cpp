@@ -42,7 +42,7 @@ namespace {
 
 using EKind = CGameCtnEditorCommon::EMapEditor;
 
-// Somebody who builds, and listens.
+// A user who builds with keys and mouse, and hears the sounds of the editor.
 struct MapBuilding : testing::Test, SPlacementStage {
     class CSpeakers : public CAudioPortNull {
     public:
@@ -92,7 +92,7 @@ struct MapBuilding : testing::Test, SPlacementStage {
     {
         for (const bool isDown : { true, false }) Tell(key, isDown), Frames(2);
     }
-    // The mouse is over that cell, and its button is held down or not.
+    // Moves the mouse over a cell, with its button held down or not.
     void Point(const GmNat3& cell, bool isDown = false) const
     {
         CMapEditorInput& input = m_Open->GetInputs();
@@ -147,7 +147,7 @@ TEST_F(MapBuilding, KeysPlaceAndRemove)
 {
     CGameCtnBlockInfo& house = *Environment.House;
     GetEditor().SelectBlockModel(&house);
-    Press(EMapAction::CursorRight); // the first step is what the others lead back to
+    Press(EMapAction::CursorRight); // makes the state to which undo leads back
     TakeSounds();
     const size_t steps = CountSteps();
     const GmNat3 cell = GetCell();
@@ -255,7 +255,7 @@ TEST_F(MapBuilding, WhoSolvesAPuzzleLeavesItsGround)
     EXPECT_TRUE(draw(EEditMode::Erase));
 }
 
-// One click, and one step of undo.
+// One click places the block together with its ground, in one undo step.
 TEST_F(MapBuilding, TransitionsBringTheirGround)
 {
     const auto slope = Environment.AddModel<CGameCtnBlockInfoTransition>("Slope");
@@ -390,7 +390,7 @@ TEST_F(MapBuilding, ItemsStandOnWhatTheMousePointsAt)
     viewport.Picker->Result.PickNormalZ = { 0, 1, 0 };
     EXPECT_EQ(pointAt({ 100, 20, 100 }, 5), 2u);
 
-    // Who wants another one keeps it, until another item comes.
+    // A pivot that the user has chosen stays until another item is selected.
     Press(EMapAction::ChangePivotIndex), Press(EMapAction::ChangePivotIndex);
     EXPECT_EQ(GetEditor().CurrentPivot, 1u);
     EXPECT_EQ(pointAt({ 110, 20, 100 }), 1u);
@@ -469,12 +469,12 @@ TEST_F(MapBuilding, StockFollowsWhatStands)
     EXPECT_EQ(houses.NbAvailableCurrent, 1u);
     EXPECT_FALSE(GetEditor().RemoveBlock(*Grid().GetBlockAt({ 1, 2, 1 }), true)) << "it came with the map";
 
-    // All that is drawn at once.
+    // The stock must be enough for a whole rectangle or road.
     EXPECT_FALSE(CanPlaceBlockInRect(GetEditor(), house, { 9, 2, 9 }, { 10, 2, 10 }));
     EXPECT_TRUE(CanPlaceRoadBlocks(GetEditor(), road, { 9, 2, 9 }, { 9, 2, 12 }));
     EXPECT_FALSE(CanPlaceRoadBlocks(GetEditor(), road, { 9, 2, 9 }, { 9, 2, 13 }));
 
-    // Whatever happens, nothing is lost or won.
+    // Whatever the user does, the placed blocks and the stock add up to the same number.
     std::mt19937 random{ 16 };
     for (u32 i = 0; i < 200; ++i) {
         SCOPED_TRACE(i);
@@ -494,7 +494,7 @@ TEST_F(MapBuilding, StockFollowsWhatStands)
     EXPECT_EQ(houses.NbAvailableCurrent + roads.NbAvailableCurrent, 6u);
 }
 
-// Whatever stands there by now; but not to another puzzle.
+// A saved solution can be loaded whatever the player has built since, but not into another puzzle.
 TEST_F(MapBuilding, SolutionsComeBack)
 {
     CGameCtnBlockInfo &house = *Environment.House, &road = *Environment.Road, &tower = *Environment.Tower;
@@ -569,7 +569,7 @@ TEST_F(MapBuilding, PuzzlesArePastedFromTheirStock)
     EXPECT_EQ(Count(house), 2u);
     EXPECT_EQ(TakeMessage(*App->BasicDialogs), "") << "the cursor shows it";
 
-    // Some share a cell.
+    // Blocks of a macroblock may share a cell.
     GetEditor().SweepBlocks(true);
     SetStock(*Environment.Tower, 1);
     const CMwNodRef<CGameCtnMacroBlockInfo> mixed = new CGameCtnMacroBlockInfo;
@@ -587,7 +587,7 @@ TEST_F(MapBuilding, PuzzlesArePastedFromTheirStock)
     EXPECT_EQ(Count(*Environment.Tower), 1u);
 }
 
-// Who moves his own blocks by cutting them leaves the author's obstacles.
+// Players who cut a selection move their own blocks, and leave the author's obstacles.
 TEST_F(MapBuilding, PuzzlesLoseNothingToACut)
 {
     const auto lamp = AddItem("Lamp", {});
@@ -617,7 +617,7 @@ TEST_F(MapBuilding, PuzzlesLoseNothingToACut)
     EXPECT_EQ(Count(*Environment.House), 1u);
     EXPECT_TRUE(Grid().GetTerrainCell({ 11, 0, 8 })->IsSingleFlat()) << "the hill is no part of the stock";
 
-    // Nor to a hill.
+    // A new hill removes no items of the author either.
     SetStock(GetGround("Cliff"), 1);
     GetEditor().SetPlaceMode(EPlaceMode::Terraform);
     GetEditor().SelectTerrainBlockModel(&GetGround("Cliff"));
@@ -627,7 +627,7 @@ TEST_F(MapBuilding, PuzzlesLoseNothingToACut)
     EXPECT_EQ(Map->AnchoredObjects.size(), 2u);
 }
 
-// Also over blocks that let their pillars pass. Those of the author stay as they are.
+// Bridges also stand over blocks that let their pillars pass. Such blocks of the author stay as they are.
 TEST_F(MapBuilding, BridgesStandOnTheirPillars)
 {
     const auto [bridge, post, shed] = AddBridge();

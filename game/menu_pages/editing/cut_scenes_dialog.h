@@ -37,5 +37,5 @@ private:
     SCutSceneGhosts m_Ghosts;
 };
 
-// For maps that are made the simple way: allows fewer kinds of blocks, and no imports.
+// Allows fewer kinds of clip blocks, and no imports. For games of the kind `kLocalTestRun`.
 void RestrictBlockKinds(CGameCtnZizuzUzevedaContext& context);

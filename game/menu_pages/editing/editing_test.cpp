@@ -132,7 +132,7 @@ TEST_F(EditingDialogs, AnswerWhatTheApplicationAsks)
     EXPECT_FALSE(card.Resume());
 }
 
-// Whoever asks may end at any moment.
+// A routine that waits for a dialog may be destroyed at any moment.
 TEST_F(EditingDialogs, EndWithTheRoutinesThatWaitForThem)
 {
     Menus->Dialogs = NewMenu(R"(FrameDialogEditorAskPassword:
@@ -249,7 +249,7 @@ TEST_F(EditingDialogs, CutScenes)
     EXPECT_EQ(dialog.GetClipGroup(), EMapClipGroup::InGame);
 }
 
-// The labels of all values, and those of the curves.
+// The dialog shows labels for all values of a sound, and for its curves.
 TEST_F(EditingDialogs, SoundsShowWhatTheyHave)
 {
     Menus->Dialogs = NewMenu("FrameDialogGrid: Button ButtonCancel, Label LabelTitle, Frame GridContainer");
@@ -298,7 +298,7 @@ TEST_F(EditingDialogs, SoundsShowWhatTheyHave)
             EXPECT_FALSE(FindControlByName(&container, "Volume_Speed.Xs[2]")) << "the curve has two keys";
         } else
             EXPECT_EQ(shown, labels);
-        std::vector<CControlBase*> grids; // in which no two controls share a square
+        std::vector<CControlBase*> grids; // no two controls share a square of a grid
         container.CollectDescendantsOfClass(ClassIdOf<CControlGrid>, grids);
         for (CControlBase* each : grids) {
             const auto squares = Member<CFastArray<GmVec2>>(*each, "ChildsSquares");

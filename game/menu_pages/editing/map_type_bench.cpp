@@ -7,7 +7,7 @@
 
 #include <benchmark/benchmark.h>
 
-// With so many maps, of which a hundred each have the same type.
+// Returns how long it takes to suggest map types if there are `count` maps, of which a hundred each have the same type.
 static double MeasureSuggestions(u32 count)
 {
     const CMwNodRef<CGameCtnApp> app = new CGameCtnApp;

@@ -12,7 +12,7 @@ class CMapTypeDialog : public CGameMenusPart {
 
     CGameCtnMenus::CAnswer DialogSetChallengeType();
 
-    CFastStringInt DefaultMapType; // of the title
+    CFastStringInt DefaultMapType; // the type that the title gives to new maps
 
     struct SSuggestions {
         std::vector<CFastStringInt> Types, Styles;

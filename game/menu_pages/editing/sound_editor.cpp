@@ -161,7 +161,8 @@ void CSoundEditor::BuildList(CControlGrid& grid)
     list.SetColumnStyle(1, style.Get());
     left->AddControl(list);
     BindControlMember(&list, &Menus, "SoundsToEdit");
-    list.AddFastCallCommand(kCommandFree, MwBind<&CSoundEditor::EditSoundOnLineSelected>(*this)); // of its lines
+    // The list runs this command when the player clicks one of its lines.
+    list.AddFastCallCommand(kCommandFree, MwBind<&CSoundEditor::EditSoundOnLineSelected>(*this));
 
     const CMwNodRef<CControlGrid> buttons = AddGrid(*left, 0, 1);
     const struct {
@@ -210,8 +211,7 @@ void CSoundEditor::ShowSound(CPlugSound* sound)
     if (sound->IsKindOf(ClassIdOf<CPlugSoundMulti>)) controls.AddRows(*base, *sound, kRandom, row);
     if (sound->IsKindOf(ClassIdOf<CPlugSoundSurface>)) controls.AddRows(*base, *sound, kImpacts, row);
 
-    CPlugSoundEngine* const engine =
-        sound->IsKindOf(ClassIdOf<CPlugSoundEngine>) ? static_cast<CPlugSoundEngine*>(sound) : nullptr;
+    CPlugSoundEngine* const engine = NodAs<CPlugSoundEngine>(sound);
     for (u32 i = 0; engine && i < engine->Components.size(); ++i) {
         CPlugSoundEngineComponent* const component = engine->Components[i].Get();
         if (!component) continue;

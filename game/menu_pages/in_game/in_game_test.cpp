@@ -41,7 +41,7 @@ public:
 
 } // namespace
 
-// Whoever opened the menu reads the code. Some leave it open, for more to come.
+// The code that opened the menu reads the answer. Some buttons leave the menu open, because another dialog follows.
 TEST_F(InGameMenus, EachButtonHasItsCode)
 {
     const struct {
@@ -187,7 +187,7 @@ TEST_F(InGameMenus, SettingsEndInTheGame)
     }
 }
 
-// What he has changed before is kept, and the race waits until he is done.
+// Settings that the player changed before are kept. The race waits until the player is done with the keys.
 TEST_F(InGameMenus, KeysAreChangedInTheGame)
 {
     Menus->Dialogs = NewMenu(R"(FrameDialogInGameMenu:
@@ -223,7 +223,7 @@ TEST_F(InGameMenus, KeysAreChangedInTheGame)
     Open();
     Menus->RunAction("DialogInGameMenuAdvanced_OnInputSettings");
     Press(Menus->Dialogs, "ButtonEditBindings");
-    ResetInputBindings(*Game, {}, false); // as the list does, when he wants it
+    ResetInputBindings(*Game, {}, false); // as the list does when the player restores the defaults
     Menus->RunAction("DialogInputSettingsBindings_OnCancel");
     const auto left = Profile->GetInputBindings("PlaygroundCommon", false)->GetBindings(PlayAction("Menu"), {}, 0);
     EXPECT_EQ(left.size(), keys.size());
@@ -302,7 +302,7 @@ TEST_F(InGameMenus, StereoscopyKeepsWhatIsTyped)
     EXPECT_EQ(Game->Stereoscopy.Strength, 0.15f);
 }
 
-// Whoever waits may end at any moment.
+// A routine that waits for a dialog may be destroyed at any moment.
 TEST_F(InGameMenus, DialogsEndWithTheirRoutines)
 {
     Menus->Dialogs = NewMenu("FrameDialogVote:\nFrameDialogMapList:");

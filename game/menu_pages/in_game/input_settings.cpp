@@ -15,7 +15,7 @@
 
 // clang-format off
 MW_PART_TABLE(CInputSettingsDialog, MenusPart<CInputSettingsDialog>) = { 0x080, {
-    FIELD(DialogInputSettings_AnalogDeadZone, .Min = 0.01, .Max = 0.9), // as devices take them
+    FIELD(DialogInputSettings_AnalogDeadZone, .Min = 0.01, .Max = 0.9), // the range that devices accept
     FIELD(DialogInputSettings_AnalogSensitivity, .Min = 1, .Max = 10),
     FIELD(DialogInputSettings_RumbleIntensity, .Min = 0, .Max = 1),
     FIELD(DialogInputSettings_MouseLookInvertY),
@@ -173,7 +173,7 @@ void CInputSettingsDialog::DialogInputSettings_OnButtonEditBindings()
 {
     CGameMenuFrame* const frame = Menus.FindDialog(kKeysFrame);
     if (!frame) return;
-    WriteProfile(); // what the player has changed until now
+    WriteProfile(); // stores what the player has changed until now
     BindMenuControls(Menus, frame, { { "ButtonOk", "DialogInputSettingsBindings_OnOk" } });
     auto& inputs = Menus.Part<CInputsPage>();
     m_Keys = Menus.App ? GetInputBindingsConfig(*Menus.App, Menus.App->GetPlayBindingSet()) : nullptr;

@@ -67,7 +67,7 @@ template <u32 Hue> void CInterfaceSettingsDialog::OnHue(GmColor color, bool)
     Hue == kCrosshair ? CommitCrosshairSettings() : CommitPlayerColors();
 }
 
-// The profile, which the running game shows.
+// The profile, whose settings the running game shows.
 
 void CInterfaceSettingsDialog::ReadProfile()
 {

@@ -72,7 +72,7 @@ struct LocalPages : testing::Test, SOnlineMenus {
     void PressPage(const char* control) { Press(Menus->Menus, control); }
 };
 
-// a and b, and c in a folder of its own.
+// The replays a and b, and c in a folder of its own.
 struct ReplayPages : LocalPages {
     ReplayPages() : Grid(AddPageGrid("FrameViewReplay2", "GridReplays"))
     {
@@ -131,7 +131,7 @@ TEST_F(ReplayPages, SeveralAreChosenInTheirOrder)
     EXPECT_EQ(GetPage(), "FrameEditors");
 }
 
-// To race against it. Whoever takes his choice back can choose it again.
+// The player chooses a replay to race against. A second click takes the choice back, and a third one chooses it again.
 TEST_F(ReplayPages, OneIsChosenForAGameAtThisMachine)
 {
     Menus->CurrentPage = EMenuPage::LocalGames;
@@ -158,7 +158,7 @@ TEST_F(ReplayPages, FoldersAreWalkedThroughOrListedAsOne)
 
     EXPECT_EQ(Menus->SetMemberText("MenuReplay_Flatten", u"1"), kParamDone);
     EXPECT_EQ(GetListed(), "a b c ");
-    PressOnCard(Grid, 2); // looks at it
+    PressOnCard(Grid, 2); // moves the focus to c
     EXPECT_EQ(Member<CFastStringInt>(*Menus, "MenuReplay_CurPath"), u"Cup\\");
     PressPage("ButtonRefresh");
     EXPECT_EQ(GetListed(), "a b c ");
@@ -191,7 +191,7 @@ TEST_F(LocalPages, ReplaysAreAnsweredFor)
     }
 }
 
-// One without positions can only be driven again.
+// A replay without positions can only be validated.
 TEST_F(LocalPages, NotEveryReplayCanBeWatched)
 {
     const char* const controls[] = { "ButtonView",  "ButtonEdit",       "ButtonSimpleEdit", "ButtonPlay",
@@ -371,7 +371,7 @@ TEST_F(SplitScreen, APlayerSitsAtOneScreenOnly)
     Choose("SplitScreen_2Players");
     PressOnCard(*Grids[1], 0);
     EXPECT_TRUE(pages.SeatPlayer(*Game->PlayerProfiles[2])) << "nobody sees his former screen";
-    Game->PlayerProfiles.erase(Game->PlayerProfiles.begin()); // Ann's is removed
+    Game->PlayerProfiles.erase(Game->PlayerProfiles.begin()); // Ann's profile is removed
     Menus->ShowPage(EMenuPage::SplitScreenPlayers);
     EXPECT_EQ(GetSeats(), "bob eve ");
 
@@ -409,7 +409,7 @@ TEST_F(SplitScreen, IsShownInMiniature)
     EXPECT_EQ(count(ClassIdOf<CControlButton>, true), 0);
 }
 
-// Whoever has the device already gets the other one.
+// If another screen has the chosen device, the two screens swap their devices.
 TEST_F(SplitScreen, DevicesChangeHands)
 {
     Menus->Dialogs = NewMenu("FrameDialogChooseInputDevice: Button ButtonCancel");
@@ -441,7 +441,7 @@ TEST_F(SplitScreen, NobodyDrivesWithWhatWasPulledOut)
     EXPECT_TRUE(shareKeyboard());
 }
 
-// Whoever gets the second part of a keyboard has none yet, and can choose them.
+// The second part of a keyboard has no keys yet. The player can choose them.
 TEST_F(SplitScreen, TheKeysOfEachDeviceAreListed)
 {
     Menus->Dialogs = NewMenu("FrameDialogChooseInputDevice: Button ButtonCancel\n"
@@ -512,7 +512,7 @@ TEST_F(LocalPages, TheWayBackLeadsToTheMainPage)
     EXPECT_EQ(GetPage(), "FrameMain");
 }
 
-// Nothing was typed on the page of his profile, which he has not seen.
+// The page of the profile was never open, so its empty fields must not be stored.
 TEST_F(LocalPages, ALinkLeavesTheKeysAndTheProfileAsTheyAre)
 {
     Profile->EnsureAccountSettings().NickName = u"Ann";

@@ -8,7 +8,8 @@
 
 #include <benchmark/benchmark.h>
 
-// The browser is opened over so many replays in folders of a thousand each, lists them as one, and marks them all.
+// Returns how long it takes to open the browser over `count` replays in folders of a thousand each, to list them as one
+// folder, and to select them all.
 static double BrowseReplays(u32 count)
 {
     const CInstallation files;
@@ -33,7 +34,7 @@ static double BrowseReplays(u32 count)
     return time;
 }
 
-// "growth" is how many times as long it takes with ten times as many.
+// "growth" is how many times as long it takes with ten times as many replays.
 static void ReplayBrowser(benchmark::State& state)
 {
     for (auto _ : state) {

@@ -62,7 +62,7 @@ void CScreenDevices::Refresh()
     if (!std::ranges::equal(former, Devices, isSame)) m_OfScreens = kUsualOrder;
 }
 
-// Another device.
+// Choosing another device.
 
 CGameControlGridCard* CScreenDevices::FindGrid() const
 {
@@ -139,7 +139,7 @@ void CScreenDevices::DialogChooseInputDevice_OnSet()
     DialogSetInputDevice();
 }
 
-// Also called after a key was asked for, because the menus have to close for that.
+// Shows the keys of the device. Also runs after a key was asked for, because the menus have to close for that.
 void CScreenDevices::DialogSetInputDevice()
 {
     if (Menus.CurrentPage == EMenuPage::DeviceKeys) Menus.Part<CSplitScreenPages>().ShowLastForm();

@@ -268,7 +268,7 @@ void CInternetLists::MenuInternetLeague_OnChangeFavouriteState(CGameCtnNetServer
 CGameControlCard* CInternetLists::FindFocusedServerCard() const
 {
     CControlBase* const card = Menus.Part<CInternetPage>().Find("CardFocusedServer");
-    return card && card->IsKindOf(ClassIdOf<CGameControlCard>) ? static_cast<CGameControlCard*>(card) : nullptr;
+    return NodAs<CGameControlCard>(card);
 }
 
 void CInternetLists::MenuInternetLeague_OnServerCardFocused(CGameControlCard* card)

@@ -46,5 +46,5 @@ private:
     void MenuInternetLeague_OnChangeFavouriteState(CGameCtnNetServerInfo* server, bool);
     CGameControlCard* FindFocusedServerCard() const;
 
-    bool m_AreSuggested = false; // else the simple list shows the player's favourites
+    bool m_AreSuggested = false; // true: the simple list shows suggested servers, not favourites
 };

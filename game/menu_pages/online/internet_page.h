@@ -9,14 +9,14 @@ class CGameControlGridCard;
 // The page on which players find each other on the Internet. They go from zone to zone and see who is there, or they
 // only see their favourite servers or the ladder.
 //   internet_lists.h   servers, players and zones
-//   server_filters.h   which of them
+//   server_filters.h   which of them the lists show
 //   ladder_lists.h     the ladder
 class CInternetPage : public CGameMenusPart {
     MW_PART(CInternetPage, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;
     void Clean() override;
     void OnScoresChanged() override { MenuInternetLeague_UpdateRankings(); }
-    void ForgetAccount() override { MenuInternet_ZoneStack.clear(); } // else the next player would begin in this zone
+    void ForgetAccount() override { MenuInternet_ZoneStack.clear(); } // otherwise the next player would begin here
 
     void MenuInternetLeague_Init(bool reset); // false: keeps what was found before
     void MenuInternetLeague_OnRefresh();      // loads the visible lists again

@@ -31,5 +31,5 @@ private:
     CFastStringInt GetZoneName() const;
 
     bool m_ShowsZones = true;
-    std::optional<bool> m_FormerlyZones; // whether it showed zones before it changed to the players by itself
+    std::optional<bool> m_FormerlyZones; // whether the ladder showed zones before it changed to the players by itself
 };

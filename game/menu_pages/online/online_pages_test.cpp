@@ -100,7 +100,7 @@ struct OnlinePages : testing::Test, SOnlineMenus {
         const CFastString* const text = grid->GetRemoteParams().GetText(name);
         return text ? *text : "none";
     }
-    // Two maps, as if the player had picked them in the browser.
+    // Chooses two maps, as if the player had picked them in the browser.
     void ChooseMaps()
     {
         auto& browser = Menus->Part<CMapBrowser>();
@@ -148,7 +148,7 @@ TEST_F(OnlinePages, ServersAreFoundByAddressOrName)
         EXPECT_EQ(Param(lists.Searched, "t"), "s");
     }
 
-    // One that is found is joined as soon as the player picks it.
+    // A server that was found is joined as soon as the player picks it.
     const auto find = [&](const char16_t* text, const char* answer) {
         Server.Answers["Find"] = answer;
         WriteMember(*Menus, "DialogRemoteBrowser_ToFind", CFastStringInt(text));
@@ -168,7 +168,7 @@ TEST_F(OnlinePages, ServersAreFoundByAddressOrName)
     EXPECT_EQ(Menus->Part<CSessionMenus>().GetSelectedServer().Get(), server.Get());
     EXPECT_EQ(GetShown(Menus->Dialogs), "");
 
-    // A link leads him away.
+    // A link leads the player away.
     Menus->RunAction("MenuInternetLeague_BrowseServers");
     Menus->CurrentPage = EMenuPage::Servers;
     EXPECT_TRUE(Menus->ResumeMenus());
@@ -249,7 +249,7 @@ TEST_F(OnlinePages, LeadFromZoneToZone)
     EXPECT_EQ(getName(), u"Brest");
     EXPECT_EQ(Member<CFastStringInt>(*Menus, "MenuInternetLeague_CurrentLeagueDescription"), u"By the sea");
     EXPECT_EQ(Member<CFastStringInt>(*Menus, "MenuInternet_Path"), u"World / France / Bretagne / Brest");
-    Menus->Part<CInternetPage>().Clean(); // he looks at a server, and does not join
+    Menus->Part<CInternetPage>().Clean(); // the player looks at a server, and does not join
     Menus->Part<CSessionMenus>().ShowInternetPage(false);
     EXPECT_EQ(getName(), u"Brest");
     AwaitItems(lists.Zones, 1);
@@ -347,7 +347,7 @@ TEST_F(OnlinePages, AreFilteredByEnvironment)
     add("Vorrit", false);
     add("Vehicles", true, false);
     add("Common", true);
-    add("Kyrel", true); // which servers tell by this name, and files by a number
+    add("Kyrel", true); // servers send this name, files hold a number
     Open();
     for (const auto& [cell, sent] : { std::pair(0, ""), std::pair(1, "Kyrel") }) {
         Menus->RunAction("MenuInternetLeague_OnFilterEnvironment");
@@ -399,8 +399,8 @@ TEST_F(OnlinePages, TheLocalNetworkIsListed)
     }
 }
 
-// As the session runs it: from the list of servers to a game of one's own. The player is online, but this is in the
-// local network; and he has played on other maps before.
+// The pages lead from the list of servers to the player's own server. The player is online, but makes a server in the
+// local network, and has played on other maps before.
 TEST_F(OnlinePages, PlayersMakeServers)
 {
     auto& settings = *Profile->Get<CGamePlayerProfileChunk_GameSettings>();
@@ -441,7 +441,7 @@ TEST_F(OnlinePages, PlayersMakeServers)
     EXPECT_EQ(Menus->PasswordString2, u"");
     WriteMember(*Menus, "PasswordString2", CFastStringInt(u"\u0433\u043E\u043D\u043A\u0430"));
     {
-        const CServerSettingsKeeper tool(&Session); // meanwhile
+        const CServerSettingsKeeper tool(&Session); // a tool changes a password meanwhile
         Session.ServerInfo->SetRefereePassword("judge");
     }
     Press(Menus->Menus, "CardOk");

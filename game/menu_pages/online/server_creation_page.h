@@ -11,7 +11,7 @@ class CServerCreationPage : public CGameMenusPart {
     using CGameMenusPart::CGameMenusPart;
 
     void CreateServer();                 // creates it at once if its maps are chosen already
-    void Forget() { m_IsBegun = false; } // the next server is another one
+    void Forget() { m_IsBegun = false; } // the page begins anew for the next server
 
 private:
     void MenuMultiPlayerNetworkCreate();
@@ -26,6 +26,6 @@ private:
     CGameMenuFrame* GetFrame() const { return Menus.FindPage("FrameNetworkCreate"); }
     CGameCtnNetServerInfo* GetServerInfo() const;
 
-    std::array<CFastStringInt, 3> m_ShownPasswords; // as they were when the page was opened
+    std::array<CFastStringInt, 3> m_ShownPasswords; // the passwords when the page was opened
     bool m_IsBegun = false;                         // the player is choosing the maps for the server
 };

@@ -86,7 +86,7 @@ void CServerFilters::MenuInternetLeague_OnFilterEnvironment()
     };
     add(u"All Environments", "");
     for (const auto& chapter : CMapChoices::BuildEnvironmentChapters()) {
-        const CFastString name = GetCollectionName(chapter->CollectionId); // as servers tell it
+        const CFastString name = GetCollectionName(chapter->CollectionId); // the name that servers send
         add(Widen(name), name);
     }
     const auto nameCard = [](CMwNod* row) -> CFastString { return row ? "Environment" : "Empty"; };

@@ -232,7 +232,7 @@ CMenuSceneGroup* CPlatformScene::BuildPageGroup(CGameMenuFrame* card)
     group.Style = m_PageStyle;
     group.Card = card;
     if (!card)
-        group.View.Desc.Location.Transl.y -= 2000; // where nothing is
+        group.View.Desc.Location.Transl.y -= 2000; // a place where nothing is shown
     else
         AddBoards(group, *card);
     return &group;

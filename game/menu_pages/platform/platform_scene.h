@@ -33,7 +33,7 @@ private:
     struct SPage {
         CMwNodRef<CGameMenuFrame> Card = {};
         CMenuSceneGroup* Group = nullptr;
-        bool IsHidden = false; // by the menu; a later change of pages removes it
+        bool IsHidden = false; // true after the menu has hidden the page; it leaves the scene later
     };
     void AttachFrame(CGameMenuFrame& frame);
     void DetachFrame(CGameMenuFrame& frame);

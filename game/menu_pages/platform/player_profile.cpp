@@ -222,7 +222,8 @@ void CPlayerProfileDialog::ShowZoneAndLadder(CGamePlayerInfo& player)
 
 void CPlayerProfileDialog::DialogPlayerProfile_OnHorn()
 {
-    std::vector<CSystemPackDesc*> packs; // without a vehicle, only the horn
+    // CollectSkinPacks adds only the pack of the horn, because no vehicle is given.
+    std::vector<CSystemPackDesc*> packs;
     if (m_Shown) m_Shown->CollectSkinPacks(packs, {});
     CSystemFid* const file = packs.empty() ? nullptr : packs.back()->GetFid();
     if (file && Menus.App) PlayHorn(*Menus.App, *file);

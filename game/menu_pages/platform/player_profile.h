@@ -35,14 +35,14 @@ private:
     CControlBase* Find(const char* name) const;
 
     CMwNodLink<CGameMenuFrame> m_Frame;
-    s32 m_Index = 0; // of the player who was shown last, with whom the dialog opens
+    s32 m_Index = 0; // index of the player who was shown last, with whom the dialog opens
     CMwNodRef<CGamePlayerInfo> m_Shown, m_Target;
     ERequest m_Request = ERequest::None;
     SPlayerTagIcons m_Icons;
 
     std::unique_ptr<CGameCtnMenuProfileScene> m_Preview;
     CMwNodRef<CGameScene> m_VehicleScene;
-    GmIso4 m_Stand;   // where the vehicle is, before it is turned
+    GmIso4 m_Stand;   // the place of the vehicle before it is turned
     u32 m_Start = 0;  // ms
     CGameTask m_Task; // must be destroyed first, because its end clears other members
 };

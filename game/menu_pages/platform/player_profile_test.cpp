@@ -78,7 +78,7 @@ TEST_F(PlayerProfiles, AnAnswerConcernsThePlayerOfTheClick)
     EXPECT_EQ(Network->Kicked, "ann ");
 }
 
-// The smallest zone that has a flag; it may come while he is shown.
+// The flag is that of the smallest zone that has one. It may arrive while the profile is shown.
 TEST_F(PlayerProfiles, ShowTheirFlag)
 {
     const CMwNodRef<CGameLeagueManager> zones = new CGameLeagueManager;

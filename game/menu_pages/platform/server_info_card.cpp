@@ -16,7 +16,8 @@
 
 using FMaps = std::vector<CGameCtnNetServerInfo::SListedMap>;
 
-// Returns the maps of a server. Servers that answer by themselves only tell the names.
+// Returns the maps of a server. If the server itself has answered, and not the master server, only their names are
+// known.
 static FMaps GetMaps(const CGameCtnNetServerInfo& server)
 {
     FMaps maps = server.MapList;

@@ -2,6 +2,6 @@
 
 #include "core/class_ids.h"
 
-// Shows all that is known of a server, before the player joins it. `withLadder`: also shows its level on the ladder.
+// Shows what is known of a server, before the player joins it. `withLadder`: also shows its level on the ladder.
 void FillServerInfoCard(const CGameCtnNetServerInfo& server, CGameCtnMenus& menus, CControlContainer* card,
                         bool withLadder);

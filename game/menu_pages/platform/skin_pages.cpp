@@ -219,7 +219,7 @@ void CSkinPages::MenuPaintVehicle_OnBackConfirm()
 
 void CSkinPages::GoOnPainting() { RefusePendingWork(*Menus.App); }
 
-// Shows the chooser again, with the painted skin. That may have been saved as another one.
+// Shows the chooser again, with the painted skin, which may have been saved as a new one.
 void CSkinPages::MenuPaintVehicle_OnBack()
 {
     if (!m_Painter) return;

@@ -132,7 +132,7 @@ void CStartPage::InitFrame()
 }
 
 // Shows the stations, with the focus on that of the loaded title, or at the very first launch on the one after the
-// platform's own. If there are no stations, shows the titles.
+// platform's first station. If there are no stations, shows the titles.
 void CStartPage::FocusFirst()
 {
     const CGameStations* const stations = GetPlatform() ? GetPlatform()->GetStations() : nullptr;

@@ -37,7 +37,7 @@ private:
     void FocusFirst();
     void RefreshButtons();
     void ShowNews(bool isShown) const;
-    bool GoBack(bool canQuit); // false: there is no way back in the scene
+    bool GoBack(bool canQuit); // returns false if there is no way back in the scene
     bool OnInputBefore(const SInputValue& event) override;
     bool OnInputAfter(const SInputValue& event) override;
 
@@ -72,5 +72,5 @@ private:
     std::optional<u32> m_LastUpdate; // ms
 };
 
-// Returns the address of the news for the loaded title.
+// Returns the address of the news, with the id of the loaded title, if there is one.
 CFastStringInt GetNewsAddress(std::string_view address, std::string_view titleId);

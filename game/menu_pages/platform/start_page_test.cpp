@@ -113,7 +113,7 @@ struct StartPage : testing::Test, SGameMenus {
         GetScene().View.FocusGroup(group, item);
         Press(::Input("_Return"));
     }
-    // Presses a button of the question that is asked; "" when there is none.
+    // Presses a button of the shown question, and returns the name of its frame, or "" if there is none.
     CFastString Answer(const char* button)
     {
         const CFastString frame = GetShown(Game->BasicDialogs->Dialogs);
@@ -163,7 +163,7 @@ TEST_F(StartPage, AsksTwiceBeforeAStationIsEmptied)
         GetScene().View.FocusGroup(GetScene().GetStations(), station);
         Press(SInputKey("DELETE"));
     };
-    clear(0); // the platform's own
+    clear(0); // the platform's own station
     EXPECT_EQ(Answer("ButtonOk"), "FrameMessage");
     clear(1);
     EXPECT_EQ(Answer("ButtonNo"), "FrameAskYesNo");
@@ -212,7 +212,7 @@ TEST_F(StartPage, TitlesLeadBackToIt)
         Menus->Part<CMainPage>().ShowMainPage(), Play();
         SGameMenus::Press(Menus->Menus, "CardBack"), Play();
     };
-    Platform.IsForOneTitle = true; // there is nothing else
+    Platform.IsForOneTitle = true; // the program offers nothing else
     goBack();
     EXPECT_EQ(Answer("ButtonNo"), "FrameAskYesNo");
     EXPECT_EQ(Result, EMenuResult::None);
@@ -251,7 +251,7 @@ TEST_F(StartPage, ANewSceneTakesThePageThatIsShown)
 {
     CGameMenuFrame* const page = Menus->FindPage("FrameEditors");
     Menus->ShowPageFrame(page), Play();
-    Routine = {}; // it stays, though the menus do not run
+    Routine = {}; // the page stays, although the menus do not run any more
     const auto scene = CPlatformScene::Create(*Menus);
     EXPECT_EQ(page->Scene, scene->View.GetScene());
     EXPECT_EQ(scene->View.GetCurrentGroup()->Card, page);
@@ -293,7 +293,7 @@ TEST_F(StartPage, TheFocusGoesWithItsPageThroughAllScenes)
     EXPECT_TRUE(chosen.HasFocus());
 }
 
-// Whatever ends the editing puts a station down.
+// A station that is being moved is put down when the editing ends.
 TEST_F(StartPage, AStationStaysWhereTheKeysHaveMovedIt)
 {
     GetScene().View.FocusGroup(GetScene().GetStations(), 1);

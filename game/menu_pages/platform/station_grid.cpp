@@ -9,7 +9,7 @@ void SStationPlace::Clamp()
     Y = std::clamp(Y, 0, kRows - Size);
 }
 
-// Records count columns from 1: a 0 would not come back from the profile.
+// The profile counts columns from 1, because it reads a 0 as 1.
 SStationPlace GetStationPlace(const CGameStation& station)
 {
     const SGameStationDesc& desc = *station.Desc;

@@ -63,7 +63,7 @@ static CControlFrameAnimated* FindSlide(const CGameCtnMenus& menus)
 }
 bool CCampaignPage::IsShown() const { return Menus.IsPageShown(Menus.FindPage("FrameSolo")); }
 
-// The campaign. The rules of its maps follow it.
+// The current campaign. It also decides by which rules its maps are played.
 
 CGameCtnCampaign* CCampaignPage::GetCampaign() const { return Menus.App ? Menus.App->CurrentCampaign.Get() : nullptr; }
 CGameCtnCampaign* CGameCtnMenusDrovaSphere::GetCurrentCampaign() const
@@ -262,7 +262,8 @@ void CCampaignPage::ShowMaps()
     SetControlVisible(Find("FrameChallengeRankings"), m_Marked && m_Form != EForm::Group && AreSkillsRanked());
 }
 
-// Only cards on the visible page can be clicked. New players are told how maps are unlocked.
+// Only cards on the visible page can be clicked. Cards tell how maps are unlocked, until the player has clicked on
+// locked maps several times.
 void CCampaignPage::ShapeCards()
 {
     constexpr u32 kMostTold = 5;
@@ -283,7 +284,7 @@ void CCampaignPage::ShapeCards()
         mapCard.RemoveAllowed = isOwn;
         mapCard.RemoveHook = {};
         if (isOwn) mapCard.RemoveHook = { *this, &CCampaignPage::OnMapRemoved };
-        Menus.Part<CCardLeagues>().ShowLeagueOnMapCard(mapCard); // with the records that are here by now
+        Menus.Part<CCardLeagues>().ShowLeagueOnMapCard(mapCard); // the records may have come just now
     }
 }
 

@@ -82,7 +82,7 @@ TEST_F(SoloPages, ThreePagesOfMapsLieSideBySide)
         EXPECT_EQ(Find(Menus->Menus, "ButtonNext")->IsReadOnly, page == pages[3]);
         Press(Menus->Menus, "ButtonNext");
     }
-    // The player finds the group as he has left it.
+    // The player finds the group as it was left.
     Press(Menus->Menus, "CardBack");
     Open();
     EXPECT_EQ(GetShownMaps(), pages[3]);
@@ -93,7 +93,7 @@ TEST_F(SoloPages, ThreePagesOfMapsLieSideBySide)
     EXPECT_TRUE(Grid->GetCard(9)->IsReadOnly && !Grid->GetCard(10)->IsReadOnly) << "the last page is seen";
 }
 
-// Not only when scores have just come.
+// Cards compare the player with the league on each visit, not only when scores have just come.
 TEST_F(SoloPages, CompareThePlayerWithHisLeague)
 {
     AddMaps(1);
@@ -169,7 +169,7 @@ TEST_F(SoloPages, OpenWithTheFocusOnWhatIsSeen)
     EXPECT_TRUE(focused && focused->CanTakeFocus());
 }
 
-// Nobody needs a mouse, and whoever has played is shown where he was.
+// The pages need no mouse. After a game, the player sees the same place as before.
 TEST_F(SoloPages, AreWalkedThroughByKeysAlone)
 {
     AddMaps(1);
@@ -223,7 +223,7 @@ TEST_F(SoloPages, CampaignsAreListedAndLeftAgain)
     Press(Menus->Menus, "CardBack");
     Press(Menus->Menus, "CardBack");
     EXPECT_EQ(GetShown(Menus->Menus), "FrameMain");
-    Open(); // that of a title
+    Open(); // the campaign of a title
     Press(Menus->Menus, "CardBack");
     EXPECT_EQ(GetShown(Menus->Menus), "FrameMain");
 }
@@ -262,7 +262,7 @@ TEST_F(SoloPages, OtherMapsLeadBackToTheirPage)
     }
 }
 
-// Until the player chooses a group, and whenever he wants to.
+// Rankings are shown until the player chooses a group, and whenever the player wants to see them.
 TEST_F(SoloPages, RankingsTakeThePlaceOfMaps)
 {
     Offer("<i><n>SoloSkillsScores</n><v>1</v></i>");
@@ -311,7 +311,7 @@ TEST_F(SoloPages, WhatAnotherHasAchievedCanBeBeaten)
         PressOnCard(players, 0);
 
         FramesUntil([&] { return achievements.GetNodToDisplay(0); });
-        WriteMember(*achievements.GetCard(0), "DoSelectionOnChildsCount", false); // as screens have it
+        WriteMember(*achievements.GetCard(0), "DoSelectionOnChildsCount", false); // as in the files of real screens
         achievements.GetCard(0)->SetSelectionEnabled(true);
         PressOnCard(achievements, 0);
         ASSERT_EQ(Menus->MenuResult, EMenuResult::PlayMap);
@@ -323,7 +323,7 @@ TEST_F(SoloPages, WhatAnotherHasAchievedCanBeBeaten)
         EXPECT_EQ(Game->Flow->OpponentResult.Time, 31000u);
     }
 
-    Menus->SelectedChallengeInfo = &map; // as by any other way
+    Menus->SelectedChallengeInfo = &map; // as if the map had been chosen in any other way
     EXPECT_EQ(ResultOf(Game->Flow->UpdateGame_ExecMenuResult(EMenuResult::PlayMap)), CGameFlow::EMenuNext::LocalPlay);
     EXPECT_EQ(Game->LocalGame.Kind, kLocalCampaignMap);
 }

@@ -18,7 +18,7 @@ class CSoloScores : public CGameMenusPart {
 
     // The record that the player wants to beat. Its map is in `SelectedChallengeInfo`.
     struct SAchievement {
-        CMwNodRef<CGameCtnCampaign> Campaign = {}; // of that map; null: no record was chosen
+        CMwNodRef<CGameCtnCampaign> Campaign = {}; // the campaign of that map; null: no record was chosen
         CGameFlow::SOpponent Best = {};
     };
     SAchievement TakeAchievement() { return std::exchange(m_Achievement, {}); }
@@ -43,7 +43,7 @@ private:
 
     CMwNodLink<CGameMenuFrame> m_Page;
     bool m_IsSkillsAlone = false;
-    CFastString m_AchieverLogin; // whose achievements are listed
+    CFastString m_AchieverLogin; // the player whose achievements are listed
     CFastStringInt m_AchieverName;
     SAchievement m_Achievement;
     const CMwNodRef<CZoneGrid> m_Zones = new CZoneGrid(Menus); // another grid than that of the map rankings

@@ -8,7 +8,8 @@ class CEditorChoice : public CGameMenusPart {
     using CGameMenusPart::CGameMenusPart;
 
     bool IsWanted() const; // whether the player wants this choice; otherwise there are all tools
-    CGameCtnMenus::CAnswer DialogChooseEditor_Show(const char* simple, const char* advanced); // actions of the menus
+    // `simple` and `advanced` are actions of the menus.
+    CGameCtnMenus::CAnswer DialogChooseEditor_Show(const char* simple, const char* advanced);
 
     // Asks how to edit a map that was made the simple way.
     enum EAnswer : u32 { kAdvanced = CDialogLayer::kOk, kSimple = 3 };

@@ -143,7 +143,7 @@ CGameCtnMenus::CAnswer CMapDialogs::DialogDisplayChallengeCard()
 static void ShowThumbnail(CControlLabel* label, std::span<const u8> jpeg)
 {
     if (!label) return;
-    label->Bitmap = {}; // not the picture of another map
+    label->Bitmap = {}; // removes the picture of another map
     if (const CMwNodRef<CPlugFileImg> image = DecodeImage(EImageCodec::Jpeg, jpeg)) {
         label->Bitmap = new CPlugBitmap;
         label->Bitmap->SetImage(image.Get());

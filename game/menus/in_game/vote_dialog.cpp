@@ -14,7 +14,7 @@ MW_PART_TABLE(CVoteDialog, MenusPart<CVoteDialog>) = { 0x0C8, {
 
 template <bool Vote> void CVoteDialog::OnVote()
 {
-    std::exchange(m_Cast, {})(Vote); // once
+    std::exchange(m_Cast, {})(Vote); // each vote is sent only once
     Menus.Answer(CDialogLayer::kOk);
 }
 

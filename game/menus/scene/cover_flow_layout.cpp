@@ -38,7 +38,7 @@ float SCoverFlowZoom::GetBump(const SLayout& layout) const
 }
 
 namespace {
-// In a row that bends away on both sides.
+// Places items in a row that bends away on both sides.
 GmIso4 PlaceInRow(const SLayout& layout, const SCoverFlowItem& item)
 {
     const float x = std::clamp(item.X, -1.0f, 1.0f), y = std::clamp(item.Y, -1.0f, 1.0f);
@@ -49,7 +49,7 @@ GmIso4 PlaceInRow(const SLayout& layout, const SCoverFlowItem& item)
     return place;
 }
 
-// On a dish, which opens around what has the focus.
+// Places items on a dish, which opens around the item that has the focus.
 GmIso4 PlaceOnDish(const SLayout& layout, const SCoverFlowItem& item)
 {
     const SCoverFlowZoom& zoom = item.Zoom;
@@ -67,7 +67,7 @@ GmIso4 PlaceOnDish(const SLayout& layout, const SCoverFlowItem& item)
     return place;
 }
 
-// On a wall. What has the focus turns to the camera.
+// Places items on a wall. The item that has the focus turns to the camera.
 GmIso4 PlaceInGrid(const SLayout& layout, const SCoverFlowItem& item)
 {
     GmIso4 place;
@@ -86,7 +86,7 @@ GmIso4 PlaceOnFan(const SLayout& layout, const SCoverFlowItem& item)
     return place;
 }
 
-// Flat on a table. What has the focus is first lifted, then held before the camera.
+// Places items flat on a table. The item that has the focus is first lifted, then held before the camera.
 GmIso4 PlaceOnTable(const SLayout& layout, const SCoverFlowItem& item)
 {
     const float way = 2 * EaseInOut(item.Focus), lifted = std::min(way, 1.0f), held = std::max(way - 1, 0.0f);

@@ -9,7 +9,7 @@
 float ApproachSpring(float speed, float seconds, float target, float value);
 float EaseInOut(float t); // from 0 to 1
 
-// An item that is chosen flies off, one that is refused gives a start.
+// How one item flies: with Out towards the camera, with In back to its place. With Bump it jumps where it stands.
 struct SCoverFlowZoom {
     enum EKind : u32 { In, Bump, Out, None } Kind = None;
     float Progress = 0; // from 0 to 1
@@ -23,7 +23,7 @@ struct SCoverFlowItem {
     float X = 0, Y = 0;  // in steps, from what stands in the middle
     float Focus = 0;     // from 0 to 1
     SCoverFlowZoom Zoom; // None: this item has no zoom
-    float Depth = 0;     // of its group
+    float Depth = 0;     // the depth of its group
 };
 GmIso4 GetCoverFlowLocation(u32 arrangement, const CGameCoverFlowDesc::SLayout& layout, const SCoverFlowItem& item);
 s32 GetCoverFlowMiddleRow(u32 arrangement);

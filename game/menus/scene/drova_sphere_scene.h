@@ -66,7 +66,7 @@ private:
 
     std::vector<SMenuSceneItem> m_Items;
     std::vector<SShown> m_Shown; // one for each item
-    GmVec2 m_Min, m_Max;         // of the items
+    GmVec2 m_Min, m_Max;         // the area that the items cover
     GmVec2 m_Scroll;
     float m_Depth = 0, m_DepthTarget = 0;
     s32 m_Focused = -1, m_LastFocused = -1;
@@ -79,7 +79,7 @@ private:
 struct SMenuSceneEvent {
     enum EKind { Select, Clear, Edit, Focus } Kind;
     CMenuSceneGroup* Group;
-    CMwNodRef<CMwNod> Node;     // of the item
+    CMwNodRef<CMwNod> Node;     // what the item stands for
     s32 X = 0, Y = 0, Size = 1; // the place and size that an edited item shall get
 };
 
@@ -109,7 +109,7 @@ public:
     std::vector<SAnchor> Anchors;
 
     CMenuSceneGroup* GetCurrentGroup() const { return m_Current; }
-    void SetCurrentGroup(CMenuSceneGroup& group, s32 index = -1, bool isFromDepth = false); // at once
+    void SetCurrentGroup(CMenuSceneGroup& group, s32 index = -1, bool isFromDepth = false); // the camera jumps there
     void FocusGroup(CMenuSceneGroup* group, s32 index = -1);                                // the camera flies there
     void StartZoom(SCoverFlowZoom::EKind kind, CMenuSceneGroup* group, s32 index);
     bool IsZoomIdle() const { return m_Zoom.Kind == SCoverFlowZoom::None; }
@@ -171,7 +171,7 @@ private:
     u32 m_Now = 0;
 
     bool m_EditsWhileHeld = false; // until the left Control key is released
-    GmVec2 m_DragOffset;           // of the item that is edited, in cells
+    GmVec2 m_DragOffset;           // how far the edited item was moved, in cells
     bool m_IsScrolling = false;
     GmVec2 m_PressPosition;
 };

@@ -53,7 +53,7 @@ TEST_F(CSphereScene, AGroupOpensAtItsMiddle)
 
 TEST_F(CSphereScene, ArrowsLeaveALargeItem)
 {
-    // A large one in the middle of small ones.
+    // A large item in the middle of small ones.
     CMenuSceneGroup& group =
         AddGroup(CGameCoverFlowDesc::Grid, { { 1, 0, 2 }, { 0, 0 }, { 3, 0 }, { 1, 2 }, { 0, 1 } });
     for (const auto& [key, next] : { std::pair("_Left", 1), { "_Right", 2 }, { "_Down", 3 }, { "_Up", 0 } }) {
@@ -73,7 +73,7 @@ TEST_F(CSphereScene, EachNotchOfTheWheelCounts)
     CMenuSceneGroup& group = AddGroup(CGameCoverFlowDesc::Grid, { { 0, 0 }, { 1, 0 } });
     View.SetCurrentGroup(group, 1);
     View.OnKey({ Input("_LControl"), 1 });
-    for (u32 i = 0; i < 3; ++i) View.OnKey(RealInput(Input("_MouseZ"), 1)); // it cannot grow further than twice
+    for (u32 i = 0; i < 3; ++i) View.OnKey(RealInput(Input("_MouseZ"), 1)); // the item can only grow twice
     Press(Input("_Right"));
     View.OnKey({ Input("_LControl"), 0 });
     std::string log;
@@ -96,7 +96,7 @@ TEST_F(CSphereScene, EditingEndsWithTheKeyWhoeverHearsOfIt)
     Port->Held = 0xFFFFFFFF;
     View.Update(20, 0.01f);
     EXPECT_FALSE(View.IsEditing);
-    View.IsEditing = true; // by the button
+    View.IsEditing = true; // the player has pressed the edit button
     View.Update(30, 0.01f);
     EXPECT_TRUE(View.IsEditing);
 }
@@ -169,7 +169,7 @@ TEST_F(CSphereScene, LightsPointWhereTheMoodSays)
     }
 }
 
-// Nothing names a group that is gone.
+// Nothing refers to a group that was removed.
 TEST_F(CSphereScene, GroupsComeAndGo)
 {
     std::mt19937 random(1);

@@ -23,8 +23,8 @@ public:
     virtual void LoadScene(CSystemFid* file);
     virtual void UnloadScene();
     void SetupCamera(const GmRect& rect);
-    // Shows the scene in the rectangle of the card's control "QuadOverlay", before a copy of its "QuadBg". Both
-    // controls are hidden.
+    // Shows the scene in the rectangle of the card's control "QuadOverlay", and a copy of its "QuadBg" in an overlay
+    // below the menus. Both controls are hidden.
     void ShowInCard(CSystemFid* file, CControlContainer* card);
     void AddOverlayControl(CControlBase& control, const GmIso4& location);
 

@@ -15,7 +15,7 @@ public:
 
     // Shows the scene `name` of the skin painter, or its first one if `name` is empty.
     void ShowProfile(std::u16string_view name, CControlContainer* card);
-    void SetRemapping(CGameCtnPainterSetting* setting); // for the files that are loaded from now on
+    void SetRemapping(CGameCtnPainterSetting* setting); // replaces files that are loaded from now on
 
     struct SStand {
         GmVec3 ShowPoint; // the point of the vehicle that stands in the middle

@@ -5,7 +5,7 @@
 
 #include <benchmark/benchmark.h>
 
-// Frames in which nothing happens, before a row of so many titles.
+// Returns how long 100 frames take in which nothing happens, before a row of `titleCount` titles.
 static double MeasureFrames(u32 titleCount)
 {
     const CMwNodRef<CMwCmdBufferCore> core = CMwCmdBufferCore::CreateGlobal();

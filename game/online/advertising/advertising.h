@@ -35,7 +35,7 @@ class CGameAdvertising : public CGameNod {
         CFastString Host = {}, Login = {}, Suffix = {};
     };
     void SetZone(const SPlace& place);
-    void RegisterTree(CPlugTree& root); // of an object that comes into the scene
+    void RegisterTree(CPlugTree& root); // `root` belongs to an object that comes into the scene
     void RegisterDynamicAdvertLabels(CControlContainer& frame);
     void UpdatePacks();
     void Flush(); // reports all that was seen
@@ -49,7 +49,7 @@ class CGameAdvertising : public CGameNod {
     enum class EMode : u32 { Environement, Vehicle };
 
 private:
-    struct SAdFile { // by its name: "Vehicles+CarCommon+RaceAd2x1A.dds"
+    struct SAdFile { // the parts of a file name such as "Vehicles+CarCommon+RaceAd2x1A.dds"
         CFastString Folder, Name, Extension;
         CMwNodLink<CGameAdvertisingElement> Element = {}; // its element in this scene; null: none
     };
@@ -100,7 +100,7 @@ private:
     CMwNodLink<CHmsViewport> m_Viewport;
     CMwNodLink<CNetMasterServer> m_MasterServer;
 
-    struct SHelper { // what was measured, within the zone
+    struct SHelper { // a measured surface, and where it is in the zone
         SAdSurface::SFace Face;
         GmIso4 Location;
         bool IsSeen;

@@ -46,7 +46,7 @@ CMwNodRef<CPlugTree> NewPanel(const CMwNodRef<CPlugBitmap>& bitmap)
     return tree;
 }
 
-// A scene with an advertising image 10 before the camera.
+// A scene with an advertising image at a distance of 10 before the camera.
 struct Advertising : testing::Test {
     Advertising()
     {
@@ -158,7 +158,7 @@ TEST_F(Advertising, CountsWhatIsSeenLongEnough)
         Frames(2, false);
         EXPECT_EQ(GetElement().Tavok_MaxImpression > 0, frames == 16);
     }
-    // 2 x 2 at a distance of 5, seen through a window of 10 x 7.5
+    // The image is 2 x 2, at a distance of 5, where the window is 10 x 7.5.
     EXPECT_NEAR(GetElement().Tavok_MaxImpression, 0.25f * (2 / 5.f) * (2 / 3.75f) * 16 / 17, 1e-4f);
 
     Config->Advertising_Enabled = 0;
@@ -169,7 +169,7 @@ TEST_F(Advertising, CountsWhatIsSeenLongEnough)
     EXPECT_TRUE(Member<CFastBuffer<CMwNodRef<CGameAdvertisingElement>>>(*Ads, "ZoneElements").empty());
     EXPECT_FALSE(Panel.GetTree()->GetChilds()[0]->Flags.UseRenderBefore);
 
-    // The scene of a place without advertising comes after its name.
+    // The game names a place before it loads the scene. This place has no advertising.
     Config->Advertising_Enabled = 2;
     Ads->RegisterTree(*Panel.GetTree());
     Frames(16);
@@ -178,7 +178,7 @@ TEST_F(Advertising, CountsWhatIsSeenLongEnough)
     EXPECT_EQ(GetElement().Tavok_ContentId, CGameAdvertisingElement::kNotChosen);
 }
 
-// Wherever the camera looks meanwhile.
+// Labels of menus count wherever the camera of the scene looks.
 TEST_F(Advertising, CountsLabelsOfMenus)
 {
     CHmsZoneOverlay layer;
@@ -258,7 +258,7 @@ TEST_F(Advertising, ReportsWhatWasSeenWhere)
     element.Impressions.Update(2000);
     ASSERT_TRUE(element.StoreContent(0x2A, Picture, u"Ad.dds"));
     service.CollectImpressions(element);
-    service.Update({}, false); // takes the former answers
+    service.Update({}, false); // reads the answers to the former reports
     service.SendReport();
     EXPECT_TRUE(takeReport().ends_with("&v0=RaceAd2x1A|1f|1|2")) << "nobody has seen the new one";
 }
@@ -289,7 +289,7 @@ TEST_F(Advertising, ShowsWhatFitsThePlace)
     EXPECT_EQ(Bitmap->Image->Fid, elements[0]->GetFile());
     EXPECT_EQ(elements[1]->GetFile(), AdFile.Get()); // an ad without content is the game's own image
 
-    // In the next place it is still known as that advertising image, and goes where nobody has chosen it.
+    // In the next place the shown ad is still known to stand for the game's image, which comes back if no ad is chosen.
     Ads->RegisterTree(*Panel.GetTree());
     EXPECT_NE(GetElement().GetContentId(), 0u);
     Ads->UpdatePacks();

@@ -22,7 +22,7 @@ public:
         float FrameSize = 0, SmoothedSize = 0, SizeSum = 0;
         u32 TimeMs = 0, FrameCount = 0;
         u64 ContentId = 0;       // the content that was seen
-        bool IsMeasured = false; // in this frame
+        bool IsMeasured = false; // the surface was measured in this frame
     };
 
     void AddMeasure(u32 instance, float size, float cosine);
@@ -30,7 +30,7 @@ public:
     void EndRuns();
     std::optional<SRun> PopFinished(); // the latest one first
     void Clear();
-    bool IsSeen(u32 instance) const; // for longer than the limit
+    bool IsSeen(u32 instance) const; // whether the surface is seen for longer than the limit
 
     SImpressionLimits Limits;
     u64 ContentId = 0; // the content that is shown; 0: the base image

@@ -29,7 +29,7 @@ public:
 
     using FElements = std::span<const CMwNodRef<CGameAdvertisingElement>>;
     void SetZone(const SAdZone& zone);
-    // Only once for each element, and only in a place that has a name.
+    // Does nothing if content was already chosen for the element, or if the place has no name.
     void ChooseContent(CGameAdvertisingElement& element);
     void CollectImpressions(CGameAdvertisingElement& element);
     void Update(FElements elements, bool mayReport);

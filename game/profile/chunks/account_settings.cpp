@@ -97,7 +97,7 @@ void CGamePlayerProfileChunk_AccountSettings::ArchiveAccount(CClassicArchive& ar
     DoFields(archive, LastProfileUpdate, LastBuddiesUpdate);
     ArchiveBuddies(archive);
     DoFields(archive, DefaultGroupLogin, TagSelection);
-    if (archive.IsOutOfStep) return; // tags of a newer program, and what follows them
+    if (archive.IsOutOfStep) return; // the tags come from a newer program, so the rest cannot be read
     doOwn(Broadcast.Login, m_BroadcastPassword, Broadcast);
     DoList(archive, LadderResults, 16);
     if (!archive.IsWriting) NormalizePlayerName(NickName);

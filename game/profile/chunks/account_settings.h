@@ -32,12 +32,13 @@ class CGamePlayerProfileChunk_AccountSettings : public CGamePlayerProfileChunk {
     // account, even offline, or else a lasting one of this profile. On a computer to which the user's folder was copied
     // it is another one, until the player signs in there.
     CFastString GetLogin();
-    // GetLogin does this by itself. If `isKept` is false, another start makes the same login.
+    // Makes the login that is used without an account. GetLogin calls this by itself if there is none yet. With
+    // `isKept` false, every start of the program makes the same login.
     void MakeLogin(bool isKept);
     bool IsOwnLogin(std::string_view login);
-    std::vector<CFastString> GetOwnLogins();                      // also former ones, and those of other computers
+    std::vector<CFastString> GetOwnLogins();                      // includes former logins and those of other computers
     void NoteLogins();                                            // called before the logins are saved
-    void TakeLoginsOfOlderPrograms(const CFastString& firstName); // which made them from nicknames
+    void TakeLoginsOfOlderPrograms(const CFastString& firstName); // adds the logins that they made from nicknames
     void SetAccount(const CFastString& login);                    // the account with which the player has signed in
 
     void SetNickName(const CFastStringInt& name);
@@ -67,7 +68,7 @@ class CGamePlayerProfileChunk_AccountSettings : public CGamePlayerProfileChunk {
     CFastStringInt NickName, Description;
     CFastString ClubLinkUrl;
     bool LoginValidated = false, RememberOnlinePassword = false, AutoConnect = false, ReceiveNews = false;
-    s32 OnlineRemainingNickNamesChangesCount = -1; // any number
+    s32 OnlineRemainingNickNamesChangesCount = -1; // -1: any number
     u32 OnlineQuenzars = 0;
     CFastString LastUsedMSAddress, LastUsedMSPath;
     CFastStringInt OnlinePath;

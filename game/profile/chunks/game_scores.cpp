@@ -28,7 +28,7 @@ MW_CLASS_TABLE(CGamePlayerProfileChunk_GameScores) = {
     },
 };
 
-// Records are uploaded as no longer pending, because they are not when they have arrived.
+// Clears IsPending in the uploaded records, because they are no longer pending when they have arrived.
 void CGamePlayerProfileChunk_ChallengesScores::ArchiveRecords(CClassicArchive& archive)
 {
     if (!archive.IsWriting || !IsOnline()) return DoList(archive, Records, 72);
@@ -63,7 +63,7 @@ void CGamePlayerProfileChunk_GameScores::ArchiveScores(CClassicArchive& archive)
     archive.DoNodRefs(&m_Campaigns);
     std::erase(m_Campaigns, CMwNodRef<CGameCampaignPlayerScores>());
     DoList(archive, m_Due, 8);
-    if (!IsOnline()) DoList(archive, m_Pending, 72); // what this machine has not uploaded yet
+    if (!IsOnline()) DoList(archive, m_Pending, 72); // records that wait for the next Refresh
 }
 
 u32 CGamePlayerProfileChunk_GameScores::GetGlobalSkillPoints() const

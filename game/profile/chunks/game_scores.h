@@ -22,7 +22,7 @@ private:
     u32 GetCount() const { return u32(Records.size()); }
 };
 
-// The player's scores in a title: of campaigns, of all of it, and by map.
+// The player's scores in a title: for each campaign, for the whole title, and for each map.
 class CGamePlayerProfileChunk_GameScores : public CGamePlayerProfileChunk {
     MW_CLASS(CGamePlayerProfileChunk_GameScores, CGamePlayerProfileChunk)
 

@@ -38,7 +38,7 @@ class CGamePlayerProfileChunk_GameSettings : public CGamePlayerProfileChunk {
     struct SCrosshair {
         SColorOf Color;
         float Saturation = 0, Opacity = 1, Size = 1;
-        CFastStringInt Name; // empty: the game's
+        CFastStringInt Name; // empty: the game's own crosshair
     };
     SCrosshair Crosshair;
     SColorOf Allies, Opponents;

@@ -6,7 +6,7 @@ class CGameCtnCampaign;
 class CInputBindingsConfig;
 class CScriptTraitsPersistent;
 
-inline constexpr u32 kPersistentTraitsLimit = 10240; // of what scripts keep with a player
+inline constexpr u32 kPersistentTraitsLimit = 10240; // the limit for the variables that scripts keep with a player
 
 // Chunks that hold one object, or only its name.
 
@@ -16,7 +16,7 @@ class CGamePlayerProfileChunk_InputBindingsConfig : public CGamePlayerProfileChu
     CMwNodRef<CInputBindingsConfig> Config;
 };
 
-// What scripts of a title keep with the player.
+// The persistent variables that scripts of a title keep with the player.
 class CGamePlayerProfileChunk_ScriptPersistentTraits : public CGamePlayerProfileChunk {
     MW_CLASS(CGamePlayerProfileChunk_ScriptPersistentTraits, CGamePlayerProfileChunk)
 

@@ -17,11 +17,11 @@ class CGamePlayerProfileChunk_Logins : public CGamePlayerProfileChunk {
     CFastString SignedInAs;       // the local login of the computer where the player has signed in
     std::vector<CFastString> Own; // all logins that the player has ever had
 
-    // What the player has chosen here while the master server has not answered yet. All else is only shown, never sent
-    // back.
+    // Choices that the player has made here, and that the master server has not confirmed yet. They are sent when the
+    // player signs in.
     struct {
         bool NickName = true, ReceiveNews = false;
-        std::vector<s32> Stations; // by their ids
+        std::vector<s32> Stations; // the ids of the stations that were changed
     } Unsent;
     // Dates in UTC: that of the last change of the account that is known here, and that of a change that was sent from
     // here without an answer. If the account has another date, it was changed elsewhere since.

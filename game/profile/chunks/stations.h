@@ -9,12 +9,12 @@ struct SGameStationDesc {
     s32 StationId = 0;
     u32 State = 0; // 1: the platform's own
     CMwId TitleId;
-    SSha256 TitleChecksum = {}; // of the pack that the station expects
+    SSha256 TitleChecksum = {}; // the checksum of the pack that the station expects
     u32 Value = 0;
     s32 Order = 0, Offset = 0;
     u32 Size = 1;
     bool StoredOnline = false, TitleAssigned = false;
-    // As the master server told it last.
+    // The latest values from the master server.
     u32 Installs = 0, CurrentPlayers = 0, TotalMedals = 0, CurrentMedals = 0;
 };
 

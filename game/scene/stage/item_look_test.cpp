@@ -26,7 +26,7 @@
 
 namespace {
 
-// An artist's rock, finer from near than from afar.
+// A rock that an artist has made. It has more detail when it is seen from near.
 struct SImportedRock : CProgram {
     SImportedRock();
 };
@@ -98,7 +98,7 @@ TEST_F(ItemLook, IsThatOfItsMaker)
     const auto item = LoadItem();
     ASSERT_TRUE(item);
     std::vector<CFastStringInt> missing;
-    const auto files = CollectFilesOfModel(*file, &missing); // that others get with it
+    const auto files = CollectFilesOfModel(*file, &missing); // the files that other players get with the item
     const auto isTexture = [](const auto& each) { return each->FileName == u"Rock_D.dds"; };
     EXPECT_EQ(std::ranges::count_if(files, isTexture), 1);
     std::vector<CMwNodRef<CSceneMobil>> mobils;

@@ -43,7 +43,7 @@ static constexpr u32 kSceneryGroup = 4; // the collision group of what cars and 
 
 CMapStage::CMapStage(CGameScene& scene, CGameCtnChallenge& map) : m_Game(scene), m_Map(&map)
 {
-    m_Game.UpdateMapColoringBases(0, {}); // removes those of a former map
+    m_Game.UpdateMapColoringBases(0, {}); // removes the bases of a former map
 }
 
 CMapStage::~CMapStage()

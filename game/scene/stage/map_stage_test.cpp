@@ -30,7 +30,7 @@ struct MapStage : testing::Test, SStagedEnvironment {
     {
         const CLogCapture quiet;
         House->Sound1 = House->Sound2 = new CPlugSound;
-        // A lamp with somebody who leans on it.
+        // A lamp with a character who leans on it.
         const CMwNodRef<CPlugMapObjectPhyModel> touched = new CPlugMapObjectPhyModel;
         touched->Surface = new CPlugSurface;
         touched->Surface->OnCreate();
@@ -130,7 +130,7 @@ TEST_F(MapStage, FollowsTheMap)
                     queues.GetBlocksToRebuild().IsEmpty() && !queues.PeekMobilToUpdate());
         if (round % 10) continue;
 
-        // The same as when all of it comes anew.
+        // The scene must be the same as after building all of it anew.
         const SFigures figures = Count();
         ASSERT_EQ(figures.Items, lamps.size());
         ASSERT_EQ(figures.AnimatedParts.size(), lamps.size());
@@ -266,7 +266,7 @@ TEST_F(MapStage, UnseenItemsAreTouched)
     EXPECT_EQ(Game->Stage->GetAnimatedParts().size(), 1u);
 }
 
-// A small file may hold many, and a map have it at any number of places.
+// A small file may hold many characters, and a map may have the item at any number of places.
 TEST_F(MapStage, HoldsSoManyPartsOfItems)
 {
     const CLogCapture log;

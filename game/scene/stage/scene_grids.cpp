@@ -47,8 +47,8 @@ void BuildWaterGrid(const CGameCtnChallenge& map, CGameScene& scene)
     zone->WaterPlanes = shown && shown->MRTileH > 0 ? shown->WaterPlanes : std::vector<GmPlane>();
 }
 
-// Maps come from strangers, and a few boxes, side by side with gaps between them, would give hundreds of times as many
-// faces.
+// Limits the number of faces, because maps come from strangers: a few boxes, side by side with gaps between them, could
+// have hundreds of times as many.
 static constexpr u32 kMaxOffZoneFaces = 2'000'000; // the largest map, all covered, has 1.95 million
 
 static u32 CountFaces(const SGameCtnBoxVolume::SGrid& grid)

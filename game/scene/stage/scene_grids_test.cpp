@@ -95,7 +95,7 @@ TEST_F(SceneGrids, TheSpaceBeyondThePlayZoneIsClosed)
     const auto mesh = BuildChallengeOffZone(*Game, *Map, nullptr);
     ASSERT_TRUE(mesh);
     EXPECT_EQ(mesh->Vertices.size(), 96u * 4);
-    // Each edge is passed once in each direction.
+    // The mesh is closed if its triangles pass each edge as often in one direction as in the other.
     using Point = std::array<long, 3>;
     const auto at = [&](u32 vertex) { // in steps, but for the height
         const GmVec3& point = mesh->Vertices[vertex];
@@ -109,7 +109,7 @@ TEST_F(SceneGrids, TheSpaceBeyondThePlayZoneIsClosed)
         }
     for (const auto& [edge, count] : balance) ASSERT_EQ(count, 0);
 
-    // Strangers would have gigabytes of it, or keep everybody waiting.
+    // Maps from strangers may be divided so finely that the mesh would take gigabytes, or minutes to build.
     const struct {
         GmNat3 Steps;
         u32 BoxCount;

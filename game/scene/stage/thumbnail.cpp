@@ -47,9 +47,7 @@ CMwNodRef<CPlugBitmap> NewCameraBitmap(CSceneCamera& camera, CHmsViewport& viewp
 
 CMwNodRef<CPlugFileImg> RenderPicture(CSceneCamera& camera, CHmsViewport& viewport, u32 size)
 {
-    const auto* const scene = camera.Scene && camera.Scene->IsKindOf(ClassIdOf<CScene3d>)
-                                  ? static_cast<const CScene3d*>(camera.Scene)
-                                  : nullptr;
+    const auto* const scene = NodAs<CScene3d>(camera.Scene);
     CSceneFx* const tones = scene ? scene->GetSceneFx(ClassIdOf<CSceneFxToneMapping>) : nullptr;
     if (tones) static_cast<CSceneFxToneMapping*>(tones)->ResetAdaptation();
     const CMwNodRef<CPlugBitmap> bitmap = NewCameraBitmap(camera, viewport, size);

@@ -101,7 +101,7 @@ TEST_F(GoingOnline, TriesAgainWhereTheServerIsBusy)
     EXPECT_TRUE(Client->IsConnected);
 }
 
-// It is left alone for a while, and the player may have enough of that.
+// A busy server is asked again after a pause, in which the player may cancel.
 TEST_F(GoingOnline, WaitsForABusyServer)
 {
     Server.Answers["OpenSession"] = "<e><v>20</v></e>";
@@ -114,7 +114,7 @@ TEST_F(GoingOnline, WaitsForABusyServer)
         Frame();
         attempts += Server.TakeNames().size();
     }
-    EXPECT_GE(frames, 500u); // of 10 ms
+    EXPECT_GE(frames, 500u); // frames of 10 ms
     FramesUntil([&] { return connecting.Resume() && Client->LastError == 20; });
     Press("ButtonAbort");
     FramesUntil([&] { return !connecting.Resume(); });
@@ -144,7 +144,7 @@ protected:
             co_await client.GetMSConnectionAndGameParams(1000, 500);
         }(*Client));
     }
-    // The master server has a chunk with that content.
+    // Puts the content of a chunk on the master server, and returns its entry in the server's list.
     SProfileChunkInfo Publish(CGamePlayerProfileChunk& chunk, u32 timeStamp)
     {
         chunk.IsOnlineSave = true;
@@ -219,7 +219,7 @@ TEST_F(ProfileChunks, TheNewerCopyWins)
     EXPECT_EQ(Profile->Get<CEditor>({}, "T")->EditorSettingsName, "online");
 }
 
-// One day without synchronisation costs nothing.
+// Progress is not lost while the master server does not synchronise profiles.
 TEST_F(ProfileChunks, ProgressIsUploadedLater)
 {
     CEditor& chunk = *Profile->Get<CEditor>({}, "T");
@@ -284,7 +284,7 @@ TEST_F(ProfileChunks, CountOnceWhereTheAnswerToTheUploadWasLost)
     EXPECT_EQ(maps.Records[0].Played.Resets, 3u);
     EXPECT_EQ(maps.Records[0].Unsent.Resets, 0u);
 
-    // Now he has played on before he hears of it.
+    // Now the player has played on before the answer to the upload comes.
     maps.Records[0].Played.Resets = 5;
     maps.Records[0].Unsent.Resets = 2;
     ASSERT_TRUE(maps.UpdateChecksum());
@@ -325,7 +325,7 @@ TEST_F(ProfileChunks, CountOnceHoweverManyAnswersWereLost)
         online->Records = maps.Records;
         if (hasPlayedOn) {
             play(*Profile);
-            upload(); // in vain
+            upload(); // the upload fails
             play(*Profile);
             ASSERT_TRUE(Load(*Profile, Save(*Profile)));
             Profile->BindTitle("T");
@@ -369,7 +369,7 @@ TEST_F(ProfileChunks, AbortedDownloadsEnd)
     AbortAtEachWait([&] { return SynchronizeProfileChunks(Profile, "T", { info }); });
 }
 
-// The parts come one after the other. What is missing is due next time.
+// A server that does not answer is waited for once, not for each part. The missing parts are downloaded next time.
 TEST_F(ProfileChunks, SilentStoresAreGivenUpOnce)
 {
     CNetTcpUnconnectedServerSocket silent;

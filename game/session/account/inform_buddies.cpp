@@ -14,7 +14,7 @@ public:
         : m_Client(new CNetClient(session.GameName, session.GameVersion))
     {
         SNetSessionConfig config = session.Config;
-        config.ClientTcpPort = config.ClientUdpPort = 0; // any that is free
+        config.ClientTcpPort = config.ClientUdpPort = 0; // 0: any free port
         m_IsStarted = m_Client->Start(config);
     }
 
@@ -30,7 +30,7 @@ public:
             form.BuddyLogin = buddy;
             isSent = isSent && m_Client->Send(form, connection.Get());
         }
-        constexpr u32 kBudget = 4096; // bytes a frame
+        constexpr u32 kBudget = 4096; // bytes per frame
         while (isSent && connection->IsUsable() && m_Client->FlushConnection(*connection, kBudget)) co_await Frame();
         constexpr u32 kLinger = 1000; // in ms: a server may ignore news that come together with the disconnection
         for (const u32 start = MwGetTime(EMwClock::Computer);

@@ -15,7 +15,7 @@
 
 namespace {
 
-// Something at an address that is no game, and never says anything.
+// A server that is no game, and never says anything.
 class CStranger {
 public:
     explicit CStranger(bool closes) : m_Closes(closes), m_Socket(socket(AF_INET, SOCK_STREAM | SOCK_NONBLOCK, 0))
@@ -78,9 +78,9 @@ TEST(InformingBuddies, ReachesThoseWhoCanBeReached)
     run(20);
     const std::vector<CFastString> shown{ "$99FYour buddy $<Ada$> just connected to the game." };
     EXPECT_EQ(GetChatHistoryLines(*bob), shown);
-    EXPECT_TRUE(host->Chat.Lines.empty()); // nobody else has to know
+    EXPECT_TRUE(host->Chat.Lines.empty()); // only the friend is told
 
-    for (const char* login : { "ada", "max" }) { // again, and somebody he does not know
+    for (const char* login : { "ada", "max" }) { // the same friend again, and somebody whom Bob does not know
         CMwRoutine another = ada.Do([&] {
             return InformBuddies(&*ada, login, u"The host", { { host->Server->Info->LocalTcp, { "bob" } } });
         });

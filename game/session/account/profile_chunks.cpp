@@ -31,8 +31,8 @@ struct SRunningDownload {
     CGameMasterServer::FDownload Download;
 };
 
-// Returns the content of a download, or nothing if it is damaged. Before the content stand a word 0 and its size. The
-// checksum is that of the content alone.
+// Returns the content of a download, or nothing if it is damaged. Two 32-bit words stand before the content: 0, and its
+// size. The checksum is that of the content alone.
 std::optional<FBytes> TakeContent(const CFastString& data, const SProfileChunkInfo& info)
 {
     constexpr size_t kFrame = 8;
@@ -68,7 +68,8 @@ bool ReplaceContent(CGamePlayerProfile& profile, CGamePlayerProfileChunk& chunk,
     copy->IsOnlineSave = true;
     if (!copy->LoadFromBuffer(false)) return false;
     chunk.Load();
-    if (chunk.IsLoaded && chunk.HasSent(info.Checksum)) { // the answer to an upload was lost, and the player went on
+    // The online copy was uploaded from here, but the answer was lost, and the player may have gone on since.
+    if (chunk.IsLoaded && chunk.HasSent(info.Checksum)) {
         chunk.IsSynchronizedFromMS = true;
         ConfirmChunk(chunk, bytes, info.Checksum, info.TimeStamp);
         return true;
@@ -112,7 +113,7 @@ bool IsOnlineCopyWanted(CGamePlayerProfileChunk& chunk, const SProfileChunkInfo&
     if (!chunk.IsSynchronizedFromMS) return true;
     if (chunk.TimeStamp < info.TimeStamp) {
         chunk.Load();
-        if (EqualsNoCase(chunk.Checksum, info.Checksum)) chunk.NoteSent(); // because older programs kept no marks
+        if (EqualsNoCase(chunk.Checksum, info.Checksum)) chunk.NoteSent(); // older programs have not noted it
         const bool isOwn = chunk.UpdateChecksum() && EqualsNoCase(chunk.Checksum, info.Checksum);
         if (isOwn) ConfirmChunk(chunk, {}, info.Checksum, info.TimeStamp); // the answer to the upload was lost
         return !isOwn;
@@ -127,7 +128,8 @@ CMwRoutine SynchronizeProfileChunks(CMwNodRef<CGamePlayerProfile> profile, CFast
                                     std::vector<SProfileChunkInfo> online, std::function<bool()> isCancelled)
 {
     const CGameMasterServer* const server = CurrentGame().MasterServer.Get();
-    if (!server || !server->HasFeature("OnlineProfileChunks")) co_return; // changes stay marked until it is on again
+    // Without this feature, changes stay marked, and are uploaded later.
+    if (!server || !server->HasFeature("OnlineProfileChunks")) co_return;
     const auto isInUse = [&] { return profile->GameScores && IsSameGame(profile->GameScores->GameName, gameName); };
     const bool wasInUse = isInUse();
     std::vector<FChunk> onlyHere = profile->CollectChunks(gameName);

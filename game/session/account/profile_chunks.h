@@ -8,12 +8,12 @@
 
 class CGamePlayerProfile;
 
-// Brings the parts of a profile that belong to a title, or to none, to the same state here and on the master server.
-// `online` tells what the master server has. Of each part the newer one wins. What the player has changed since is
-// marked, to be uploaded.
+// Makes the parts of a profile that belong to the title `gameName`, or to none if it is empty, the same here and on the
+// master server. `online` tells what the master server has. An online part takes the place of the one here if it is
+// newer, or if an earlier download has failed. Other parts that differ are marked, to be uploaded.
 CMwRoutine SynchronizeProfileChunks(CMwNodRef<CGamePlayerProfile> profile, CFastString gameName,
                                     std::vector<SProfileChunkInfo> online, std::function<bool()> isCancelled = {});
 
-// Removes the parts of titles whose station has been given a later version that begins anew. What the player has
-// reached in a title that is only missing stays, here and online.
+// Removes the parts of titles that were replaced by a version in which players begin anew. The parts of a title that is
+// only missing stay, here and online.
 void CleanTitleProfileChunks(CGamePlayerProfile& profile);

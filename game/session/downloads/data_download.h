@@ -22,7 +22,7 @@ struct SGameWebFile {
 class CGameNetDataDownload : public CMwNod {
     MW_CLASS(CGameNetDataDownload, CMwNod)
 
-    using FObserver = CMwNodCall<CGameNetDataDownload&>; // told when it pauses or ends
+    using FObserver = CMwNodCall<CGameNetDataDownload&>; // called when the download pauses or ends
 
     CGameNetDataDownload();
     CGameNetDataDownload(CNetMasterServer& server, CSystemPackDesc& desc, SGameWebFile source);
@@ -33,13 +33,13 @@ class CGameNetDataDownload : public CMwNod {
     void Pause();
     void Resume();
     void Cancel();
-    void GiveUpAfter(s32 ms);            // once it has run for so long, because servers may send for ever
-    bool SetUrl(const CFastString& url); // the rest comes from there, once it is resumed
+    void GiveUpAfter(s32 ms);            // ends the download if it has run for so long: servers may send for ever
+    bool SetUrl(const CFastString& url); // the rest comes from `url`, once the download is resumed
 
     const CFastString& GetUrl() const;
-    CSystemFid* GetFile() const; // null while the content is not here
+    CSystemFid* GetFile() const; // for content, null until it is here
     void GetProgress(u32* done, u32* total) const;
-    bool CanResume() const; // if not, it begins anew
+    bool CanResume() const; // if not, a resumed download begins anew
     bool IsShared() const;  // more than one caller wants it
 
     CMwNodRef<CSystemPackDesc> PackDesc;
@@ -80,7 +80,7 @@ private:
     u32 CountInterested() const;
 
     CMwNodLink<CNetMasterServer> m_Server;
-    SGameWebFile m_Source; // the address and the checksum of content are in `PackDesc`
+    SGameWebFile m_Source; // for content, `PackDesc` has the address and the checksum
     u32 m_WaiterCount = 0;
     CMwNodRef<CNetMasterServerUptoDateCheck> m_Check;
     CMwNodRef<CNetMasterServerDownload> m_Transfer;

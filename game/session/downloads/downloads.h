@@ -48,7 +48,7 @@ public:
     struct SManner {
         bool IsUpdate = false;  // the file is here already
         bool IsQuiet = false;   // without progress dialog and error messages
-        bool IsAwaited = false; // a quiet one still shows a message by which the player can cancel it
+        bool IsAwaited = false; // a quiet download still shows a message by which the player can cancel it
         bool TellsErrors = true;
     };
     CMwRoutineOf<SGameDownloadEnd> CompleteDataDownloadOrUpdate(FDownload download, CFastStringInt name,
@@ -57,14 +57,16 @@ public:
                                                             u32 tag, SManner manner);
     CMwRoutineOf<SGameDownloadEnd> DownloadOrUpdateFile(CMwNodRef<CSystemFid> file, SGameWebFile source,
                                                         CFastStringInt name, u32 tag, SManner manner);
-    // Asks before it replaces a file of the user.
+    // Asks before it replaces a file outside of the cache, unless `isQuiet`.
     CMwRoutineOf<SGameDownloadEnd> DownloadFile(CMwNodRef<CSystemFid> file, SGameWebFile source, CFastStringInt name,
                                                 u32 tag, bool isQuiet);
-    CMwRoutine CheckCustomFilesToDownload(bool isQuiet); // those that the master server has for this player
+    // Downloads the files that the master server has for this player.
+    CMwRoutine CheckCustomFilesToDownload(bool isQuiet);
 
     CGameCtnApp& App;
     CGameMasterServer& Server;
-    std::function<bool(CSystemFid&)> MountPack; // mounts a new pack; false if it is none. The code of titles sets it
+    // Mounts a new pack. Returns false if the file is no pack. The code of titles sets this function.
+    std::function<bool(CSystemFid&)> MountPack;
 
 private:
     FDownload Begin(FDownload download, const SOptions& options);
@@ -73,10 +75,10 @@ private:
     void OnBrowserDownloadTold(CGameNetDataDownload& download);
 
     std::vector<FDownload> m_Downloads;
-    // By content, because thousands of pictures may be asked for in each frame.
+    // The downloads of content. A map finds them fast, because thousands of pictures may be asked for in each frame.
     std::unordered_map<const CSystemPackDesc*, CGameNetDataDownload*> m_OfPacks;
     struct SFailure {
-        CMwNodLink<CSystemPackDesc> Desc; // null: it is gone, and another one may have its address by now
+        CMwNodLink<CSystemPackDesc> Desc; // null: the content is gone, and its memory may hold other content by now
         u32 TimeMs = 0, Count = 0;
     };
     std::unordered_map<const CSystemPackDesc*, SFailure> m_BrowserFailures;

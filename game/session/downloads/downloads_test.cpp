@@ -65,7 +65,7 @@ TEST_F(GameDownloads, EndForWhoeverWaits)
     };
     SGameDownloadEnd first, second;
 
-    // Another task stops it.
+    // Another task pauses the download.
     CMwRoutine one = begin(fetch(true), &first);
     ASSERT_TRUE(one.Resume());
     Downloads->PauseByTag(1000, 2000);
@@ -74,7 +74,7 @@ TEST_F(GameDownloads, EndForWhoeverWaits)
     EXPECT_EQ(first.Error, 0);
     EXPECT_FALSE(file.Exists());
 
-    // Two ask for the same file, another task shows a message meanwhile, and one of them gives up.
+    // Several callers want the same file. Meanwhile another task shows a message, and one caller gives up.
     one = begin(fetch(false), &first);
     CMwRoutine two = begin(fetch(true), &second), three = begin(fetch(true), &second);
     ASSERT_TRUE(one.Resume() && two.Resume() && three.Resume());
@@ -90,7 +90,7 @@ TEST_F(GameDownloads, EndForWhoeverWaits)
     EXPECT_FALSE(Dialogs->IsDialogShown());
 }
 
-// One who gives up, or only thinks about it, does not speak for the others.
+// A player who cancels, or only thinks about it, does not stop the download for other callers.
 TEST_F(GameDownloads, GoOnForTheOthers)
 {
     CScriptedWebServer slow([](const std::string&) {
@@ -144,7 +144,7 @@ TEST_F(GameDownloads, AskBeforeTheyStop)
     EXPECT_EQ(Messages.at(1), "Unable to download data: Rock\nCannot connect to the server (404)");
 }
 
-// What others refer to by its content has that content. A newer version of a file that is here may differ.
+// Content that others refer to by its checksum has to match it. A newer version of a file that is here may differ.
 TEST_F(GameDownloads, KnowContentByItsChecksum)
 {
     Server.Files["/good"] = "rock";
@@ -175,7 +175,7 @@ TEST_F(GameDownloads, KnowContentByItsChecksum)
     EXPECT_EQ(std::distance(std::filesystem::directory_iterator(Files.Disk.Host / "user/Cache"), {}), 1);
 }
 
-// Nobody knows whether it is old.
+// The old file stays, because nobody knows whether it is outdated.
 TEST_F(GameDownloads, KeepAFileWhoseServerDoesNotAnswer)
 {
     Files.Disk.Write("user/Media/Rock.zip", "mine");
@@ -187,16 +187,16 @@ TEST_F(GameDownloads, KeepAFileWhoseServerDoesNotAnswer)
         return Files.Disk.Read("user/Media/Rock.zip");
     };
     EXPECT_EQ(update(), "mine");
-    Server.Files["/rock"] = "rock"; // of 2012
+    Server.Files["/rock"] = "rock"; // last changed in 2012
     EXPECT_EQ(update(), "mine");
     SetFileLastWriteTime(file.GetFullFileName(), 1);
     EXPECT_EQ(update(), "rock");
 }
 
-// What the player's clock says counts for nothing.
+// The player's clock does not matter.
 TEST_F(GameDownloads, HaveTheDateOfTheirServer)
 {
-    Server.Files["/rock"] = "rock"; // of 2012
+    Server.Files["/rock"] = "rock"; // last changed in 2012
     CSystemFid& file = GetUserFile(u"Media\\Rock.zip");
     const auto download = Downloads->CreateFileDataDownload(file, { GetUrl("/rock") }, {});
     FramesUntil([&] { return download->IsFinished; });
@@ -238,7 +238,7 @@ TEST_F(GameDownloads, BringPicturesOfPages)
     EXPECT_TRUE(download->IsFinished);
 }
 
-// What strangers name may neither do anything in the player's network nor come in his name.
+// Addresses that strangers name may not lead into the player's network, nor get the player's cookies.
 TEST_F(GameDownloads, KeepStrangersOutOfHisNetwork)
 {
     CScriptedWebServer web(
@@ -253,7 +253,7 @@ TEST_F(GameDownloads, KeepStrangersOutOfHisNetwork)
         const std::vector<std::string> requests = web.TakeRequests();
         EXPECT_EQ(requests.size(), isNeighbour ? 1u : 0u);
         for (const std::string& request : requests) EXPECT_EQ(request.find("jar"), request.npos);
-        Core->SetFixedStep(true, 100'000); // a failed one is asked for again
+        Core->SetFixedStep(true, 100'000); // later, a failed download is tried again
         Frame();
         Core->SetFixedStep(true, 10);
     }
@@ -263,7 +263,7 @@ TEST_F(GameDownloads, KeepStrangersOutOfHisNetwork)
     Server.Answers["GetConnectionAndGameParams"] = "<c/>";
     EXPECT_EQ(Run(Client->GetMSConnectionAndGameParams(1000, 1000)), u"") << "though it was named for a picture";
 
-    // Nor does a public site lead there that he has named himself. One within may lead on.
+    // Nor may a public site lead there, even if the player has named it. A site within the network may lead on.
     CScriptedWebServer proxy([](const std::string& request) {
         return request.find("/on ") == request.npos
                    ? WebAnswer("200 OK", "secret")

@@ -11,8 +11,8 @@ public:
     ~CGameIncomingFile();
 
     bool Append(std::string_view bytes);
-    SSha256 GetChecksum() { return m_Checksum.Finish(); } // once all is here
-    bool Install();                                       // false: the old file stays
+    SSha256 GetChecksum() { return m_Checksum.Finish(); } // to be called when all bytes are here
+    bool Install();                                       // if it returns false, the old file stays
     CSystemFid& GetTarget() const { return *m_Target; }
 
 private:

@@ -59,7 +59,7 @@ public:
     void ShowFile(const CFastStringInt& name, u32 done, u32 total)
     {
         const auto getRatio = [](u64 part, u64 whole) { return whole == 0 ? 0 : float(double(part) / double(whole)); };
-        m_Page->SetOverall(getRatio(m_Done + done, std::max(m_Size, m_Done + total)), // titles come without sizes
+        m_Page->SetOverall(getRatio(m_Done + done, std::max(m_Size, m_Done + total)), // files of titles have no size
                            TranslateMessage(u"File %1 of %2 : %3... ", { Widen(std::to_string(m_FilesDone + 1)),
                                                                          Widen(std::to_string(m_FileCount)), name }));
         const SDataSize received = FormatDataSize(done, true), expected = FormatDataSize(total, true);
@@ -125,7 +125,8 @@ private:
     const bool m_IsQuiet;
 };
 
-// Takes a copy that somebody has put into the folder already, named after its content. Returns false if there is none.
+// Takes a copy that somebody has already put into the folder, under a name that contains its checksum. Returns false if
+// there is none, or if its content is another.
 bool CPackage::TakeLocalCopy()
 {
     const CFastStringInt extensions = PathSplit(m_File.Filename).Extensions;

@@ -6,7 +6,8 @@
 // The page on which the menus show an update. Without a page there is a wait dialog.
 class CGameUpdatePage {
 public:
-    virtual void Show(const CFastStringInt& title, const CFastStringInt& pageUrl) = 0; // with a web page to look at
+    // `pageUrl` is a web page to look at during the update.
+    virtual void Show(const CFastStringInt& title, const CFastStringInt& pageUrl) = 0;
     virtual void SetOverall(float ratio, const CFastStringInt& caption) = 0;
     virtual void SetCurrent(float ratio, const CFastStringInt& caption) = 0;
     virtual bool TakeAbort() = 0; // true if the player has pressed the button since the last call
@@ -26,7 +27,7 @@ struct SGamePackages {
 };
 struct SGamePackagesEnd {
     bool IsOk = false, NeedsRestart = false;
-    bool IsCancelled = false; // by the player
+    bool IsCancelled = false; // the player has cancelled
 };
 CMwRoutineOf<SGamePackagesEnd> DownloadOrUpdateTitlePackages(CMwNodRef<CGameDownloads> downloads,
                                                              SGamePackages packages);
@@ -36,12 +37,13 @@ CMwRoutineOf<bool> ReportUpdaterError(CMwNodRef<CGameDialogs> dialogs, CFastStri
 
 // Brings groups of an updater list up to date, as far as the player wants.
 struct SGameUpdate {
-    enum EMode { Quiet, Local, Full }; // local: the list that came with the program, and only what it needs
+    // `Local`: by the list that came with the program, and only the files that the program needs.
+    enum EMode { Quiet, Local, Full };
     std::shared_ptr<const CGameUpdaterList> List;
     std::vector<CFastString> Groups;
-    CFastString Version; // of the program
+    CFastString Version; // the version of the program
     EMode Mode = Full;
-    bool IsOfProgram = false; // then a list that was received is kept once all is done
+    bool IsOfProgram = false; // the list is for the program itself: if it was received, it is kept after the update
 };
 struct SGameUpdateEnd {
     bool CanContinue = false; // the game can go on
@@ -49,6 +51,6 @@ struct SGameUpdateEnd {
 };
 CMwRoutineOf<SGameUpdateEnd> DownloadOrUpdateFileGroup(CMwNodRef<CGameDownloads> downloads, SGameUpdate update);
 
-// What the player said to an update counts until the program ends.
+// The player's refusal of an update counts until the program ends.
 enum class EUpdateRefusal { None, Later, Quits };
 inline EUpdateRefusal s_UpdateRefusal = EUpdateRefusal::None;

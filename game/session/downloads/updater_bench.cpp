@@ -4,7 +4,7 @@
 
 #include <benchmark/benchmark.h>
 
-// The processor time to compare a list of that many files with their copies, of which every tenth is missing.
+// Returns the processor time to compare a list of `count` files with their copies, of which every tenth is missing.
 static double CollectAmong(u32 count)
 {
     CInstallation files;
@@ -21,7 +21,7 @@ static double CollectAmong(u32 count)
     return ProcessorTime([&] { list.CollectFilesToUpdate(groups, false); });
 }
 
-// "growth" is how many times as long it takes with ten times as many.
+// "growth" is how many times as long the comparison takes with ten times as many files.
 static void CollectFilesToUpdate(benchmark::State& state)
 {
     constexpr u32 kCount = 20000;

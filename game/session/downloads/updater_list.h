@@ -8,10 +8,11 @@
 
 // What an updater list says of a file, and how its copy on this computer stands.
 struct SUpdaterFileStatus {
-    enum EQuality : u32 { LowDefinition = 1, HighDefinition, OnlyOne }; // as the texture quality of the settings
+    // The first two are values of SkinTextureDefinitionMode.
+    enum EQuality : u32 { LowDefinition = 1, HighDefinition, OnlyOne };
     enum ELevel : u32 { DontUpdate, CanBeOlder, CanBeNewer, Default, SameSizeAndDate, SameCheckSum };
 
-    CFastStringInt Filename; // below its folder
+    CFastStringInt Filename; // a path below `Folder`
     SSha256 Checksum = {};
     u32 Size = 0;
     u64 LastUpdate = 0;
@@ -21,7 +22,7 @@ struct SUpdaterFileStatus {
     CFastStringInt UnzipTo; // the folder into which it is also unpacked
     bool ForceNoRestart = false, DontInstall = false;
     bool Optional = false; // the game goes on without it
-    bool UserData = false; // it lies in the user's folder
+    bool UserData = false; // the file lies in the user's folder
 
     CMwNodRef<CSystemFids> Folder; // where it belongs; a download waits there to be installed
     bool UpToDate = false;         // no download is needed
@@ -34,7 +35,7 @@ public:
     bool IsEmpty() const { return !m_Document.RootElement(); }
     bool HasGroup(std::string_view name) const { return FindGroup(name); }
     void KeepReceived() const;              // saves the received list for the next start
-    CFastStringInt GetDrovalinkUrl() const; // of a page to look at during the update
+    CFastStringInt GetDrovalinkUrl() const; // a web page to look at during the update
     struct SVersions {
         CFastString Update, Allowed; // Allowed: the oldest program that may go on without the update
         CFastStringInt Description;
@@ -54,7 +55,7 @@ private:
     CFastString m_Received; // the text of the list; empty if that came from a file
 };
 
-// A pack is known by what follows its header.
+// The checksum by which lists know a file. That of a pack leaves out the pack's header.
 SSha256 ComputeUpdaterChecksum(std::u16string_view path);
 CFastString ChecksumToHex(const SSha256& checksum);
 
@@ -68,5 +69,5 @@ struct SUpdaterEntry {
     bool IsBrowsed = false;                     // the group's files are compared without their sizes
     std::optional<std::array<u64, 2>> Key = {}; // the package is registered with it; the upper half first
 };
-inline CFastString TitleRegistrationHost; // none: nothing is registered
+inline CFastString TitleRegistrationHost; // empty: nothing is registered
 bool AddFileToUpdaterList(CSystemFid& file, const SUpdaterEntry& entry, CSystemFids& folder);

@@ -78,13 +78,13 @@ TEST_F(Updater, ComparesAsEachLevelSays)
     constexpr s64 kSecond = 10'000'000;
     const struct {
         const char* Name;
-        const char* Content; // none: missing
+        const char* Content; // null: the file is missing
         s64 Age;             // how much older than the list
     } copies[] = { { "missing", nullptr, 0 },         { "older", "rock", kSecond },    { "equal", "rock", 0 },
                    { "newer", "rock", -kSecond },     { "other size", "rocks", 0 },    { "other bytes", "rick", 0 },
                    { "0.1 s", "rock", kSecond / 10 }, { "0.2 s", "rock", kSecond / 5 } };
     const struct {
-        const char *Level, *IsCurrent; // for each of these
+        const char *Level, *IsCurrent; // a character for each copy: + if it is current
         const char* Group = "name='Cars'";
     } cases[] = {
         { "DontUpdate", "++++++++" },
@@ -122,7 +122,7 @@ TEST_F(Updater, TakesTheNewestCopy)
     EXPECT_EQ(Files.Disk.Read("user/PacksCache/Rock.zip"), "rock");
     EXPECT_EQ(CountGets(), 0u);
 
-    // An old one in the cache would hide what came with the program.
+    // An old copy in the cache is deleted, because it would hide the one that came with the program.
     SetFileLastWriteTime(Files.Disk.Path + u"user\\PacksCache\\Rock.zip", 1);
     Files.Disk.Write("app/Packs/Rock.zip", "rock");
     EXPECT_TRUE(Collect().empty());
@@ -147,7 +147,7 @@ TEST_F(Updater, KeepsWithinItsFolders)
     Files.Disk.Write("user/Skins/NotGone.zip", "x");
     EXPECT_FALSE(GetUserFile(u"PacksCache\\Gone.zip").OpenForReading());
     EXPECT_TRUE(GetUserFile(u"Skins\\NotGone.zip").OpenForReading());
-    SetList({ { "Gone.zip", "x" } }); // of another title
+    SetList({ { "Gone.zip", "x" } }); // another title's list still has the file
     Collect();
     EXPECT_TRUE(GetUserFile(u"PacksCache\\Gone.zip").OpenForReading());
 }
@@ -190,7 +190,7 @@ TEST_F(Updater, TriesAllAddresses)
     EXPECT_TRUE(Collect().empty());
 }
 
-// The player lets everything be tried once more, but not twice.
+// After a failure the player tries again once, and then gives up.
 TEST_F(Updater, AsksWhetherToTryAgain)
 {
     const auto update = [&](const SFile& file) {
@@ -221,7 +221,7 @@ TEST_F(Updater, AsksWhetherToTryAgain)
     EXPECT_EQ(CountGets(), 1u);
 }
 
-// What answers in place of the master server does not take the place of the last good list.
+// An answer that is no updater list, such as a web page, does not replace the last good list.
 TEST_F(Updater, KeepsTheListThatItUsed)
 {
     const std::string good = "<updater version='1'><group name='Cars'/></updater>";
@@ -257,7 +257,7 @@ TEST_F(Updater, AsksThePlayer)
     }
     EXPECT_EQ(CountGets(), 0u);
 
-    // Of the textures only when the chosen ones are the larger ones.
+    // The player is asked for the quality of the textures only if the chosen ones are the larger download.
     s_UpdateRefusal = EUpdateRefusal::None;
     const auto ask = [&](u32 chosen) {
         Config->SkinTextureDefinitionMode = chosen;
@@ -270,7 +270,7 @@ TEST_F(Updater, AsksThePlayer)
     EXPECT_FALSE(ask(1));
 }
 
-// Also while the master server is still asked where the file is.
+// The player can also cancel while the master server is still asked where the file is.
 TEST_F(Updater, MayBeCancelledFromItsFirstMomentOn)
 {
     struct CPage : CGameUpdatePage {
@@ -291,7 +291,7 @@ TEST_F(Updater, MayBeCancelledFromItsFirstMomentOn)
     EXPECT_TRUE(page.HasLeft);
 }
 
-// Asked again and again at each start, or said to need a restart, it would never end.
+// A damaged archive is not installed. Otherwise each start would ask for the update again.
 TEST_F(Updater, OffersToTryADamagedArchiveAgain)
 {
     Server.Files["/a"] = "no zip";
@@ -370,7 +370,7 @@ TEST_F(Updater, UpdatesWhatThePlayerChooses)
         SetFileLastWriteTime(Files.Disk.Path + u"user\\Media\\" + Widen(name), time);
         CSystemPackDesc& desc = Packs.GetPackDescForFid(GetUserFile(u"Media\\" + Widen(name)));
         desc.TakeLocator(GetUserFile(u"Media\\" + Widen(name) + u".loc"), GetUrl(address));
-        desc.IsUrlOfNeighbour = true; // he has typed it
+        desc.IsUrlOfNeighbour = true; // the player has typed the address
         desc.AutoUpdate = true;
         return CMwNodRef<CSystemPackDesc>(&desc);
     };
@@ -392,7 +392,7 @@ TEST_F(Updater, UpdatesWhatThePlayerChooses)
     EXPECT_EQ(Files.Disk.Read("user/Media/Old.zip"), "new rock");
     EXPECT_EQ(old->Checksum, ComputeSha256("new rock"));
 
-    // Between the question and the download it went.
+    // The server deletes its files between the question and the download.
     SetFileLastWriteTime(Files.Disk.Path + u"user\\Media\\Old.zip", 1);
     s_DialogPackDescSelect = [&](FPackDescs descs) {
         Server.Files.clear();

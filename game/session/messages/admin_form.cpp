@@ -14,7 +14,7 @@ static void CheckContent(CGameNetFormAdmin::EKind kind, CGameNetPayloadCheck pay
     switch (kind) {
     case CGameNetFormAdmin::ServerInfo:
     case CGameNetFormAdmin::PlayerInfos:
-        return; // read by the records
+        return; // the code that reads these records checks them
     case CGameNetFormAdmin::PlayerLeft:
         payload.Skip(1);
         return payload.End();

@@ -3,7 +3,7 @@
 #include "game/session/messages/payload.h"
 #include "net/form/nod.h"
 
-// Who is in the session, what the server plays, and what its administration tells.
+// A message about the players of a session, about what the server plays, or with chat lines and bills.
 class CGameNetFormAdmin : public CNetNod {
     MW_CLASS(CGameNetFormAdmin, CNetNod)
 

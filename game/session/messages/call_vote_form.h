@@ -3,7 +3,7 @@
 #include "game/session/messages/game_form.h"
 #include "script/setting.h"
 
-// Votes of the players, and what they ask a server about its game.
+// A message about a vote, or about the maps and settings of a server, for which players ask.
 class CGameNetFormCallVote : public CGameNetForm {
     MW_CLASS(CGameNetFormCallVote, CGameNetForm)
 

@@ -21,7 +21,7 @@ class CGameNetForm : public CNetNod {
     // Text that is too long is cut when it is written, behind a whole character.
     static void DoCut(SNetFormCursor& fields, CFastString* text, u32 max);
     static void DoCut(SNetFormCursor& fields, CFastStringInt* text, u32 max);
-    // The list grows with the items that are there, whatever the count says.
+    // When a list is read, it grows item by item, so that a false count takes no memory.
     template <class T, class F> static void DoList(SNetFormCursor& fields, std::vector<T>& list, u16 max, F doItem)
     {
         if (list.size() > max) fields.Refuse("a list too long");

@@ -27,8 +27,8 @@ static CMwNodRef<CNetNod> ReadBody(const SNetFormType& type, std::vector<u8> byt
     return form;
 }
 
-// The first byte chooses the type. What is taken is written to bytes that give the same again; nobody writes to the
-// log.
+// The first byte chooses the type of a message. A message that can be read is written and read again, and must keep its
+// length. Nothing may be written to the log.
 extern "C" int LLVMFuzzerTestOneInput(const u8* data, size_t size)
 {
     if (size == 0) return 0;
@@ -41,7 +41,7 @@ extern "C" int LLVMFuzzerTestOneInput(const u8* data, size_t size)
     if (form) {
         const std::vector<u8> first = WriteBody(*form);
         const CMwNodRef<CNetNod> again = ReadBody(type, first);
-        // Salts of tunnel messages are new each time: their lengths are not.
+        // Tunnel messages get a new salt each time, so only the lengths are compared.
         if (!again || WriteBody(*again).size() != first.size()) std::abort();
     }
     if (!log.Text.empty()) std::abort();

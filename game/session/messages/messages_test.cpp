@@ -31,7 +31,7 @@ std::vector<u8> WriteBody(CNetNod& form)
     return body.Bytes;
 }
 
-// As the network reads it: by the number of its type.
+// Reads a message as the network does: by the number of its type.
 CMwNodRef<CNetNod> ReadBody(u8 type, std::vector<u8> bytes)
 {
     FNetPacket packet{ 0x80, type, 0, 0 };
@@ -83,7 +83,7 @@ CMwNodRef<CNetNod> Answer()
 
 } // namespace
 
-// Packets of peers of any age
+// The bytes of packets have to stay the same, because peers may run other versions.
 TEST(GameMessages, ArriveAsTheyWereSent)
 {
     InstallGameHandshake();
@@ -170,7 +170,7 @@ TEST(GameMessages, OnlyWholeBodiesAreTaken)
     CGameNetFormPlaygroundSync::s_RecordSize = 13;
     const std::vector<u8> sync = Hex("E8 03 00 00 01") + std::vector<u8>(16);
     const std::vector<u8> forAll = Hex("FF FE"), id = Hex("03 00 00 00 07 00 00 00");
-    const std::vector<u8> mod = Hex("03 00 00 00 53 65 61 03") + std::vector<u8>(32 + 8); // no name, no address
+    const std::vector<u8> mod = Hex("03 00 00 00 53 65 61 03") + std::vector<u8>(32 + 8); // a file without name or url
     const auto mods = [&](u8 count) {
         std::vector<u8> payload = { 1, 0, 0, 0, count, 0, 0, 0 };
         for (u8 i = 0; i < count; ++i) payload = payload + mod;
@@ -270,7 +270,7 @@ TEST(GameMessages, ServersTellTheirMapsAndSettings)
         setting->DefaultValue.Type = value.Type;
         settings.ScriptSettings.push_back(setting);
     }
-    settings.ScriptSettings.back()->DefaultValue.Text = CFastStringInt(6000, u'a'); // what is too long is cut
+    settings.ScriptSettings.back()->DefaultValue.Text = CFastStringInt(6000, u'a'); // texts that are too long are cut
     const auto readSettings = ReadBody(9, WriteBody(settings));
     ASSERT_TRUE(readSettings);
     const CScriptSettings& read = static_cast<CGameNetFormCallVote&>(*readSettings).ScriptSettings;
@@ -290,7 +290,7 @@ TEST(GameMessages, LongNoticesAreCutBehindACharacter)
     EXPECT_EQ(static_cast<CGameNetFormPlayground&>(*read).NoticeShown.Text, notice.NoticeShown.Text.substr(0, 512));
 }
 
-// Whoever sends it hears of it; peers would get an empty one.
+// The sender's log tells it. Otherwise the peers would get an empty message.
 TEST(GameMessages, WhatIsTooLongIsNotSent)
 {
     CGameCtnNetForm seed(CGameCtnNetForm::MapResources), map(CGameCtnNetForm::MapFile);

@@ -50,7 +50,7 @@ bool CGameNetPayloadCheck::Id()
     if (!std::exchange(m_HasIds, true)) Check(Nat32() == kVersion);
     const u32 value = Nat32(), kind = value >> 30;
     if (kind == 0 || kind == 3) return value != kNone; // a number
-    Check((value & 0x0FFFFFFF) == 0);                  // names are written out
+    Check((value & 0x0FFFFFFF) == 0);                  // a name follows as text
     Texts(1, 1024);
     return true;
 }

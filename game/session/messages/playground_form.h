@@ -8,12 +8,12 @@ class CGameNetFormPlayground : public CGameNetForm {
     MW_CLASS(CGameNetFormPlayground, CGameNetForm)
 
     enum EKind : u8 {
-        Interface = 1, // Difference
+        Interface = 1, // has a `Difference`
         Notice,
         PageAnswer,
         Page,
         LadderResults,
-        ScriptVariables = 8, // Difference
+        ScriptVariables = 8, // has a `Difference`
         Buddy,               // a friend has come online
         PlayerValue = 11,
     };
@@ -24,7 +24,7 @@ class CGameNetFormPlayground : public CGameNetForm {
 
     EKind Kind;
     struct {
-        u32 Former = 0, New = 0; // checksums of both states; those of script variables have none
+        u32 Former = 0, New = 0; // checksums of both states; 0 for script variables
         std::vector<u8> Packed;  // compressed, with the former state as dictionary
     } Difference;
     struct {

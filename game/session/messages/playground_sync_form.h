@@ -6,12 +6,12 @@
 class CGameNetFormPlaygroundSync : public CNetNod {
     MW_CLASS(CGameNetFormPlaygroundSync, CNetNod)
 
-    static constexpr u32 kMaxSize = 1369, kRecordHeader = 3; // player, time
+    static constexpr u32 kMaxSize = 1369, kRecordHeader = 3; // the player and the time of a record
     static inline u32 s_RecordSize = 0;                      // the size of a record in the game that is played
 
     void ArchiveFields(SNetFormCursor& fields) override;
     bool IsReliable() const override { return false; }
 
-    u32 Time = 0; // from which the times of the records count
+    u32 Time = 0; // the times of the records count from this time
     std::vector<u8> Records, Common;
 };

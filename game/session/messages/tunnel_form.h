@@ -2,7 +2,7 @@
 
 #include "game/session/messages/game_form.h"
 
-// Data that tools of players send to each other.
+// Data that tools, and other programs beside the game, send to each other through the session.
 class CGameNetFormTunnel : public CGameNetForm {
     MW_CLASS(CGameNetFormTunnel, CGameNetForm)
 

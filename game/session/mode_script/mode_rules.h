@@ -44,7 +44,7 @@ private:
     void LoadRuns();
 
     CGameCtnApp& m_App;
-    const CMwNodLink<CGameCtnNetwork> m_Session; // the session that goes by these rules. Tools reach them there
+    const CMwNodLink<CGameCtnNetwork> m_Session; // the session that goes by these rules. Tools find the script there
     CMwNodRef<CGamePlaygroundScript> m_Script;
     std::optional<CScriptSettings> m_OfServer; // the server's settings, while the player plays alone
     u32 m_LastRun = 0;                         // in ms of game time

@@ -24,7 +24,7 @@
 
 namespace {
 
-// A kind of game whose players answer barriers by their records.
+// A kind of game in which the records of players tell which barriers they have reached.
 class CTestMode : public CGamePlaygroundScript {
 public:
     using CGamePlaygroundScript::CGamePlaygroundScript;
@@ -52,7 +52,7 @@ protected:
     {
         return Host.Do([&] { return Mode->Script_RunScript(nowMs, 10); });
     }
-    // What the script has logged.
+    // Returns what the script has logged.
     CFastString Log()
     {
         CFastString log;
@@ -100,8 +100,8 @@ TEST_F(ModeScript, RefusesWhatCannotBe)
     }
 }
 
-// A changed program sends whatever it likes. What others see of it is one line that does nothing, also in a page that
-// the mode makes of it.
+// A changed program may send any text. Others see it as one line that does nothing, also in a page that the mode makes
+// of it.
 TEST_F(ModeScript, PutsWhatPlayersTypeIntoPages)
 {
     const CFastStringInt harmful = u"\"/><script>main(){}</script>\n$l[http://a]", honest = u"Rock'n'Roll & S\u00F6hne";
@@ -148,7 +148,7 @@ TEST_F(ModeScript, PutsWhatPlayersTypeIntoPages)
     }
 }
 
-// Whoever has made the map names them, too.
+// The author of a map also names its types, so the script gets these names in a harmless form.
 TEST_F(ModeScript, ComparesTheNamesOfOtherScripts)
 {
     const CMwNodRef<CGameCtnChallenge> map = new CGameCtnChallenge;
@@ -180,7 +180,7 @@ TEST_F(ModeScript, DeclaresVariablesForPlayers)
     EXPECT_EQ(RunOnce("declare Text Points for Users[0] = \"none\"; log(Points);"), "none");
 }
 
-// He may lose his line, and come back when another mode is played.
+// A player may lose the connection, and come back when another mode is played.
 TEST_F(ModeScript, KnowsPlayersWhoComeBack)
 {
     const CFastString script = "if (Users.count == 2) { declare Points for Users[1] = 3; Points += 1; log(Points); }";
@@ -201,7 +201,7 @@ TEST_F(ModeScript, KnowsPlayersWhoComeBack)
     EXPECT_EQ(Log(), "4");
 }
 
-// He counts the rounds of each player. They come, leave and come back.
+// The script counts the rounds of each player. Players come, leave and come back.
 TEST_F(ModeScript, TakesNobodyForAnotherPlayer)
 {
     EXPECT_TRUE(Load("declare CGamePlayerInfo Leader; declare Name = \"\"; declare Integer[CGamePlayerInfo] Rounds;"
@@ -237,7 +237,7 @@ TEST_F(ModeScript, TakesNobodyForAnotherPlayer)
     }
 }
 
-// The profile of who runs the game has them.
+// The profile of the player who hosts the game keeps these variables.
 TEST_F(ModeScript, KeepsVariablesOfPlayersForTheNextEvening)
 {
     const CMwNodRef<CGamePlayerProfile> profile = new CGamePlayerProfile;
@@ -410,7 +410,7 @@ TEST_F(ModeScript, TalksWithTools)
     EXPECT_TRUE(Has(trigger("c"), "Not in script mode."));
 }
 
-// Only who runs a server has services of his own beside it.
+// Only on the machine that hosts the game may scripts reach services of its owner.
 TEST_F(ModeScript, AsksTheWeb)
 {
     CScriptedWebServer web([](const std::string&) { return WebAnswer("200 OK", "hello"); });
@@ -428,7 +428,8 @@ TEST_F(ModeScript, AsksTheWeb)
     Host->IsHosting = false;
 }
 
-// A page of a former script may still say something else by that name, and so may whoever wants to end the match.
+// A page of a former script may still send another value by the same name, and so may a player who wants to end the
+// match.
 TEST_F(ModeScript, OutlivesWhatPlayersTellIt)
 {
     CNetMachine<> ann("ann");

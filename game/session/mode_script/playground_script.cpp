@@ -154,7 +154,7 @@ bool CGamePlaygroundScript::SetScript(CPlugFileTextScript* script, CFastString* 
     XmlRpc->ForgetVariables();
     UpdateLists();
     for (const auto& player : Users) player->GetScriptTraits()->Local.Clear();
-    if (m_Session) m_Session->ForgetModeVariables(); // players who come back play another mode
+    if (m_Session) m_Session->ForgetModeVariables(); // also those of players who may come back
     Script = script;
     m_ModeName = script && script->Fid ? PathGetFileNameNoExt(script->Fid->FileName) : CFastStringInt();
     NameInServerInfo(m_Session.Get(), m_ModeName, m_Compiled);
@@ -189,7 +189,8 @@ void CGamePlaygroundScript::StartScript()
     Xml = new CXmlScriptManager;
     Http = new CNetScriptHttpManager;
     Http->Pace = m_Requests;
-    // The owner of a server has chosen its mode, and the services beside it. Others play modes of strangers.
+    // Scripts on a server may reach services in its own network, because its owner has chosen the mode. Players who
+    // host nothing play modes of strangers.
     Http->ReachesPrivateHosts = m_Session && m_Session->IsHosting;
     if (m_Session) SetUIServer(*m_Session, true);
 }
@@ -214,7 +215,7 @@ static CMwNodRef<CGamePlayerProfile> FindLocalProfile(const CGameCtnApp* app, co
 // whatever their seats are called and whatever login they use.
 static CScriptTraitStorage* FindVariables(const CGameCtnApp* app, const CGamePlayerInfo& player)
 {
-    constexpr const char* kFormerEnd = "_127.0.0.1"; // before the players had logins of their own
+    constexpr const char* kFormerEnd = "_127.0.0.1"; // how logins ended before players had their own
     const CMwNodRef<CGamePlayerProfile> local = FindLocalProfile(app, player);
     const CMwNodRef<CScriptTraitsPersistent> variables =
         GetPlayerVariables(local ? local.Get() : CurrentGame().Profile.Get());

@@ -25,7 +25,8 @@ class CScriptExecutionContext;
 class CXmlScriptManager;
 enum EMwParamResult : int;
 
-// What modes ask of a session. Its answers about matches come by CGamePlaygroundScript::OnLadderAnswer.
+// What the script of a mode can ask of its session. Answers about ladder matches come by
+// CGamePlaygroundScript::OnLadderAnswer.
 class SGameModeServices {
 public:
     virtual void OpenLadderMatch() = 0;
@@ -75,13 +76,13 @@ class CGamePlaygroundScript : public CMwNod {
     struct SNextMap {
         u32 Index = 0; // in the list of maps
         bool IsChosen = false;
-    } NextMap;                              // of a game on this machine: servers have a list of their own
-    bool HasCompileError = false;           // until its editor has shown it
+    } NextMap;                    // not used while this machine hosts a game: servers have a list of their own
+    bool HasCompileError = false; // until the editor has been opened for it
     CFastStringInt GetRuntimeError() const; // the error that has ended the script; empty if there is none
 
     CGamePlaygroundScriptXmlRpc& GetXmlRpc() const;
-    void OnLadderAnswer();                                    // the match is open, or closed
-    void AddReplayGhosts(const CGameCtnReplayRecord& replay); // if it was driven on this map
+    void OnLadderAnswer(); // called when a request to open or close the match is over
+    void AddReplayGhosts(const CGameCtnReplayRecord& replay); // does nothing if they were driven on another map
     const std::vector<CMwNodRef<CGameCtnGhost>>& GetGhosts()
     {
         if (LoadGhosts) std::exchange(LoadGhosts, {})();
@@ -97,7 +98,7 @@ protected:
     virtual bool HasReachedBarrier(const CGamePlayerInfo&, u32 /*barrier*/) const { return false; }
     virtual void BeforeRun(u32 /*nowMs*/, u32 /*periodMs*/) {}
     virtual void AfterRun(u32 /*nowMs*/, u32 /*periodMs*/) {}
-    virtual void RestartMatch() {} // the script begins again
+    virtual void RestartMatch() {} // called when the script begins again
 
     const CMwNodLink<CGameCtnNetwork> m_Session;
 
@@ -111,7 +112,7 @@ private:
     SGameModeServices* GetServices() const;
     bool IsLadderRequestInProgress() const;
     bool IsTeamMode() const;
-    void SetTeamMode(const bool& isTeamMode); // as long as the script runs
+    void SetTeamMode(const bool& isTeamMode); // holds as long as the script runs
 
     EMwParamResult RequestLoadMap() { return RequestMap(true); }
     EMwParamResult RequestUnloadMap() { return RequestMap(false); }
@@ -135,7 +136,7 @@ private:
     CMwNodRef<CPlugFileTextScript> Script;
     CFastStringInt m_ModeName;
     CScript* m_Compiled = nullptr;                // the script engine owns both
-    CScriptExecutionContext* m_Context = nullptr; // kept after its end, for those who look for errors
+    CScriptExecutionContext* m_Context = nullptr; // kept after the script's end, so that its error can be read
     bool m_IsRunning = false;
 
     u32 Now = 0, Period = 0;
@@ -146,7 +147,8 @@ private:
     CMwNodRef<CGamePlaygroundScriptXmlRpc> XmlRpc;
     CMwNodRef<CXmlScriptManager> Xml;
     CMwNodRef<CNetScriptHttpManager> Http;
-    // A script may send a request whenever a player finishes, for weeks, and on a full server many finish at once.
+    // Limits the script's requests to the web. A script may send one whenever a player finishes, for weeks, and on a
+    // full server many finish at once.
     const std::shared_ptr<CPace> m_Requests = std::make_shared<CPace>(250, 10);
 
     enum class ELadder : u32 { None, Requested, Open, Closing } m_Ladder = ELadder::None;

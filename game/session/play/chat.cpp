@@ -181,7 +181,7 @@ void ReceiveChat(CGameNetwork& session, CClassicArchive& archive, const SNetServ
     if (client) { // the server knows the sender, whatever the message says
         line.Sender = InfoOf(*client).PlayerId;
         line.Style = SLine::OfPlayer;
-        if (!IsCommand(line)) // commands are for tools alone, and stay as they are
+        if (!IsCommand(line)) // commands go to tools, and are not cut
             line.Text = line.Text.substr(0, kMostShown);
     }
     TakeLine(session, line, false);

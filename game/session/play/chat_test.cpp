@@ -49,11 +49,11 @@ TEST(PlayersChat, IsReadByWhoItIsFor)
         { ann, SGameChatLine::SpectatorsOfPlayer, idOfAnn, "ann cat " },
         { ann, SGameChatLine::Spectators, idOfAnn, "ann cat dan " },
         { ann, SGameChatLine::Spectators, idOfBob, "bob dan " },
-        { dan, SGameChatLine::SpectatorsOfPlayer, kAll, "cat dan " }, // by the free camera
+        { dan, SGameChatLine::SpectatorsOfPlayer, kAll, "cat dan " }, // Dan uses the free camera
         { cat, SGameChatLine::Spectators, kAll, "cat dan " },
         { ann, SGameChatLine::Team, kAll, "host ann " },
         { bob, SGameChatLine::Team, kAll, "bob dan " },
-        { cat, SGameChatLine::Team, kAll, "" }, // she has none
+        { cat, SGameChatLine::Team, kAll, "" }, // Cat has no team
         { cat, SGameChatLine::Direct, kAll, "host ann bob cat dan " },
         { host, SGameChatLine::Direct, idOfBob, "host bob " },
         { host, SGameChatLine::Team, kAll, "host ann " },
@@ -70,7 +70,7 @@ TEST(PlayersChat, IsReadByWhoItIsFor)
         EXPECT_EQ(found, readers);
     }
 
-    // What tools and modes tell one player, and in several languages. The host's own screen shows what is for him.
+    // Lines of tools and modes are for one player each. The host's own screen shows only those for the host.
     host.Do([&] {
         for (const auto* const player : { &ann, &bob, &host })
             SendChatMessage(*host, { .Text = u"Your role",
@@ -84,7 +84,7 @@ TEST(PlayersChat, IsReadByWhoItIsFor)
         machine.Do([&] { ClearChatHistory(*machine); });
     }
 
-    // Commands are for tools. Whoever is not to be heard is not seen by them either.
+    // Commands go to tools, and the host sees them. Those of players who are ignored are not shown.
     ann.Do([&] { SendChatMessage(*ann, { .Text = u"/" + CFastStringInt(1000, u'a') }); });
     run(10);
     EXPECT_EQ(host->Chat.Texts.at(0).size(), 512u);
@@ -95,7 +95,7 @@ TEST(PlayersChat, IsReadByWhoItIsFor)
     host->Lists->Ignored.Remove("ann");
     for (auto& machine : machines) machine.Do([&] { ClearChatHistory(*machine); });
 
-    // Whoever she says she is
+    // The sender that Ann states does not count.
     ann.Do([&] {
         CGameNetFormAdmin form(CGameNetFormAdmin::Chat);
         form.Payload.Write(idOfHost, kAll, u8(0), u8(SGameChatLine::OfServer), true, u8(1), CFastStringInt(u"Hi"));

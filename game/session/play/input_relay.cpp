@@ -45,7 +45,7 @@ struct SBacklog {
     bool Exceeds(u64 rate) const { return Bytes > rate || OfGame * 1000 / Age > rate; }
 
     u64 Bytes = 0, OfGame = 0; // OfGame: without the files that players fetch
-    u32 Age = 1;               // ms, of the oldest
+    u32 Age = 1;               // in ms, how long the oldest data has waited
 };
 
 } // namespace
@@ -143,7 +143,7 @@ void CGameInputRelay::WriteRecord(CGameNetFormPlaygroundSync& form, u8 player) c
     std::copy_n(record.Bytes.begin(), std::min(size, record.Bytes.size()), form.Records.begin() + start);
 }
 
-// From this machine
+// Sending the record of the local player
 
 void CGameInputRelay::SendLocalRecord(u32 now)
 {
@@ -169,7 +169,7 @@ void CGameInputRelay::SendLocalRecord(u32 now)
     m_Session.Client->Send(form);
 }
 
-// From the server
+// Passing on records, on the server
 
 void CGameInputRelay::RelayRecords(u32 now)
 {
@@ -261,7 +261,7 @@ std::vector<CGameInputRelay::SEntry> CGameInputRelay::BuildSendList(const CGameN
     return entries;
 }
 
-// On the other machines
+// Receiving records
 
 void CGameInputRelay::Receive(const CGameNetFormPlaygroundSync& form, u8 sender)
 {

@@ -25,7 +25,7 @@ public:
 
     void Start();
     void Stop();
-    void Reset(); // forgets all players' records: around rounds
+    void Reset(); // forgets the records of all players
     void ForgetPlayer(u8 id);
     void Receive(const CGameNetFormPlaygroundSync& form, u8 sender);
 
@@ -52,7 +52,7 @@ private:
         std::vector<u8> Bytes = {};
     };
     struct SPlayer {
-        SRecord& GetRecord(u32 time); // a new one, unless there is one for that time
+        SRecord& GetRecord(u32 time); // the record for this time, new if there was none
         void Trim(u32 past, u32 future, size_t kept);
 
         std::deque<SRecord> Records; // by time
@@ -61,7 +61,7 @@ private:
         struct SRelayed {
             u32 Time = 0, Carry = 0; // ms
         };
-        std::array<SRelayed, 256> Relayed; // the records sent to this player, by their players' ids
+        std::array<SRelayed, 256> Relayed; // when records of other players were last sent to this player, by their ids
     };
 
     void Update();
@@ -73,7 +73,7 @@ private:
     u64 SendTo(const CGameNetPlayerInfo& receiver, u32 now, u64 budget);
 
     CGameNetwork& m_Session;
-    CMwNodRef<CMwCmdFastCall> m_Command; // while it runs
+    CMwNodRef<CMwCmdFastCall> m_Command; // null while the relay is stopped
     struct SPassClock {
         u32 Last = 0, Elapsed = 0; // ms
         u32 Add(u32 now) { return Elapsed += now - std::exchange(Last, now); }

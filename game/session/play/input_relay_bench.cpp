@@ -30,7 +30,7 @@ struct CLongRecords : CGameInputRelay {
 
 } // namespace
 
-// Everybody has moved, and everybody is told.
+// Returns how long the server takes to pass on a new record of each player to all others, in seconds of processor time.
 static double Relay(u32 playerCount)
 {
     CLogCapture log;

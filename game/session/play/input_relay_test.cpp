@@ -14,7 +14,7 @@
 
 namespace {
 
-constexpr u32 kSize = 2; // of a record
+constexpr u32 kSize = 2; // the size of a record
 
 struct CSmallRecords : CGameInputRelay {
     using CGameInputRelay::CGameInputRelay;
@@ -22,7 +22,7 @@ struct CSmallRecords : CGameInputRelay {
     u32 GetCaptureSize() const override { return kSize; }
 };
 
-// His inputs are his id, and a number that grows.
+// The inputs of this player are the player's id, and a number that grows.
 struct CTestPlayer : CGamePlayer, CGameInputSource {
     bool IsParticipating() const override { return true; }
     CGameInputSource* GetInputSource() override { return this; }
@@ -125,7 +125,7 @@ TEST(InputRelay, NearPlayersComeFirst)
     RunFrames({ &host }, 110);
     runTo(490);
     send();
-    host.Frame(); // passes them on
+    host.Frame(); // passes the records on
     EXPECT_EQ(build(), "");
     runTo(250);
     send();
@@ -133,7 +133,8 @@ TEST(InputRelay, NearPlayersComeFirst)
     host->Server->Players.clear();
 }
 
-// Everybody's inputs arrive on all machines, in the order of their times, and nobody's but his own from a client.
+// The inputs of all players arrive on all machines, in the order of their times. A client can only send those of its
+// own player.
 TEST(InputRelay, BringsInputsToEverybody)
 {
     CPlayingMachine host("host"), ada("ada"), bob("bob");
@@ -147,7 +148,7 @@ TEST(InputRelay, BringsInputsToEverybody)
                        bob->LocalPlayer->GetPlayerId() };
     for (CPlayingMachine* const machine : { &host, &ada, &bob })
         for (const u8 id : ids) machine->PlayerOf(id);
-    // Rates of a local network, and messages that wait since this very moment.
+    // Uses the rates of a local network, while messages wait that were written just now.
     for (int i = 0; i < 500; ++i) {
         for (CPlayingMachine* const machine : { &host, &ada })
             machine->Do([&] {

@@ -29,7 +29,7 @@ struct SParsedPages {
     std::optional<SHiddenUI> Hidden;
 };
 
-constexpr size_t kLongestName = 128; // of the names in an answer
+constexpr size_t kLongestName = 128; // the longest name in an answer
 
 // Returns the id of a page, cut to what an answer can hold, so that both sides know the page by the same text.
 CFastString IdOf(const TiXmlElement& page)
@@ -196,7 +196,7 @@ void CGameShownPages::Read(const SArrived& arrived)
     const u32 now = CMwCmdBufferCore::s_Instance->Timer.NowMs, timeOut = arrived.Pages.TimeOut;
     const u32 end = timeOut != 0 ? now + timeOut : 0;
     if (parsed.Hidden) m_Session.UIConfigMgr->SetLocalOverrides(parsed.Hidden->Flags, parsed.Hidden->ScoreTable);
-    constexpr size_t kMostPages = 255; // their numbers begin anew then
+    constexpr size_t kMostPages = 255; // the numbers of pages repeat after 255
     const std::shared_ptr<const CXmlTree> document(parsed.Document.get(),
                                                    [held = parsed.Document, room = arrived.Room](auto*) {});
     for (const TiXmlElement* const element : parsed.Pages) {

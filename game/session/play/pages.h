@@ -54,7 +54,7 @@ public:
     void Update();                               // each frame
     void Answer(const SDrovalinkAction& action); // the player has clicked
     const std::vector<CMwNodRef<CGameNetDrovalinkPage>>& Get() const { return m_Pages; }
-    bool MayBegin() const; // the next page: one after the other, while their server has time left
+    bool MayBegin() const; // whether the next page may be read or shown: pages take turns
 
 private:
     struct SArrived {
@@ -68,7 +68,7 @@ private:
 
     CGameNetwork& m_Session;
     std::vector<CMwNodRef<CGameNetDrovalinkPage>> m_Pages;
-    std::deque<SArrived> m_Arrived; // those that were not read yet
+    std::deque<SArrived> m_Arrived; // pages that were not read yet
     // The limit for the texts of all pages, because documents take many times the memory of their text.
     const std::shared_ptr<CFileBudget> m_Texts = std::make_shared<CFileBudget>(0, 2 << 20);
 };

@@ -62,7 +62,7 @@ std::shared_ptr<SGameUIVariables> CGamePlayersUI::GetVariables(u8 playerId)
 void CGamePlayersUI::Update(u32 now)
 {
     Variables.Update(now);
-    PageShare->IsTimed = m_Session.IsInNetworkGame && !m_Session.IsHosting; // own modes need their pages at once
+    PageShare->IsTimed = m_Session.IsInNetworkGame && !m_Session.IsHosting; // local modes need their pages at once
     Pages.Update();
 }
 
@@ -107,7 +107,7 @@ void OnPlaygroundForm(CGameNetwork& session, CGameNetFormPlayground& form)
         break;
     case CGameNetFormPlayground::Interface:
         if (!isFromServer) break;
-        if (form.Difference.Former == 0) ui.Variables.ForgetPages(); // it is the first of a mode
+        if (form.Difference.Former == 0) ui.Variables.ForgetPages(); // a new mode has begun
         session.UIConfigMgr->ReceiveUI({ form.Difference.Former, form.Difference.New, form.Difference.Packed });
         break;
     case CGameNetFormPlayground::Notice:
@@ -121,7 +121,7 @@ void OnPlaygroundForm(CGameNetwork& session, CGameNetFormPlayground& form)
     case CGameNetFormPlayground::Buddy:
         if (isFromServer) ui.AnnounceFriend(form.Friend.Login);
         break;
-    case CGameNetFormPlayground::LadderResults: // the networked game takes them itself
+    case CGameNetFormPlayground::LadderResults: // CGameCtnNetwork takes them itself
     case CGameNetFormPlayground::PlayerValue:   // nothing asks for it
         break;
     }

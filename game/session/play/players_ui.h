@@ -21,17 +21,17 @@ public:
     void ShowServerChat(const CFastStringInt& text) override;
     std::shared_ptr<SGameUIVariables> GetVariables(u8 playerId) override;
     void Update(u32 now) override;
-    void AnnounceFriend(const CFastString& login); // who has come online
+    void AnnounceFriend(const CFastString& login); // tells the player that a friend has come online
     CGameNetPlayerInfo* GetReader() const; // the player who sees pages here: the first of those who share a screen
 
     CGameNetScriptVarSync Variables;
     CGameShownPages Pages;
-    const std::shared_ptr<CPageShare> PageShare = std::make_shared<CPageShare>(true); // of those pages and the mode's
+    const std::shared_ptr<CPageShare> PageShare = std::make_shared<CPageShare>(true); // also for the mode's pages
     u8 PageCount = 0; // the number of the pages that were sent last, 1 to 255
 
 private:
     CGameNetwork& m_Session;
-    std::unordered_map<CFastString, u32> m_Announced; // friends, by login: when, ms
+    std::unordered_map<CFastString, u32> m_Announced; // when each friend was last announced, in ms, by login
 };
 
 // To be called when the script of a mode begins to rule what players see here, or ends.

@@ -4,7 +4,7 @@
 
 #include <gtest/gtest.h>
 
-// What the host's script says stands on both screens, and ends with the game.
+// What the host's script shows is on both screens, and ends with the game.
 TEST(PlayersUIOnNetwork, AllPlayersSeeWhatTheScriptShows)
 {
     CNetMachine<> host("host"), ann("ann");

@@ -76,7 +76,7 @@ struct SWaitingPlayer {
     bool WatchesOn = false;
 };
 
-// How long a server waits for its players, from frame to frame.
+// Decides how long a server waits for its players. IsOver has to be called in each frame.
 class CArrivalWait {
 public:
     bool IsOver(const CGameCtnNetwork& session)
@@ -94,7 +94,8 @@ private:
     std::optional<u32> m_FirstArrival;
 };
 
-// Guests see this by the server's own player, who watches until the round begins, like all others.
+// Returns whether the server has begun the round. Guests see this by the server's own player, who watches until then,
+// like all others.
 bool HasServerBegun(const CGameCtnNetwork& session, u32 round)
 {
     return std::ranges::any_of(session.PlayerInfos, [&](const auto& each) {

@@ -10,7 +10,7 @@ using CMachine = CNetMachine<>;
 
 CGameCtnNetServerInfo& ServerOf(CMachine& machine) { return static_cast<CGameCtnNetServerInfo&>(*machine->ServerInfo); }
 
-// How long it takes, in ms from the frame after its start; it has to succeed.
+// Returns how long the start takes, in ms from the frame after it has begun. The start has to succeed.
 u32 TimeToStart(CMachine& machine)
 {
     constexpr u32 kStep = 100;
@@ -36,7 +36,7 @@ TEST(RoundStart, CountsTheRounds)
     ServerOf(machine).PlaygroundRoundNum = 5;
     ServerOf(machine).PlaygroundRoundNumToPlay = 7;
     for (const u32 round : { 7, 8 }) {
-        EXPECT_EQ(TimeToStart(machine), 0u); // the second call
+        EXPECT_EQ(TimeToStart(machine), 0u); // ready at the second call
         EXPECT_EQ(ServerOf(machine).PlaygroundRoundNum, round);
         EXPECT_EQ(ServerOf(machine).PlaygroundRoundNumToPlay, round);
         EXPECT_EQ(static_cast<CGamePlayerInfo&>(*machine->LocalPlayer).PlaygroundRoundNum, round);
@@ -69,7 +69,7 @@ TEST(RoundStart, WaitsForWhoPlaysTheSameMap)
     }
 }
 
-// Both start at the same round, soon after the later one has come.
+// Both machines start the same round, soon after the later one has come.
 TEST(RoundStart, BringsPlayersTogether)
 {
     CMachine host("host"), bob("bob");
@@ -115,7 +115,7 @@ TEST(RoundStart, EndsWithTheConnection)
     EXPECT_TRUE(host->LocalPlayer->ForcedSpectator);
 }
 
-// The next game may be one without others.
+// The player must not have to watch any more, because the next game may be one without other players.
 TEST(RoundStart, AbortedFreesThePlayer)
 {
     CMachine host("host");

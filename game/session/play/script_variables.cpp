@@ -80,7 +80,7 @@ void CGameNetScriptVarSync::Send(SChannel& channel, u8 target)
     CClassicBufferMemory state;
     CClassicArchive archive(state, CClassicArchive::Writes);
     channel.Variables->Write.Archive(archive);
-    u32 sharedCount = 0; // of variables for all players
+    u32 sharedCount = 0; // the number of variables for all players: none are sent
     if (isFromServer) archive.DoNat32(&sharedCount);
     if (state.Bytes == channel.Sent) return;
 

@@ -7,8 +7,8 @@
 class CGameNetFormPlayground;
 class CGameNetwork;
 
-// The variables that the scripts of a server and of its players' interfaces write for each other. Each side sends what
-// has changed in its own variables since the last time.
+// The variables that the scripts of a server and of its players' interfaces write for each other. Each side sends its
+// own variables when they have changed.
 class CGameNetScriptVarSync {
 public:
     explicit CGameNetScriptVarSync(CGameNetwork& session) : m_Session(session) {}

@@ -70,7 +70,7 @@ protected:
             Ann.Frame();
         }
     }
-    // What the server's script has for Ann, and what the one of her interface has.
+    // The variables that the server's script shares with Ann, and those that the script of Ann's interface shares.
     SGameUIVariables& OnServer(CScriptedMachine& host)
     {
         return *host->PlayersUI->Variables.GetPlayerVariables(Ann->LocalPlayer->GetPlayerId());
@@ -101,7 +101,8 @@ TEST_F(ScriptVariables, AreSentWhenTheyChange)
     EXPECT_EQ(ToText(OfAnn().Read), ToText(OnServer(Host).Write));
 }
 
-// A mode may put what players have typed into its next page. What it tells them itself arrives as it is.
+// Texts that players have typed are made harmless, because a mode may put them into its next page. The mode's own texts
+// arrive as they are.
 TEST_F(ScriptVariables, OfPlayersFitIntoPages)
 {
     Join(Host);
@@ -113,7 +114,7 @@ TEST_F(ScriptVariables, OfPlayersFitIntoPages)
     EXPECT_EQ(TextOf(OfAnn().Read.Find("Text")->Value), u"<a b='\"'>&{\\}\n");
 }
 
-// Scripts declare them for the configurations.
+// Scripts declare these variables for the configurations of interfaces.
 TEST_F(ScriptVariables, BelongToTheInterfaces)
 {
     Join(Host);
@@ -126,7 +127,7 @@ TEST_F(ScriptVariables, BelongToTheInterfaces)
     EXPECT_EQ(ofServer.NetRead->Find("Key")->Value.Integer, 8);
 }
 
-// Whoever is late, and whoever writes at the same time.
+// One side may be late, and both may write at the same time.
 TEST_F(ScriptVariables, AreTheSameOnBothSidesInTheEnd)
 {
     Join(Host);
@@ -178,7 +179,7 @@ TEST_F(ScriptVariables, GoOnAfterWhatWasTooLarge)
     EXPECT_EQ(ToText(OnServer(other).Read), ToText(OfAnn().Write));
 }
 
-// Else a match that a guest has won would be over at once when it begins anew.
+// Variables end with the mode. Otherwise a match that a guest has won would be over at once when it begins anew.
 TEST_F(ScriptVariables, EndWithTheirMode)
 {
     Join(Host);
@@ -186,7 +187,7 @@ TEST_F(ScriptVariables, EndWithTheirMode)
         Set(OfAnn().Write, "Won", 1);
         Run(Host, 100);
         EXPECT_TRUE(OnServer(Host).Read.Find("Won"));
-        Set(OfAnn().Write, "Won", 2); // is on its way
+        Set(OfAnn().Write, "Won", 2); // still on its way when the mode ends
         for (const bool on : { false, true }) Host.Do([&] { SetUIServer(*Host, on); });
         EXPECT_FALSE(OnServer(Host).Read.Find("Won"));
         Run(Host, 200);
@@ -202,7 +203,7 @@ TEST_F(ScriptVariables, EndWithTheirMode)
     EXPECT_NO_THROW(Run(Host, 200)) << "who is alone hears himself";
 }
 
-// The script of a mode would come to its end with it.
+// Variables that are too long, or no numbers, are ignored, because they could end the script of a mode.
 TEST_F(ScriptVariables, WhatIsLongOrNoNumberIsNotHeard)
 {
     Join(Host);
@@ -237,7 +238,7 @@ TEST_F(ScriptVariables, WhatIsLongOrNoNumberIsNotHeard)
     }
 }
 
-// They would have to be unpacked again with each difference.
+// Players with too many variables are sent away, because the server has to unpack all of them for each difference.
 TEST_F(ScriptVariables, PlayersSendFew)
 {
     Join(Host);
@@ -251,7 +252,7 @@ TEST_F(ScriptVariables, PlayersSendFew)
     EXPECT_EQ(Host.ListPlayers().size(), 1u);
 }
 
-// A kilobyte of them may unpack to a megabyte: who sends many waits, and nobody else.
+// A kilobyte may unpack to a megabyte of variables. Only the player who sends many of them has to wait.
 TEST_F(ScriptVariables, ManyAtOnceTakeTheirTime)
 {
     Join(Host);

@@ -44,7 +44,7 @@ void ArchiveForcedMusic(CClassicArchive& archive, SGameCtnMapOverrides& override
     ArchivePack(archive, overrides.Music, CSystemConfig::UnknownType + 1);
 }
 
-// Also sends what the title wants, because a guest may have another version of the title.
+// Also sends the mods and the music of the title, because a guest may have another version of the title.
 void SendMapOverrides(CGameCtnNetwork& session, u8 player)
 {
     SGameCtnMapOverrides overrides;
@@ -93,7 +93,7 @@ void TakeCtnForm(CGameCtnNetwork& session, CGameCtnNetForm& form)
 {
     form.Payload.SetPosition(0);
     CClassicArchive archive(form.Payload, CClassicArchive::Reads);
-    const bool isFollower = !session.IsHosting; // the host has said it itself
+    const bool isFollower = !session.IsHosting; // the host has sent these messages itself
     switch (form.Kind) {
     case CGameCtnNetForm::MapRequest:
         if (session.IsServer) session.MapFile->OnRequest(archive, form.Sender);
@@ -141,7 +141,7 @@ void TakeCtnForm(CGameCtnNetwork& session, CGameCtnNetForm& form)
     case CGameCtnNetForm::Vehicles:
         if (isFollower) session.MapContent->OnVehicles(archive);
         break;
-    case CGameCtnNetForm::RefereeAnswer: // nothing asks for a referee, nor sends notices
+    case CGameCtnNetForm::RefereeAnswer: // this program neither asks to be a referee, nor sends notices
     case CGameCtnNetForm::Notice:
         break;
     }

@@ -11,7 +11,7 @@ struct SGameCtnMapOverrides;
 // came the wrong way have been refused before.
 void TakeCtnForm(CGameCtnNetwork& session, CGameCtnNetForm& form);
 
-// The mods and the music that the server forces upon maps, if there are any.
+// Functions for the mods and the music that the server forces upon maps.
 void SendMapOverrides(CGameCtnNetwork& session, u8 player);
 void ArchiveForcedMods(CClassicArchive& archive, SGameCtnMapOverrides& overrides);
 void ArchiveForcedMusic(CClassicArchive& archive, SGameCtnMapOverrides& overrides);

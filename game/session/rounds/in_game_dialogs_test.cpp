@@ -50,7 +50,7 @@ TEST_F(InGameDialogs, AnAbuseIsReportedWithTheChat)
 
     Run(AskReasonAndSendAbuse(Network.Get(), "eve"), { "ButtonCancel" });
     Core->SetFixedStep(true, 1000);
-    Run(AskReasonAndSendAbuse(Network.Get(), "eve"), {}); // he has gone away
+    Run(AskReasonAndSendAbuse(Network.Get(), "eve"), {}); // the player has gone away
     EXPECT_FALSE(Dialogs->IsDialogShown());
     EXPECT_TRUE(Server.TakeAsked().empty());
 }
@@ -62,7 +62,7 @@ TEST_F(InGameDialogs, AServerMayKeepItsMapsToItself)
     EXPECT_EQ(Messages, std::vector<std::string>{ "Could not retrieve the map list." });
 }
 
-// What he downloads never replaces a map of his.
+// A downloaded map never replaces one of the player's maps.
 TEST_F(InGameDialogs, MapsAreKeptOnce)
 {
     Network->InitNetwork(nullptr, 0);
@@ -136,7 +136,7 @@ TEST_F(InGameDialogs, VotesLeadToOtherMaps)
     }
 }
 
-// Who is taken out of the game while he is asked something leaves no question behind.
+// A player who is taken out of the game during a question leaves no question behind.
 TEST_F(InGameDialogs, AreGivenUpAtAnyTime)
 {
     Dialogs->Dialogs = NewMenu(R"(

@@ -76,7 +76,7 @@ TEST_F(NetJoining, SilentServersAreGivenUp)
     u16 port = 0;
     ASSERT_TRUE(silent.Open(true, &port, { kLoopbackAddress }));
     silent.Listen(0);
-    std::array<CNetTcpConnectedSocket, 2> others; // who wait there already: it takes nobody else
+    std::array<CNetTcpConnectedSocket, 2> others; // they wait there already, so the server takes nobody else
     for (CNetTcpConnectedSocket& other : others) {
         CNetTcpUnconnectedClientSocket socket;
         u16 any = 0;
@@ -90,7 +90,7 @@ TEST_F(NetJoining, SilentServersAreGivenUp)
     EXPECT_FALSE(Dialogs->IsDialogShown());
 }
 
-// They still take the connection. A tool's request does not wait for them.
+// Hanging servers still take connections, but never answer. A tool's request gives up after a while.
 TEST_F(NetJoining, HangingServersHoldUpNobody)
 {
     CNetTcpUnconnectedServerSocket hanging;
@@ -121,7 +121,7 @@ TEST_F(NetJoining, HangingServersHoldUpNobody)
     };
     contact();
     ASSERT_TRUE(run());
-    App->PendingDrovaCodeActions.push_back({ .Kind = SGamePendingAction::AddFavourite }); // by a link
+    App->PendingDrovaCodeActions.push_back({ .Kind = SGamePendingAction::AddFavourite }); // the player clicks a link
     ASSERT_TRUE(run()) << "that can wait";
     EXPECT_EQ(AskForServer(*App, { .Kind = SGameServerRequest::Start }), "");
     EXPECT_FALSE(run());
@@ -134,7 +134,8 @@ TEST_F(NetJoining, HangingServersHoldUpNobody)
     App->PendingDrovaCodeActions.clear();
 }
 
-// Their address is for who knows the password. Nobody types another one before a server.
+// Only players who know the password get the address of a hidden server. A dedicated server does not ask for another
+// password.
 TEST_F(NetJoining, HiddenServersWantAPassword)
 {
     Server.Answers["CheckServerPassword"] = "<e><v>7</v><m>Wrong</m></e>";
@@ -159,7 +160,7 @@ TEST_F(NetJoining, HiddenServersWantAPassword)
     EXPECT_EQ(hidden->Address.Port, 9u);
 }
 
-// What the master server has banned counts no more. Without its list there is a game all the same.
+// Content that the master server has banned is known before the game. Without the list, the game starts all the same.
 TEST_F(NetJoining, BannedContentIsKnownBeforeTheGame)
 {
     const CFastString list = "AAAA\n";
@@ -187,7 +188,7 @@ TEST(NetRoundTrip, IsTheMeanOfSomeSamples)
     server->SetAddress(host->Server->Info->LocalTcp);
     server->UpdateServerInfo();
     static_cast<CGameCtnNetServerInfo&>(*server).IsFavourite = true;
-    const auto join = [&](u32 longestFrame = 10, int busyFrames = 0) { // while he asks
+    const auto join = [&](u32 longestFrame = 10, int busyFrames = 0) { // the host answers after `busyFrames`
         guest->Command = { .Found = server };
         CGameNetwork::SMenuChoice choice;
         CMwRoutine routine = guest.Do([&] {

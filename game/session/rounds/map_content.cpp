@@ -91,7 +91,7 @@ static bool IsKeptFromGuests(const CSystemPackDesc& content)
 // same version fetch nothing.
 static std::vector<CGameMapContent::FPack> FindFilesOf(const CGameCtnNetwork& session, const CGameCtnChallenge& map)
 {
-    std::optional<CMapItems> items; // items of others count as they do for a player who plays alone
+    std::optional<CMapItems> items; // the blocks and items that have come with the map
     if (session.App) items.emplace(*session.App, map);
     const SGameCtnMapOverrides* const overrides = session.GetMapOverrides();
     CGameCtnChallenge::SDependencies all = map.CollectDependencies(overrides ? *overrides : SGameCtnMapOverrides());
@@ -328,7 +328,7 @@ void CGameMapContent::ReadFiles(CClassicArchive& archive, u32 round)
         CSystemPackManager::ArchivePackDescRef(archive, &pack, false);
         if (pack) pack->Kind = kind;
     };
-    constexpr size_t kMaxFiles = 20000; // of a map
+    constexpr size_t kMaxFiles = 20000; // the most files that a map may need
     u8 marks = 0;
     DoFields(archive, marks);
     if (!(marks & kGoesOn))

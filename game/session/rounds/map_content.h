@@ -29,7 +29,7 @@ public:
     void Prepare(bool isOnlyNext);
     void SendTo(u8 player);
     void Forget();
-    std::vector<SGameCtnIdentifier> GetVehicles() const; // of both maps, each once
+    std::vector<SGameCtnIdentifier> GetVehicles() const; // the vehicles of the current and the next map
 
     // Called with the messages of a host.
     void OnFiles(CClassicArchive& archive);
@@ -53,7 +53,7 @@ public:
     using FPack = CMwNodRef<CSystemPackDesc>;
     struct SNeed {
         FPack Pack;
-        u32 Priority; // of the file transfer
+        u32 Priority; // for the file transfer
     };
     using FNeeds = std::unordered_map<const CSystemPackDesc*, SNeed>;
     FNeeds FindNeeds() const;
@@ -68,7 +68,7 @@ private:
     struct SNextMap : SMapNeeds {
         CFastStringInt Name;
         SGameCtnIdentifier Map, Decoration;
-        u64 DecorationValues = 0; // of older games
+        u64 DecorationValues = 0; // only used by older games
         FPack Pack;
         SSha256 DecorationChecksum = {};
     };
@@ -98,8 +98,8 @@ private:
         u32 Round; // the round in which the bytes came
     };
     std::deque<SUnread> m_Unread;   // parts of the host's last list
-    std::optional<u32> m_FirstName; // how much the pack manager had known when the game began
-    u32 m_LastName = 0;             // and when it was last looked through
+    std::optional<u32> m_FirstName; // how many names the pack manager had known when the game began
+    u32 m_LastName = 0;             // how many it knew when names were last removed
     struct SReadMap {
         CMwNodRef<CSystemFid> File;
         u64 Time = 0;
@@ -107,5 +107,5 @@ private:
     } m_LastRead; // kept, because maps take long to load
     bool m_AreNeedsKnown = true;
     u32 m_UpdateTime = 0; // ms
-    FNeeds m_Needs;       // as they were last applied
+    FNeeds m_Needs;       // the needs for which files were last requested
 };

@@ -9,7 +9,7 @@ class CGameCtnNetwork;
 class CGameNetPayload;
 class CSystemFid;
 
-// A map that was read whole. Without a map the text says why.
+// A map that was read whole. If `Map` is null, `Error` says why.
 struct SGameMapFile {
     std::vector<u8> Bytes = {};
     CMwNodRef<CGameCtnChallenge> Map = {};
@@ -27,7 +27,7 @@ class CGameMapExchange {
 public:
     explicit CGameMapExchange(CGameCtnNetwork& session) : m_Session(session) {}
 
-    void Take(SGameMapFile file, CMwId uid); // of the map that will be played
+    void Take(SGameMapFile file, CMwId uid); // sets the map that will be played
     void Forget();
     enum class ESave { Failed, IsKnown, Saved };
     bool SaveInCache();

@@ -120,8 +120,8 @@ bool IsWantedElsewhere(const CGameCtnNetwork& session)
     return IsSignedOut(session) || (session.App && HasPendingWork(*session.App));
 }
 
-// The same while the player waits for a server: what does not lead away from the game waits, too. A tool may ask for
-// the same `command` again.
+// Returns the same while the player waits for a server. Then requests that do not lead away from the game do not count,
+// nor does the same `command` again, because tools may repeat it.
 bool IsWantedElsewhere(const CGameCtnNetwork& session, const std::optional<SGameServerRequest>& command)
 {
     if (IsSignedOut(session) || !session.App) return IsSignedOut(session);

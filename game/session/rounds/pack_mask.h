@@ -8,4 +8,4 @@
 using SPackMask = std::array<u32, 4>;
 
 const char* PackMaskNameFromMask(const SPackMask& mask); // the name of the first set that has all packs of the mask
-SPackMask PackMaskFromName(std::string_view name);       // also "0x48"; nothing for an unknown one
+SPackMask PackMaskFromName(std::string_view name);       // also reads "0x48"; empty for an unknown name

@@ -36,7 +36,7 @@
 
 namespace {
 
-// Rounds last for some frames of the host. He ends the game after the last one.
+// Rounds last for some frames of the host, who ends the game after the last one.
 class CPlayedNetwork : public CGameCtnNetwork {
 public:
     using CGameCtnNetwork::CGameCtnNetwork;
@@ -144,7 +144,7 @@ TEST_F(NetRounds, EverybodyPlaysTheSameMapsOneAfterTheOther)
                         Host.AddMap("SecondMapOfThisServer000002", u"Second\n[$<host$>] Hi") });
     Join();
     ASSERT_TRUE(StepUntil([&] { return !Host.IsPlaying && !Guest.IsPlaying; })) << Log.Text;
-    const std::vector<std::string> expected = { "First", "Second [$<host$>] Hi" }; // in one line
+    const std::vector<std::string> expected = { "First", "Second [$<host$>] Hi" }; // the name is put into one line
     EXPECT_EQ(Host.Machine->Played, expected);
     EXPECT_EQ(Guest.Machine->Played, expected);
     EXPECT_TRUE(Guest.Machine->PlayedFiles == Host.Machine->PlayedFiles);
@@ -172,7 +172,7 @@ TEST_F(NetRounds, PlayersHearWhatTheOwnerChanges)
     EXPECT_TRUE(StepUntil([&] { return !Host.IsPlaying && !Guest.IsPlaying; }));
 }
 
-// Each version of a map has a name of its own.
+// Each version of a map has an id of its own.
 TEST_F(NetRounds, MapsAreReplacedWhileTheServerRuns)
 {
     const char* const second = "SecondMapOfThisServer000002";
@@ -185,7 +185,7 @@ TEST_F(NetRounds, MapsAreReplacedWhileTheServerRuns)
     EXPECT_EQ(Host.Machine->Played, (std::vector<std::string>{ "First", "Newer" })) << Log.Text;
 }
 
-// A map of the same name may differ by a letter, or be damaged.
+// The guest's map of the same id may differ by a letter, or be damaged.
 TEST_F(NetRounds, OwnFilesAreNotPlayedInPlaceOfTheServers)
 {
     const char *const first = "FirstMapOfThisServer0000001", *const second = "SecondMapOfThisServer000002";
@@ -198,7 +198,7 @@ TEST_F(NetRounds, OwnFilesAreNotPlayedInPlaceOfTheServers)
     EXPECT_TRUE(Guest.Machine->PlayedFiles == Host.Machine->PlayedFiles);
 }
 
-// Who cannot stay is told why, and is in the menus again.
+// A player who cannot stay is told why, and is in the menus again.
 TEST_F(NetRounds, PlayersAreToldWhyTheyCannotPlay)
 {
     Host.Machine->Rounds = 1000;
@@ -213,7 +213,7 @@ TEST_F(NetRounds, PlayersAreToldWhyTheyCannotPlay)
                   { "secret", "The match was interrupted", 8 } };
     for (const auto& [password, reason, players] : cases) {
         SCOPED_TRACE(reason);
-        Host.Frame(1000); // nobody types the next word sooner
+        Host.Frame(1000); // the next password may be tried after a second
         Host.Machine->ServerInfo->SetPlayerPassword("secret");
         Host.Do([&] { EXPECT_EQ(ApplyNextMaxPlayers(*Host.Machine, players), ""); });
         ASSERT_TRUE(StepUntil([&] { return Host.Machine->GetCtnServerInfo().Places.MaxPlayers == players; }));
@@ -233,7 +233,8 @@ TEST_F(NetRounds, PlayersAreToldWhyTheyCannotPlay)
     }
 }
 
-// Modes keep points for all players in the profile of who hosts the game, and programs end at any moment.
+// Modes keep points for all players in the host's profile. It is saved at the end of each round, because programs may
+// end at any moment.
 TEST_F(NetRounds, AreInTheProfileAtOnce)
 {
     struct CSavingGame : CGameCtnApp {
@@ -259,7 +260,7 @@ TEST(NetMaps, AreKnownByACheckValueOfTheGame)
     EXPECT_EQ(ComputeMapCheck(file, "abc"), 0xAA1049B9u);
 }
 
-// Each attempt takes a frame. When all have failed the host is told why.
+// Each attempt takes a frame. When all maps have failed, the host is told why.
 TEST_F(NetRounds, DamagedMapsAreLeftOut)
 {
     const std::vector<u8> damaged = { 'K', 'v', 'z', 1, 2, 3 };
@@ -272,7 +273,7 @@ TEST_F(NetRounds, DamagedMapsAreLeftOut)
         return count;
     };
     Host.StartHosting({ bad("A"), bad("B"), bad("C") });
-    std::vector<int> attempts; // after each frame in which there was one
+    std::vector<int> attempts; // how many there were after each frame with an attempt
     for (int i = 0; i < 1000 && Host.IsPlaying; ++i) {
         const int before = countAttempts();
         Host.Step();
@@ -315,7 +316,7 @@ TEST_F(NetRounds, LongMapsStayAtHome)
 {
     for (const u32 size : { CGameCtnNetForm::kMaxMapFile, CGameCtnNetForm::kMaxMapFile + 1 }) {
         std::vector<u8> file = SaveFile(*Host.MakeMap("LongMapOfThisServer00000001", u"Long"));
-        file.resize(size); // what follows the map is nobody's
+        file.resize(size); // bytes after the map do not matter
         const auto map = Host.AddMap("LongMapOfThisServer00000001", u"Long", file);
         Host.Do([&] {
             Host.Machine->Maps->Set({ map });
@@ -326,7 +327,7 @@ TEST_F(NetRounds, LongMapsStayAtHome)
     }
 }
 
-// The host goes while others fetch his map, or wait for the next one.
+// The host ends the game while others fetch the map, or wait for the next one.
 TEST_F(NetRounds, NobodyIsLeftInAWait)
 {
     Host.StartHosting({ Host.AddMap("FirstMapOfThisServer0000001", u"First") });
@@ -350,7 +351,7 @@ TEST_F(NetRounds, NobodyIsLeftInAWait)
     EXPECT_FALSE(Guest.IsPlaying);
 }
 
-// On random sessions: each download has the priority of whoever needs it most.
+// In random sessions, each download has the priority of the player who needs it most.
 TEST(NetContent, IsFetchedInTheOrderOfNeed)
 {
     SGameSkinRef::s_RecoverSignedChecksum = nullptr;
@@ -399,7 +400,7 @@ TEST(NetContent, IsFetchedInTheOrderOfNeed)
                 session.MapContent->Prepare(false);
             }
             session.MapContent->UpdateDownloads();
-            std::map<u32, u32> needed; // priorities by skins
+            std::map<u32, u32> needed; // the priority of each skin
             for (const auto& player : players)
                 for (const u32 place : { 1u, 0u }) {
                     const s32 index = player->FindSkinIndex(identify(vehicles[place]));
@@ -422,7 +423,7 @@ TEST(NetContent, IsFetchedInTheOrderOfNeed)
     });
 }
 
-// Nobody does anything for it but play.
+// Skins reach all players while they play, without any action of theirs.
 TEST(NetContent, SkinsReachEverybody)
 {
     NetTransferParams.ConnectJitter = NetTransferParams.ActivationDelay = 0;
@@ -461,7 +462,7 @@ TEST(NetContent, SkinsReachEverybody)
     PlayerServices = {};
 }
 
-// Else he could put any file of his into the caches of all.
+// Otherwise a guest could put any file into the caches of all players.
 TEST(NetContent, NoGuestTellsWhatADecorationIs)
 {
     SPlayer host("host", 2), eve("eve", 3);
@@ -490,7 +491,8 @@ TEST(NetContent, NoGuestTellsWhatADecorationIs)
     EXPECT_FALSE(host.Packs->FindPackDescByChecksum(checksum)) << "he would fetch it";
 }
 
-// Whichever way their file comes, they are shown from then on, and never when somebody has changed them.
+// Whichever way the file with a player's tags comes, they are shown from then on, but never if somebody has changed
+// them.
 TEST(NetContent, TagsShowOnceTheyAreHere)
 {
     const std::string tags = "<tags><login>ada</login><tag><name>first</name><type>7</type><deliverer>Bob</deliverer>"
@@ -502,7 +504,7 @@ TEST(NetContent, TagsShowOnceTheyAreHere)
         ada->SetLogin("ada");
         host.Machine.Enable();
         host.Do([&] {
-            if (isForged) { // there is somebody who would have signed them
+            if (isForged) { // there is a key by which they should have been signed
                 CRsaKey key;
                 ASSERT_TRUE(key.Generate(1024));
                 host.Machine->MasterServer = new CGameMasterServer;
@@ -522,7 +524,7 @@ TEST(NetContent, TagsShowOnceTheyAreHere)
     }
 }
 
-// Names may be as long as they like. What a map cannot do without comes in several messages.
+// Names may have any length. A list of files that does not fit into one message is sent in several.
 TEST(NetContent, MessagesCarryWhatFits)
 {
     constexpr u32 kSigns = 2000;
@@ -575,7 +577,8 @@ TEST(NetContent, MessagesCarryWhatFits)
     });
 }
 
-// A stranger's map may name any file behind a link. Whoever has made it with the very content gives nothing away.
+// A stranger's map may name any file behind a link. Guests only get the file if the map has its checksum: then the
+// author of the map had the content already.
 TEST(NetContent, LinksLeadNoGuestToWhatHeHasNotSeen)
 {
     SPlayer host("host", 2);
@@ -600,7 +603,7 @@ TEST(NetContent, LinksLeadNoGuestToWhatHeHasNotSeen)
         });
 }
 
-// A guest may have it from a former visit, long ago.
+// Files that the next map needs stay in a full cache, even if they were last used long ago.
 TEST(NetContent, WhatAMapNeedsStaysInAFullCache)
 {
     SPlayer host("host", 2), guest("ada", 3);
@@ -635,7 +638,7 @@ TEST(NetContent, WhatAMapNeedsStaysInAFullCache)
     EXPECT_FALSE(other.GetFid());
 }
 
-// Once, and not before the host has stopped changing it.
+// Tools are told of a change once, when the host has stopped changing the list.
 TEST(NetMaps, ChangesAreToldOnce)
 {
     struct SListener : CGameRemoteControlListener {
@@ -679,7 +682,7 @@ TEST(NetMaps, NextOnesGoRound)
 
 namespace {
 
-// Writes down what it is asked for.
+// Writes down the calls that it gets.
 struct SRecordingModule final : SGameTitleModule {
     CMwRoutineOf<bool> SetUp() override { return Note("set up", false); }
     CMwRoutineOf<CGameNetwork::ENext> PlayRound() override { return Note("play", CGameNetwork::ENext::Leave); }
@@ -703,7 +706,7 @@ struct SRecordingModule final : SGameTitleModule {
 
 } // namespace
 
-// What is played in a round is up to the title. Without one it is over at once.
+// The title's module decides what is played in a round. Without a module, each round is over at once.
 TEST(NetTitles, RuleTheRounds)
 {
     for (const bool hasModule : { true, false }) {
@@ -724,7 +727,7 @@ TEST(NetTitles, RuleTheRounds)
     }
 }
 
-// With a title's own way to tell inputs the game only keeps the time.
+// If the title sends the inputs itself, the game only keeps the time.
 TEST(NetTitles, MayTellInputsByThemselves)
 {
     SPlayerOf<CGameDrovaSphereNetwork> host("host", 2);

@@ -25,7 +25,7 @@ void SetWishSpectator(CGameCtnNetwork& session, CGameNetPlayerInfo& player, bool
     session.LocalPlayer->MarkChanged();
 }
 
-// The server decides
+// On the server
 
 using ESeatRefusal = CGameCtnNetForm::ESeatRefusal;
 
@@ -132,8 +132,8 @@ static u32 GetTeam(const CGameNetPlayerInfo& player)
     return static_cast<const CGamePlayerInfo&>(player).PlaygroundTeamRequested;
 }
 
-// Lists the players who do not want to watch, because nobody has reported yet that they play while a map is loaded and
-// in its first moments.
+// Lists the players who do not want to watch. It cannot ask who plays, because while a map is loaded, and in its first
+// moments, nobody has reported that yet.
 static std::vector<CMwNodRef<CGameNetPlayerInfo>> ListTeamPlayers(const CGameCtnNetwork& session)
 {
     std::vector players(session.PlayerInfos.begin(), session.PlayerInfos.end());
@@ -167,7 +167,7 @@ void BalanceTeams(CGameCtnNetwork& session)
             SetTeam(session, players[i]->GetPlayerId(), team);
 }
 
-// The player asks
+// On the player's machine
 
 void SGameSeatRequest::OnAnswer(CClassicArchive& archive)
 {

@@ -34,4 +34,4 @@ void SetReferee(CGameCtnNetwork& session, CGameNetPlayerInfo& player, bool isRef
 
 void SetTeam(CGameCtnNetwork& session, u8 player, u32 team); // 1 or 2
 void AssignTeam(CGameCtnNetwork& session, u8 player);        // the smaller team, or the player's former one
-void BalanceTeams(CGameCtnNetwork& session);                 // by ladder rank
+void BalanceTeams(CGameCtnNetwork& session);                 // spreads the players by ladder rank

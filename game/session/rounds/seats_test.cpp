@@ -20,7 +20,7 @@
 
 namespace {
 
-// Writes down what it is sent about maps, seats and teams.
+// Writes down the messages about maps, seats and teams that it receives.
 class CHearingNetwork : public CGameCtnNetwork {
 public:
     using CGameCtnNetwork::CGameCtnNetwork;
@@ -173,7 +173,7 @@ TEST_F(NetSeats, MessagesAreWhatPeersUnderstand)
     EXPECT_EQ(ada->MapFile->Answer, CGameMapExchange::EAnswer::Refused);
 }
 
-// Players ask; what they are not asked to say changes nothing.
+// Players may only ask. Messages that only the server may send change nothing.
 TEST_F(NetSeats, PlayersDoNotRuleTheServer)
 {
     const CMwNodRef<CGameCtnApp> app(new CGameCtnApp);
@@ -185,7 +185,7 @@ TEST_F(NetSeats, PlayersDoNotRuleTheServer)
         Host->MapFile->Bytes = { 1, 2, 3 };
     });
     const u32 seats = Host->GetCtnServerInfo().Places.Players;
-    ada->LocalPlayer->HasSeat = false; // so that somebody else gets his seat, too
+    ada->LocalPlayer->HasSeat = false; // claims to have no seat, so that another player could get it
     ada->LocalPlayer->MarkChanged();
     Run(60);
     Host.Do([&] { Host->UpdatePlayerCounts(); });
@@ -230,7 +230,7 @@ TEST_F(NetSeats, PlayersDoNotRuleTheServer)
     Host.Do([&] { Host->App = {}; });
 }
 
-// Which the master server tells once; later a player calls himself as he likes.
+// The master server tells a player's name once. Later the player may take another name.
 TEST_F(NetSeats, NamesAreTheSameForAll)
 {
     CPlayer &ada = Join("ada"), &eve = Join("eve");
@@ -256,7 +256,7 @@ TEST_F(NetSeats, NamesAreTheSameForAll)
     isCalled(u"Lady");
 }
 
-// He counts his points himself until the master server tells them.
+// A player's machine may claim any number of points. Only those that the master server tells count.
 TEST_F(NetSeats, PointsAreThoseOfTheMasterServer)
 {
     CGameCtnNetServerInfo& server = Host->GetCtnServerInfo();
@@ -298,7 +298,7 @@ TEST_F(NetSeats, NobodyHidesAsARelayOrAServer)
     EXPECT_FALSE(OnHost(eve).IsRelay || OnHost(eve).IsServer);
 }
 
-// The line of the host is everybody's.
+// All players share the host's connection, so a map that is requested many times is sent once.
 TEST_F(NetSeats, MapsAreSentOnce)
 {
     CPlayer& eve = Join("eve");
@@ -332,7 +332,7 @@ TEST_F(NetSeats, SwitchingNeedsWhatJoiningNeeds)
     CGameCtnNetServerInfo& server = Host->GetCtnServerInfo();
     server.SetPlayerPassword("secret");
     Run(20);
-    // Answers the password question, and says what the player is told in the end.
+    // Answers the password question, and returns what the player is told in the end.
     const auto change = [&](const char* typed) -> std::string {
         CMwRoutine routine = ada.Do([&] { return SwitchSeat(&*ada); });
         std::string told;
@@ -362,7 +362,7 @@ TEST_F(NetSeats, SwitchingNeedsWhatJoiningNeeds)
     server.LadderServerLimitMin = 100;
     EXPECT_EQ(change("secret"), failed + "You do not have enough ladder points to switch to player mode.");
     server.LadderServerLimitMin = 0;
-    Host->IsHosting = false; // he passes on what others host
+    Host->IsHosting = false; // the host is a relay now
     EXPECT_EQ(change("secret"), failed + "You are not permitted to switch to player mode.");
     Host->IsHosting = true;
     EXPECT_TRUE(ada->LocalPlayer->WishSpectator);
@@ -377,7 +377,7 @@ TEST_F(NetSeats, SwitchingNeedsWhatJoiningNeeds)
     EXPECT_FALSE(ada->LocalPlayer->WishSpectator);
 }
 
-// Nobody answers, or the question is given up: nothing waits behind a message.
+// If nobody answers, or the question is given up, no message stays on the screen.
 TEST_F(NetSeats, QuestionsEnd)
 {
     CTestMenuContext context;
@@ -386,7 +386,7 @@ TEST_F(NetSeats, QuestionsEnd)
     dialogs->Dialogs = NewMenu("FrameMessage: Label LabelMessage, Button ButtonOk");
     CPlayer& ada = Join("ada");
     ada.Game.Dialogs = dialogs.Get();
-    // The host does not get round to it.
+    // The host does not answer, because its frames do not run.
     const auto waitAlone = [&](CMwRoutine routine, u32 most) {
         u32 seconds = 0;
         while (seconds < most && ada.Do([&] { return routine.Resume(); })) {

@@ -54,7 +54,7 @@ private:
     void Answer(const SGameNetBill& bill, bool isAccepted);
 
     CGameNetwork& m_Session;
-    std::deque<SGameNetBill> m_Bills, m_Incoming; // more may come while the listener is told of one
+    std::deque<SGameNetBill> m_Bills, m_Incoming; // deques: more may come while the listener is told of one
     CMwRoutine m_Question;                        // asks the local player to pay a bill
     // Bills that the local player has refused in a row on this server, and when the last one was refused, in ms.
     u32 m_RefusalCount = 0, m_RefusalTime = 0;

@@ -58,7 +58,7 @@ protected:
     CStandInMasterServer Server;
     CFastString Heard;
     u32 State = 0;
-    int Prizes = 0; // for each payment
+    int Prizes = 0; // how many bills to create when a bill is paid
 };
 
 } // namespace
@@ -111,7 +111,7 @@ TEST_F(GameBills, AreFollowedByOthers)
     EXPECT_TRUE((*Host)->Bills->Find(22));
 }
 
-// A server that sends one after the other.
+// A server sends one bill after the other.
 TEST_F(GameBills, LeaveTheirPayerInPeace)
 {
     CNetMachine<> ann("ann", true);
@@ -150,7 +150,7 @@ TEST_F(GameBills, LeaveTheirPayerInPeace)
     ann.Game.Dialogs = nullptr;
 }
 
-// Who hosts the game pays like others: he is asked.
+// The player who hosts the game is asked to pay like the others.
 TEST_F(GameBills, AskWhoPays)
 {
     CTestMenuContext menus;
@@ -166,7 +166,7 @@ TEST_F(GameBills, AskWhoPays)
                 PerformWebTransfers(1);
                 Run(1);
             }
-            if (isMapChanged) Host->Do([&] { dialogs->EndDialogs(); }); // he is asked again
+            if (isMapChanged) Host->Do([&] { dialogs->EndDialogs(); }); // the question comes again
         }
         CControlBase* const found = FindControlByName(dialogs->Dialogs->GetCurrentFrame(), button);
         ASSERT_TRUE(found);

@@ -29,11 +29,11 @@ struct SGameCallVote {
 struct SGameVoteRules {
     struct SRatio {
         CFastString Method;
-        float Ratio; // of the players who have to agree; below 0: no votes on it
+        float Ratio; // the part of the players who have to agree; below 0: no votes on it
     };
     std::vector<SRatio> Ratios;
     float DefaultRatio = 0.5f;
     u32 TimeOut = 60000;                                // ms; 0: no votes at all
-    std::unordered_map<CFastString, u32> FormerCallers; // by login: when the last vote of each player has failed, ms
+    std::unordered_map<CFastString, u32> FormerCallers; // when the last vote of each player has failed, in ms, by login
     u16 LastId = 0;
 };

@@ -19,7 +19,7 @@ protected:
                      "</value></member><member><name>Text</name><value>" + text + "</value></member></struct></value>";
         return array + "</data></array>";
     }
-    // What the player has read since the last time.
+    // Returns the lines that the player has got since the last call.
     CFastString Read(CNetMachine<>& player)
     {
         Run(20);
@@ -55,7 +55,7 @@ TEST_F(GameToolChat, ReadsTheLastLines)
     EXPECT_LT(answer.find("[$&lt;Bob$&gt;] 3"), answer.find("Server is: ")) << answer;
 }
 
-// The library would refuse to answer, and tools could read nobody's lines any more.
+// The library would refuse to send some characters, and tools could not read any lines.
 TEST_F(GameToolChat, SurvivesEveryCharacter)
 {
     for (const char* text : { "\xF0\x9F\x98\x80", "\xEF\xBF\xBF" })
@@ -88,7 +88,7 @@ TEST_F(GameToolChat, SpeaksThePlayersLanguage)
     EXPECT_EQ(Read(ada), "");
 }
 
-// Whoever routes the chat reads it first, and says who reads it next.
+// The tool that routes the chat gets each line first, and decides who reads it.
 TEST_F(GameToolChat, IsRoutedByOneTool)
 {
     struct : CGameRemoteControlListener {

@@ -19,7 +19,7 @@ namespace {
 
 class KeptSettings : public CGameToolsTest {
 protected:
-    void Restart(bool isDedicated = false) // the program
+    void Restart(bool isDedicated = false) // restarts the program
     {
         Files.Restart();
         Host.emplace("host").Host();
@@ -56,7 +56,7 @@ TEST_F(KeptSettings, AreAllThatToolsHaveSet)
     EXPECT_TRUE(Has(Call("SetServerPassword", { "secret" }), kAnswersTrue));
     EXPECT_TRUE(Has(Call("SetCallVoteRatios", { ratios }), kAnswersTrue));
     EXPECT_TRUE(Has(Call("DisableHorns", { Bool(true) }), kAnswersTrue));
-    (*Host)->FileTransfer->SetDownloadEnabled(false); // by a disk that is full
+    (*Host)->FileTransfer->SetDownloadEnabled(false); // as a full disk does
     EXPECT_TRUE(Has(Call("SetServerComment", { "Welcome" }), kAnswersTrue));
     const CFastString file = Files.Disk.Read(kFile);
     EXPECT_EQ(file.find("secret"), CFastString::npos);
@@ -133,7 +133,7 @@ TEST_F(KeptSettings, AreAllOptions)
     ASSERT_EQ(set.size(), before.size());
     for (size_t i = 1; i < set.size(); ++i) {
         const bool isOfGame = Has(set[i], ">CurrentMax") || Has(set[i], ">CurrentVehicle") ||
-                              Has(set[i], ">CurrentUse") || Has(set[i], "Ladder"); // which need a master server
+                              Has(set[i], ">CurrentUse") || Has(set[i], "Ladder"); // the ladder needs a master server
         EXPECT_EQ(set[i] == before[i], isOfGame) << set[i] << kHowToAdd;
     }
     Restart(true);
@@ -153,7 +153,7 @@ TEST_F(KeptSettings, AreAllOptions)
     }
 }
 
-// A tool may take another list for an evening, and change it.
+// A tool may load another list for an evening, and change it.
 TEST_F(KeptSettings, AreTheListsThatWereInUse)
 {
     Files.Disk.Write("user/Config/blacklist.txt", "<blacklist><player><login>foe</login></player></blacklist>");
@@ -205,7 +205,7 @@ TEST_F(KeptSettings, AreWhatIsForcedUponPlayers)
     PlayerServices.OtherSkins.clear();
 }
 
-// Who hosts two titles in turn.
+// The settings of each mode come back when it is played again.
 TEST_F(KeptSettings, OfModesAreForEachOfThem)
 {
     Restart();
@@ -276,7 +276,7 @@ TEST_F(KeptSettings, AreNotWhatPlayersVoteFor)
     });
     const auto getComment = [&] { return (*Host)->GetCtnServerInfo().Comment; };
     EXPECT_EQ(getComment(), u"Party");
-    Call("SetServerPassword", { "secret" }); // which writes the file
+    Call("SetServerPassword", { "secret" }); // also writes the file
     Host->Do([&] { (*Host)->ResetForMenus(); });
     EXPECT_EQ(getComment(), u"Welcome") << "the server has stopped";
     Restart();
@@ -289,7 +289,7 @@ TEST_F(KeptSettings, OfTheLineCountForServersAlone)
     Call("EnableP2PUpload", { Bool(false) }, kRpcSuperAdmin);
     Call("SetConnectionRates", { Int(1000), Int(2000) }, kRpcSuperAdmin);
     const u32 rate = (*Host)->Settings.UploadRate;
-    for (const bool isDedicated : { false, true }) { // players have settings of their own for it
+    for (const bool isDedicated : { false, true }) { // players have their own settings for the connection
         Restart(isDedicated);
         EXPECT_EQ((*Host)->Settings.AllowsUpload, !isDedicated);
         EXPECT_EQ((*Host)->Settings.UploadRate == rate, isDedicated);
@@ -313,7 +313,7 @@ TEST_F(KeptSettings, AreReadEachForItself)
 {
     Restart();
     Host->Do([&] { (*Host)->Lists->Guests.Add("ann"); });
-    Call("SetMaxPlayers", { Int(0) }, kRpcSuperAdmin); // for guests alone
+    Call("SetMaxPlayers", { Int(0) }, kRpcSuperAdmin); // only guests may join
     Call("DisableHorns", { Bool(true) }, kRpcSuperAdmin);
     Restart();
     EXPECT_EQ((*Host)->GetCtnServerInfo().NextMaxPlayerCount, 0u);

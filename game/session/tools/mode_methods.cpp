@@ -71,7 +71,7 @@ xmlrpc_value* SetModeScriptSettings(CGameCtnNetwork& session, const SToolCall& c
     return AnswerTool(call, {});
 }
 
-// What the script and tools tell each other
+// Variables and events, by which the script and tools talk to each other
 
 xmlrpc_value* GetVariables(CGameCtnNetwork& session, const SToolCall& call)
 {

@@ -123,7 +123,7 @@ template <const SLoginList& List> CFastString AddLogin(CGameNetwork& session, co
     return List.Get(*session.Lists).Add(login) ? Keep<List>(session) : List.IsListed;
 }
 
-// Frees the login for the guest, because another player may have come by it first.
+// Frees the login for the guest, because somebody else may have joined with it before.
 CFastString AddGuest(CGameNetwork& session, const CFastString& login)
 {
     if (session.Server) session.Server->KnownLogins.ForgetAddress(login);

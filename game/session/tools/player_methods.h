@@ -2,7 +2,7 @@
 
 #include "game/session/tools/method.h"
 
-std::span<const SToolMethod> GetPlayerMethods(); // who is kicked, banned, black-listed, a guest or ignored
+std::span<const SToolMethod> GetPlayerMethods(); // methods for kicks, bans, and the black, guest and ignore lists
 
 // Returns why the method "Kick" or "Ban" will fail for this player. Empty if it will not, and for other methods. Works
 // on all machines.

@@ -9,6 +9,6 @@ std::span<const SToolMethod> GetServerMethods();        // one setting each
 std::span<const SToolMethod> GetServerOptionMethods();  // all settings together
 std::span<const SToolMethod> GetForcedContentMethods(); // mods, music and skins that a server forces on players
 std::span<const SToolMethod> GetReplayMethods();
-std::span<const SToolMethod> GetModeScriptMethods(); // of the script that rules the game
+std::span<const SToolMethod> GetModeScriptMethods(); // for the script that rules the game
 
 void AutoSaveReplay(CGameCtnNetwork& session); // saves the replay of the round that ends, if the settings want it

@@ -40,7 +40,7 @@ protected:
         PlayerServices.SkinRemaps.clear();
         PlayerServices.OtherSkins.clear();
     }
-    CFastString CallAll(const char* method, std::initializer_list<CFastString> values = {}) // as somebody who may
+    CFastString CallAll(const char* method, std::initializer_list<CFastString> values = {}) // with all rights
     {
         return Call(method, values, kRpcSuperAdmin, 2);
     }
@@ -65,7 +65,7 @@ TEST_F(ServerTools, KeepWithinTheLimits)
     const struct {
         const char* Method;
         CFastString Value;
-        const char* Refusal; // null: it is taken
+        const char* Refusal; // null: the value is taken
     } cases[] = {
         { "SetMaxPlayers", Int(0), "There must be at least one player." },
         { "SetMaxPlayers", Int(300), nullptr },
@@ -80,7 +80,7 @@ TEST_F(ServerTools, KeepWithinTheLimits)
         { "SetClientInputsMaxLatency", Int(501), "MaxLatency must be lower than 500ms." },
         { "SetRefereeMode", Int(2), "Unknown mode" },
         { "SetVehicleNetQuality", Int(2), "Vehicle NetQuality unknown." },
-        { "SetLadderMode", Int(5), nullptr }, // nobody counts
+        { "SetLadderMode", Int(5), nullptr }, // ignored, because there is no master server
         { "SetServerName", Int(5), "<fault>" },
     };
     for (const auto& [method, value, refusal] : cases)
@@ -262,7 +262,7 @@ TEST_F(ServerTools, ForceSkinsUponPlayers)
     EXPECT_TRUE(Has(told, "old.zip") && Has(told, "new.zip")) << told;
 }
 
-// What may not be fetched yet comes as soon as it may.
+// Skins that may not be downloaded yet come as soon as downloads are on.
 using ForcedSkins = CGameToolsTest;
 TEST_F(ForcedSkins, WaitUntilDownloadsAreOn)
 {
@@ -270,7 +270,7 @@ TEST_F(ForcedSkins, WaitUntilDownloadsAreOn)
     NetTransferParams.ConnectJitter = NetTransferParams.ActivationDelay = 0;
     NetTransferParams.SourceSettleTime = NetTransferParams.UploadSettleTime = 100;
     {
-        SNetPlayer<> ada("ada", 3), host("host", 2); // tools reach the last one
+        SNetPlayer<> ada("ada", 3), host("host", 2); // tools control the session that was made last
         const std::string content(5000, 'x');
         const SSha256 checksum = ComputeSha256(content);
         ada.Files.Disk.Write("user/Skins/a.zip", content);
@@ -421,7 +421,7 @@ TEST_F(LadderServer, SendsTheResultsOfItsMatch)
     };
     EXPECT_TRUE(Tell(play()).starts_with("NewOpenMatch"));
     match.Remove(*ofEve->User);
-    Host->Do([&] { match.Add(*ofEve); }); // she was sent away
+    Host->Do([&] { match.Add(*ofEve); }); // Eve was sent away, so this changes nothing
     const std::string results = Tell(Host->Do([&] { return match.SendResults(); }));
     EXPECT_NE(results.find("<l>bob</l><i>1</i><k>1</k>"), results.npos) << results;
     EXPECT_EQ(results.find("eve"), results.npos);
@@ -432,7 +432,7 @@ TEST_F(LadderServer, SendsTheResultsOfItsMatch)
     EXPECT_EQ(Tell(play()), "");
 }
 
-// A server may send as many as it likes.
+// A server may send any number of results.
 TEST_F(LadderServer, KeepsItsPlayersLastResults)
 {
     const CMwNodRef<CGamePlayerProfile> profile(new CGamePlayerProfile);
@@ -466,7 +466,7 @@ TEST_F(LadderServer, KnowsTheLevelsOfItsPlayers)
     EXPECT_EQ(getLevels(), (std::array{ 0.f, 500.f, 1000.f }));
 }
 
-// He has typed them in the menus.
+// The host has typed letters in the menus that tools cannot get. They stay when a tool sends the text back.
 TEST_F(ServerTools, KeepTheLettersThatTheyAreNotTold)
 {
     const CFastStringInt name = u"A \U0001F600 Club";
@@ -494,7 +494,7 @@ TEST_F(ServerTools, SwitchHornsOffForAll)
     EXPECT_FALSE(player->GetCtnServerInfo().DisableHorns) << "on his own server they sound";
 }
 
-// Also as numbers: libraries write them in either way.
+// Libraries write such letters as bytes or as numbers.
 TEST_F(ServerTools, TakeTextsWithAnyLetters)
 {
     for (const char* name : { "Go \xF0\x9F\x8F\x81!", "Go &#x1F3C1;!", "Go &#127937;!" }) {

@@ -30,7 +30,7 @@ template <class T> xmlrpc_value* BuildToolValue(const SToolCall& call, const SSe
                          "NextValue", value.Next);
 }
 
-// Tells a tool one of these settings.
+// Tells a tool one of the server's settings.
 template <auto Option> xmlrpc_value* Tell(CGameCtnNetwork& session, const SToolCall& call)
 {
     return BuildToolValue(call, GetToldOptions(session, call.Caller).*Option);

@@ -69,10 +69,10 @@ TEST_F(GameTools, EachLevelHasItsMethods)
           "GetModeScriptInfo GetModeScriptSettings GetModeScriptVariables GetClientInputsMaxLatency" },
     };
     OpenToTools(**Host);
-    std::map<CFastString, u32> unnamed; // with the last version that has them
+    std::map<CFastString, u32> unnamed; // the last version that has the method
     for (const u32 version : { 0, 2 })
         for (const CFastString& method : ListMethods(version)) unnamed[method] = version;
-    // The way in, and what players ask for.
+    // Methods to log in, and the one by which players ask for votes.
     std::erase_if(unnamed, [](const auto& method) { return method.first.starts_with("system."); });
     for (const char* method :
          { "Authenticate", "ChangeAuthPassword", "EnableCallbacks", "SetApiVersion", "InternalCallVote" })
@@ -109,7 +109,7 @@ TEST_F(GameTools, SomeMethodsAreThoseOfServers)
            "SetRefereeMode", "SetUseChangingValidationSeed", "SetWarmUp", "SetModeScriptSettings" })
         EXPECT_TRUE(Has(askBob(method), "Not a server.")) << method;
     bob.Do([&] { bob->Visit = std::make_unique<CGameVisit>(*bob, *bob->ServerInfo); });
-    bob->MayPlay = false; // he is still joining
+    bob->MayPlay = false; // Bob is still joining
     EXPECT_TRUE(Has(askBob("SetServerName"), "Not a server.")) << "the name would be lost when he leaves";
     bob.Do([&] { bob->Visit = nullptr; });
     bob->GetCtnServerInfo().ValidationSeed = 7;
@@ -118,7 +118,7 @@ TEST_F(GameTools, SomeMethodsAreThoseOfServers)
         EXPECT_TRUE(Has(askBob(method), kAnswersTrue)) << method;
 }
 
-// He is sent away, and nobody else notices.
+// A player who floods the server with calls is sent away. The others notice nothing.
 TEST_F(GameTools, NoPlayerHoldsUpTheServer)
 {
     Join("bob");
@@ -133,7 +133,7 @@ TEST_F(GameTools, NoPlayerHoldsUpTheServer)
     }
 }
 
-// Whatever the server lists: his own game asks for votes alone, and who has no place for nothing.
+// Whatever methods the server lists, players may only ask for votes, and a stranger who has no place may call nothing.
 TEST_F(GameTools, PlayersOnlyCallForVotes)
 {
     CNetMachine<>&bob = Join("bob"), &stranger = Players.emplace_back("eve");
@@ -244,7 +244,7 @@ struct CRecordingSession : CGameCtnNetwork {
 
 } // namespace
 
-// Notices are the server's to send. Those of friends come from strangers, by way of it.
+// Only the server sends notices. Those about friends come from strangers, through the server.
 TEST(GameNotices, ComeFromTheServer)
 {
     using CMachine = CNetMachine<CRecordingSession>;

@@ -70,7 +70,7 @@ void CGameTunnel::Update()
     m_Budget = std::min(m_Budget + pace.Refill, pace.Most);
 }
 
-// For tools
+// Methods for tools
 
 static CFastString TunnelSendDataToId(CGameNetwork& session, s32 id, const std::vector<u8>& data)
 {

@@ -76,7 +76,7 @@ TEST_F(GameTunnel, TakesWhatFits)
     EXPECT_TRUE(Has(Call("TunnelSendDataToLogin", { "BOB, nobody", data }), "Login unknown."));
 }
 
-// Whatever his program is.
+// Even a changed program cannot flood other players.
 TEST_F(GameTunnel, NobodyFloodsOthers)
 {
     CNetMachine<>& eve = Join("eve");

@@ -41,7 +41,7 @@ protected:
         Replace(text, "<", "&lt;", 0, kAll);
         return text;
     }
-    // Of a player, by his own game.
+    // Runs a player's request for a vote, and returns why it was refused.
     CFastString Ask(CNetMachine<>& machine, CMwRoutineOf<CFastString> routine)
     {
         CFastString answer;
@@ -68,7 +68,7 @@ TEST_F(GameVotes, AreDecidedByTheirRatio)
     const struct {
         const char* Ratio;
         int Voters, Yes, No;
-        const char* Outcome; // null: it goes on
+        const char* Outcome; // null: the vote goes on
         bool IsTimeUp = false;
     } cases[] = {
         { "0.5", 4, 3, 0, "VotePassed" },
@@ -185,7 +185,8 @@ TEST_F(GameVotes, ShowWhatTheyAreAbout)
         EXPECT_EQ(DescribeRemoteCall(**Host, Request("JumpToMapIndex", { Int(index) }))->Shown, name);
 }
 
-// His own yes is enough, so what he may ask for decides what he can do.
+// A player who is alone decides every vote. The list of methods on which players may vote limits what that player can
+// do.
 TEST_F(GameVotes, GiveAPlayerWhoIsAloneNoPower)
 {
     CNetMachine<>& eve = Join("eve");
@@ -218,7 +219,7 @@ TEST_F(GameVotes, SendNobodyAwayWhoMayStay)
     EXPECT_FALSE((*Host)->CallVote.IsOpen);
 }
 
-// Who comes later reads how many have voted; and everybody there learns when votes are allowed.
+// Players who come later read how many have voted. All players learn when votes are allowed.
 TEST_F(GameVotes, AreKnownToWhoIsThere)
 {
     AddPlayer("ada", 7);
@@ -238,7 +239,7 @@ TEST_F(GameVotes, AreKnownToWhoIsThere)
     }
 }
 
-// Else nobody could ever vote on sending her away.
+// A player who could call one vote after the other would prevent any vote on being sent away.
 TEST_F(GameVotes, AreNotAlwaysThoseOfOnePlayer)
 {
     CNetMachine<>&eve = Join("eve"), &bob = Join("bob");
@@ -311,7 +312,7 @@ TEST_F(GameVotes, AreCalledByWhoHostsTheGame)
     EXPECT_EQ(TakeHeard(), "NewVote host NextMap \n");
 }
 
-// All watch until the round starts, and their machines let go of them one by one.
+// All players watch until the round starts, and their machines end that one by one.
 TEST_F(GameVotes, CountWhoWaitsForTheStart)
 {
     CGameNetPlayerInfo& first = AddPlayer("ada", 1);

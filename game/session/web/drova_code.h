@@ -31,7 +31,7 @@ struct SDrovaCodeAction {
     };
     EKind Kind;
     CFastStringInt Name, Message, Link;
-    CFastStringInt FileName;                  // of a skin to get
+    CFastStringInt FileName;                  // the path of a skin, for GetSkin
     CMwNodRef<CSystemFid> File, LightMapFile; // where the files from the two urls are saved
     CFastString Url, LightMapUrl;
     SWebLimits Limits = {}; // for both urls

@@ -17,7 +17,7 @@ public:
     ~CGameWebResources() override;
 
     CMwRoutineOf<SDocument> GetDrovaNetResource(SRequest request) override;
-    void CancelRequests() { ++m_CancelCount; } // all that have begun by now
+    void CancelRequests() { ++m_CancelCount; } // cancels all requests that have begun by now
     // Forgets all documents when the player signs out: they may be private letters, and the next player would find them
     // under the same addresses.
     void ForgetAccount();

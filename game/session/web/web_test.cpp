@@ -90,7 +90,7 @@ TEST_F(WebPages, PutTheirPartsTogether)
     EXPECT_EQ(Messages.at(0), "Cannot retrieve the Drovalink:\nThe code is not complete.");
 }
 
-// Two look at a page that is old: both complete it.
+// Two requests find the same page outdated: both complete it.
 TEST_F(WebPages, AreCompletedForEverybody)
 {
     Server.Files = { { "/page", "<drovalink><include url='./a'/><include url='./b'/></drovalink>" },
@@ -132,7 +132,7 @@ TEST_F(WebPages, FollowTenRedirections)
     EXPECT_EQ(Asked, "");
 }
 
-// Else whoever is led away by a site could speak for it.
+// A page that came from another host must not have the rights of the site that led there.
 TEST_F(WebPages, AreKnownToComeFromElsewhere)
 {
     std::string there;
@@ -213,7 +213,7 @@ TEST_F(WebPages, InstallOnlyWhatTheMasterServerKnows)
         EXPECT_EQ(Codes, runs);
     }
 
-    // A page that was free is a code now, and is opened by its address.
+    // A free page has become a code, which is opened by its address.
     Server.Files["/code"] = "<drovalink/>";
     EXPECT_TRUE(Open("code").Resource);
     Server.Files["/code"] = code;
@@ -221,7 +221,7 @@ TEST_F(WebPages, InstallOnlyWhatTheMasterServerKnows)
     EXPECT_EQ(Messages, std::vector<std::string>{ "Access denied" });
 }
 
-// The film of a map leads there, and nobody has clicked.
+// The film of a map leads to these addresses. The player has not clicked, and so is not asked anything.
 TEST_F(WebPages, AskNobodyWhoDidNotAsk)
 {
     HasNames();
@@ -247,7 +247,8 @@ TEST_F(WebPages, AskNobodyWhoDidNotAsk)
     EXPECT_TRUE(Server.Web.TakeRequests().empty());
 }
 
-// What pages, titles and servers name leads into nobody's own network, but for what is there itself.
+// Addresses that pages, titles and servers name do not lead into the player's own network, unless they come from there
+// themselves.
 TEST_F(WebPages, OfStrangersLeadNobodyHome)
 {
     const auto opens = [&](const std::string& address, std::optional<CFastString> author) {
@@ -268,7 +269,7 @@ TEST_F(WebPages, OfStrangersLeadNobodyHome)
         EXPECT_EQ(opens(GetUrl(page), author), isAllowed);
     }
 
-    // The player goes to a public place, which sends him back.
+    // The player goes to a public site, which leads back into the player's network.
     CScriptedWebServer proxy([](const std::string& request) {
         const char* const next = request.starts_with("GET http://evil.example/on")      ? "http://192.168.1.1/reboot"
                                  : request.starts_with("GET http://game.example/moved") ? "http://www.game.example/"
@@ -282,7 +283,7 @@ TEST_F(WebPages, OfStrangersLeadNobodyHome)
     EXPECT_TRUE(opens("http://192.168.1.1/page", {}));
     EXPECT_FALSE(opens("http://evil.example/on", {}));
 
-    // Sites move to others, which get no cookies for that.
+    // A site may lead on to another host, which gets no cookies.
     proxy.TakeRequests();
     EXPECT_TRUE(opens("http://game.example/moved", "game.example"));
     const std::vector<std::string> requests = proxy.TakeRequests();
@@ -326,7 +327,7 @@ TEST_F(WebPages, CostWhatThePlayerAgreesTo)
     Server.Answers["GetDrovalinkResource"] = "<e><v>7</v></e>";
     EXPECT_TRUE(open("ButtonYes").HasFailed);
     EXPECT_EQ(balance, 3766u);
-    // A page without an address before it is paid: its owner may ask for more each time.
+    // The page has no address until it is paid for. Its owner may ask for more each time.
     Server.Answers["GetDrovalinkResource"] = "<c><u>" + GetUrl("/cars") + "</u><money>1000</money></c>";
     for (const char* const cost : { "5", "6", "400" }) {
         Server.Answers["GetDrovalinkInfos"] = std::string("<c><a>1</a><c>") + cost + "</c></c>";
@@ -339,7 +340,7 @@ TEST_F(WebPages, CostWhatThePlayerAgreesTo)
     EXPECT_FALSE(open("ButtonYes").Resource);
     EXPECT_TRUE(Messages.at(0).ends_with("You do not have enough Quenzars!"));
     balance = 5000;
-    App->Game.IsServer = true; // where every question is answered yes
+    App->Game.IsServer = true; // a dedicated server would answer every question with yes
     EXPECT_FALSE(open("ButtonYes").Resource);
     EXPECT_EQ(balance, 5000u);
 }

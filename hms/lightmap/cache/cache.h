@@ -59,7 +59,8 @@ class CHmsLightMapCache : public CMwNod {
     u32 BumpDirNotCanFlipU = 1; // the directions follow an older convention
 };
 
-// The same for the spherical harmonics of the light probes.
+// Stored beside light that was computed as spherical harmonics: what it depends on, to tell later whether it is still
+// valid.
 class CHmsLightMapCacheSH : public CMwNod {
     MW_CLASS(CHmsLightMapCacheSH, CMwNod)
 

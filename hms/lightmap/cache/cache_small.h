@@ -9,7 +9,7 @@ struct SHmsLightMapCacheSmall {
     bool IsEmpty() const { return !Cache || Diffuse.empty() || Bump.empty(); }
     bool IsValid(const SHmsLightMapCacheKey& key, EHmsLightMapQuality quality, u64 solidTime,
                  const CHmsLightMapParam* param, CFastString* error = nullptr) const;
-    bool CheckDiffuseFormat(CFastString* error = nullptr) const; // whether it is as good as a new one would be
+    bool CheckDiffuseFormat(CFastString* error = nullptr) const; // whether `Diffuse` has the present format and quality
     void Archive(CClassicArchive& archive);
 
     void Clear();
@@ -32,7 +32,7 @@ struct SHmsLightMapCacheSmall {
     SHmsAtlasSize DiffuseSize, BumpSize, SpriteSize;
     float SpriteScale = 0; // the sprites' colours were divided by it
     bool IsFilled = false; // its content was set, and not merely read
-    u32 ByteSize = 0;      // in the file last read or written
+    u32 ByteSize = 0;      // the size in the file last read or written
 
 private:
     void ReadUncompressed(CClassicArchive& archive, u32 version);

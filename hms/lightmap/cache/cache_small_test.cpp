@@ -25,7 +25,8 @@ CMwNodRef<CPlugFileImg> Grey(u8 value, u32 size = 1024)
     return image;
 }
 
-// Its first block covers texels 5 to 10 of a small image both ways; its second one runs out of the atlas.
+// Returns a cache with two blocks. The first one covers texels 5 to 10 of a small image along both axes. The second one
+// reaches beyond the atlas.
 SHmsLightMapCacheSmall WithTwoBlocks()
 {
     SHmsLightMapCacheSmall small;
@@ -152,7 +153,7 @@ TEST(LightMapCacheSmall, BlocksAreStoredAtFullBrightnessAndComeBack)
     EXPECT_FALSE(small.DecodeDiffuse(bitmap)) << "not of the size that it claims";
     EXPECT_EQ(bitmap.Image.Get(), shown);
 
-    // Half an hour of work, if it were done.
+    // To convert all these blocks would take half an hour.
     small.DiffuseSize.Height = 1024;
     small.Cache->Mapping.Entries.assign(100'000, { {}, 0, {}, { 2048, 2048 } });
     small.Cache->Mapping.Bytes.assign(100'000, 254);
@@ -186,7 +187,7 @@ TEST(LightMapCacheSmall, BumpHoldsTheShareOfEachDirection)
     const CPlainCodec codec(EImageCodec::Jpeg);
     const CMwNodRef<CPlugBitmap> targets[] = { new CPlugBitmap, new CPlugBitmap, new CPlugBitmap };
     targets[0]->SetImage(Grey(150));
-    targets[1]->SetImage(Grey(50, 512)); // too small: the list ends here
+    targets[1]->SetImage(Grey(50, 512)); // too small, so that it and the next target are left out
     targets[2]->SetImage(Grey(100));
     const CMwNodRef<CPlugFileImg> reference = Grey(100);
     reference->SetPixel(1, 0, 0);
@@ -238,7 +239,7 @@ TEST(LightMapCacheSmall, TuningStepsThroughTheVariants)
 
     CPlugBitmap shown, second;
     ASSERT_TRUE(tuning.SelectDiffuse(0, shown));
-    EXPECT_EQ(shown.Image->Layout().Width, 20u); // what the map has is not encoded again
+    EXPECT_EQ(shown.Image->Layout().Width, 20u); // shows the image that the map has, without encoding it again
     EXPECT_EQ(Member<u32>(tuning, "KBytesDiffuse"), 2u);
     ASSERT_TRUE(tuning.SelectDiffuse(3, shown)); // normalised, and back
     EXPECT_EQ(shown.Image->GetPixel(6, 6), 0xFF101010);

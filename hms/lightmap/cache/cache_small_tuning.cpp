@@ -27,7 +27,7 @@ struct SVariant {
     u32 Quality; // 0: no image at all
     bool Is2k = false, IsNormalised = false;
 };
-// In the order of their names.
+// The variants, in the order of EDiffuse and of EBump.
 // clang-format off
 constexpr SVariant kDiffuses[CHmsLightMapCacheSmallTest::kDiffuseCount] = {
     { Jpeg, 80 }, { Jpeg, 85 }, { JpegXr, 85 },

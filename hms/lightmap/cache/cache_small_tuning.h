@@ -25,7 +25,7 @@ class CHmsLightMapCacheSmallTest : public CMwNod {
 
     EDiffuse Diffuse = kOldDiffuse;
     EBump Bump = kUsualBump;
-    bool NeedsRefresh = false; // after each selection, until the light map has passed its bitmaps on
+    bool NeedsRefresh = false; // set by each selection, for the code that passes the bitmaps on
 
 private:
     u32 GetKBytesDiffuse() const;

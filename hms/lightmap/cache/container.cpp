@@ -21,7 +21,7 @@ bool IsJpeg(std::string_view name) { return name.ends_with(".jpg"); }
 
 CFastString NameOf(CMwId id) { return id == CMwId() ? "???" : id.GetText(true); }
 
-// The file name without the checksum and what separates them.
+// Returns the part of the file name that follows the checksum.
 CFastStringInt EncodeName(const SHmsLightMapCacheKey& key)
 {
     return CSystemPackManager::MakeCacheFileName(CHmsLightMapContainer::MakeName(key), {}).substr(2 * sizeof(SSha256));

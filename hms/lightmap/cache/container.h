@@ -23,7 +23,7 @@ public:
     template <class T> CMwNodRef<T> LoadDescription() const
     {
         const CMwNodRef<CMwNod> nod = LoadNod();
-        return nod && nod->IsKindOf(ClassIdOf<T>) ? static_cast<T*>(nod.Get()) : nullptr;
+        return NodAs<T>(nod.Get());
     }
     bool Has(std::string_view name) const { return FindEntry(name); }
     CMwNodRef<CPlugFileImg> LoadImage(std::string_view name) const; // the extension of `name` tells the format

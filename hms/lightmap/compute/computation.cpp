@@ -36,8 +36,8 @@ std::vector<const CHmsCorpusLight*> ListStaticLights(const CHmsZoneVPacker* pack
     return lights;
 }
 
-// Gives a surface the sampler for baked light, if it was loaded while nothing had such light. Its vertices may have
-// held light in place of that, which is removed.
+// Gives a surface the sampler for baked light, if it was loaded without one because nothing had such light then. If its
+// vertices held the light instead, that light is removed.
 void AddLightMapSampler(CPlugTree& node, const CHmsZoneVPacker& packer)
 {
     const CMwId name("PreLightGen");
@@ -72,7 +72,7 @@ CHmsLightMapComputation::CHmsLightMapComputation(CHmsLightMap& map, CHmsLightMap
     if (CMwCmdBufferCore::s_Instance)
         m_SliceSetting.emplace(CMwCmdBufferCore::s_Instance->SliceSettingMs, kTwoSlicesMs);
     map.YieldOnTimeOut.Restart();
-    if (map.ZoneVPacker) map.ZoneVPacker->GetZone()->UpdateTime(0, 0); // sets the time of the computation
+    if (map.ZoneVPacker) map.ZoneVPacker->GetZone()->UpdateTime(0, 0); // takes the time for which light is computed
 }
 
 CHmsLightMapComputation::~CHmsLightMapComputation()
@@ -140,7 +140,7 @@ CMwNodRef<CHmsLightMapCache> CHmsLightMapComputation::LoadStored()
         stored = m_Map.SmallCacheData.lock()->Cache;
     if (!stored || !stored->Mapping.IsUsable()) return nullptr;
     bool isPlaced = false;
-    m_Map.UpdateMapping(stored, 0, nullptr, &isPlaced).Resume(); // applying a stored mapping takes no time
+    m_Map.UpdateMapping(stored, 0, nullptr, &isPlaced).Resume(); // applying a stored mapping never waits for a frame
     return isPlaced || !m_Request.ChecksSolids ? stored : nullptr;
 }
 

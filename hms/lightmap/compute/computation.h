@@ -16,8 +16,8 @@ class CHmsLightLists;
 class CHmsVPackerOutput;
 
 // Computes the light of a light map on a rendering engine: it decides which light is drawn from where, with what
-// weight, into which target and in which order. A computation may be destroyed whenever it waits for a frame.
-// Everything is then as before, except the images of the light map.
+// weight, into which target and in which order. A computation may be destroyed whenever it waits for a frame. The
+// settings that it has changed are then put back, but the light map loses its layout, and its images may be unfinished.
 class CHmsLightMapComputation {
 public:
     struct SRequest {
@@ -28,8 +28,8 @@ public:
         CFastStringInt* StepText = nullptr;
         std::vector<CMwNodRef<CPlugBitmap>>* Bitmaps = nullptr; // gets the bitmaps that were computed
     };
-    // A failed request does not end the routine. It makes the routine wait, and the code that drives it decides how to
-    // go on.
+    // Counts what has failed. A failed call of the renderer does not end the routine: the routine waits at its next
+    // YieldWhenDue(), and the code that drives it decides how to go on.
     struct SErrors {
         u32 DeviceLostCount = 0, OtherErrorCount = 0, NoCacheCount = 0, BounceFailCount = 0;
     };
@@ -74,7 +74,7 @@ private:
     void KeepTile();
     void Finish(CHmsLightMapCache& description);
 
-    // targets.cpp: what is drawn into, and read back.
+    // targets.cpp: the images that light is drawn into, and how they are read back.
     void PrepareTile();
     void SetUpTarget(BitmapRef& target, SHmsAtlasSize size, bool isReal, bool isFullDepth = false);
     void SetUpShadows(u32 size);
@@ -83,10 +83,10 @@ private:
     void CompressTarget(CPlugBitmap& target, bool isCompressed, std::vector<s8>* error);
     void BuildCompactForm();
 
-    // drawing.cpp: the scenery and whole images.
+    // drawing.cpp: draws the scenery, and whole images into each other.
     void CollectBlocks(const CHmsVPackerOutput& found);
     void CollectAllBlocks();
-    bool CollectBlocksIn(const GmBoxAligned& box); // false when there are none
+    bool CollectBlocksIn(const GmBoxAligned& box); // returns false if there are none in the box
     void CollectShBlocks(const GmBoxAligned* box);
     std::vector<SBlock> PlaceShBlocks(SHmsAtlasSize target, const GmScaleOffset2& cell = {}) const;
     std::vector<SBlock> PlaceInAllCells() const; // all blocks, once for each coefficient
@@ -99,7 +99,7 @@ private:
                     const BitmapRef& target, bool isClipped = false);
     void BeginSamples(u32 lightCount, float weight);
     void SetTexelOffset(std::array<u32, 2> subSample);
-    void DrawSamples(const SHmsLightConstants& light, const GmMat3& frame); // one light from one place
+    void DrawSamples(const SHmsLightConstants& light, const GmMat3& frame); // draws one light from one place
     void ResolveSamples();
     bool IsFirst(const CPlugBitmap& target) { return m_Drawn.insert(&target).second; }
     void ClearUnlessDrawn(CPlugBitmap& target); // an undrawn target may hold the light of an older computation
@@ -133,7 +133,7 @@ private:
     CHmsLightMapRenderer* const m_Renderer;
     const SRequest m_Request;
     u32 m_SceneryStamp;
-    std::vector<const CHmsCorpusLight*> m_StaticLights; // only to be compared, because some may be gone
+    std::vector<const CHmsCorpusLight*> m_StaticLights; // only compared, because some of the lights may be gone
     CMwNodRef<GxLight> m_Sky;                           // the ambient light of the zone, which may have none
     CHmsPassShaders m_Shaders{ m_Map };
     std::map<std::pair<EHmsImageProgram, const CPlugBitmap*>, CMwNodRef<CPlugShaderApply>> m_ImageShaders;
@@ -143,10 +143,10 @@ private:
 
     SHmsAtlasSize m_TileSize;
     std::vector<BitmapRef> m_Targets;
-    std::vector<ImageRef> m_TargetImages; // the light so far, where it does not stay in the targets
+    std::vector<ImageRef> m_TargetImages; // the sum of the light so far, while the targets hold a single bounce
     ImageRef m_SpriteImage, m_ProbeImage, m_TiledImage, m_ShBaseImage;
     BitmapRef m_Auxiliary, m_Shadow, m_PeelDepth, m_PrePass, m_SpriteBounce, m_ProbeBounce;
-    std::set<const CPlugBitmap*> m_Drawn; // what was drawn into: the next drawing adds to it
+    std::set<const CPlugBitmap*> m_Drawn; // the targets that were drawn into: the next drawing adds to them
 
     u32 m_Pass = kPassAmbient;
     std::vector<SBlock> m_Blocks;

@@ -76,7 +76,7 @@ protected:
         while (routine.Resume() && waits < 1000) ++waits;
         return waits;
     }
-    // Of the drawings of that kind.
+    // Returns the sum of the weights of all drawings that the engine noted as `what`.
     float SumWeights(std::string_view what) const
     {
         double sum = 0;
@@ -200,7 +200,7 @@ TEST_F(LightMapComputing, BouncesFollowTheQuality)
     Compute(Ultra);
     EXPECT_EQ(steps.size(), 6u);
     EXPECT_TRUE(steps.contains(u"Lighting bounce 1/6") && steps.contains(u"Lighting bounce 6/6"));
-    EXPECT_EQ(Engine->Count("layer"), 6u * 6 * 3); // of six directions each
+    EXPECT_EQ(Engine->Count("layer"), 6u * 6 * 3); // three layers for each of six directions, in each of six bounces
     EXPECT_EQ(Engine->Count("indirect"), 6u * 6);
 
     Engine->Notes.clear();
@@ -212,7 +212,7 @@ TEST_F(LightMapComputing, BouncesFollowTheQuality)
     EXPECT_EQ(Engine->Count("layer"), 0u);
 }
 
-// With sprites, probes, a sky and lamps, in each form.
+// The computation ends with every combination of parameters, also with sprites, probes, a sky and lamps.
 TEST_F(LightMapComputing, EveryKindComesToItsEnd)
 {
     EnableBounces();
@@ -336,7 +336,7 @@ TEST_F(LightMapComputing, FailuresComeToAnEnd)
     EXPECT_GT(Engine->Count("sun"), 0u);
 }
 
-// What no light reaches is black, not as the last computation left it.
+// Texels that no light reaches are black: they do not keep the light of an older computation.
 TEST_F(LightMapComputing, NothingOldShinesThrough)
 {
     EnableBounces();
@@ -359,7 +359,7 @@ TEST_F(LightMapComputing, ADarkFirstBounceLowersTheQuality)
     EXPECT_EQ(Out.Progress, 1);
 }
 
-// Wherever it waits, it may be dropped.
+// A computation may be destroyed whenever it waits.
 TEST_F(LightMapComputing, AnAbandonedComputationLeavesNothingBehind)
 {
     EnableBounces();
@@ -430,7 +430,7 @@ TEST_F(LightMapComputing, WhoeverWaitsMayHaveItSooner)
     EXPECT_FALSE(Map->ComputeLightingFromCache(true, High, false, true));
     EXPECT_TRUE(Engine->Notes.empty());
 
-    Items[0]->GetSolid()->WriteTime = 1; // as it was
+    Items[0]->GetSolid()->WriteTime = 1; // the solid is again as old as it was when the result was stored
     routine = Start(High);
     for (u32 i = 0; i < 5; ++i) ASSERT_TRUE(routine.Resume());
     const auto count = Engine->Notes.size();
@@ -448,7 +448,8 @@ TEST_F(LightMapComputing, ProbesSeeTheLitScenery)
     Map->SetOutsideBlockMode(1);
     const SHmsLightMapCacheKey key = { 1, CMwId("Valley"), CMwId("Day") };
     Map->SetCacheLocation(files->CreateFolderByPath(u":user:\\LightMaps\\"), &key, nullptr, {});
-    Zone.RemoveItem(*Items[0]); // only those that came later are known to be seen by probes
+    // The item is added again, because harmonics are only computed for items that came after ShTargets was set.
+    Zone.RemoveItem(*Items[0]);
     PlaceAll();
     Engine->LargestImage = 4096;
     Display.LightMapSizeMax = 1;

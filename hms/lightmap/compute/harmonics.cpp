@@ -1,4 +1,5 @@
-// The light that probes see of the scenery: each receiver has a few texels, with nine coefficients beside each other.
+// The light of the scenery as spherical harmonics: each receiver has a few texels, with nine coefficients beside each
+// other.
 #include "hms/lightmap/alloc_t3.h"
 #include "hms/lightmap/compute/computation.h"
 #include "hms/lightmap/image_math.h"

@@ -34,7 +34,8 @@ struct SHmsPassConstants {
     SHmsLightConstants Light = {};
     GmMat4 Shadow = {};
     GmVec3 PeelDirection = {};
-    GmVec3 SpriteOffset = {}, SpriteDirection = {}; // of the current sample, for sprites, which have no surface
+    // The place and the direction of the current sample, for sprites, which have no surface.
+    GmVec3 SpriteOffset = {}, SpriteDirection = {};
     float BumpAmbientScale = 1;
     u32 DirectionIndex = 0; // the direction of the target: 1 to 3, or 0 if there is only one target
     u32 SampleIndex = 0;
@@ -55,7 +56,7 @@ struct SHmsPassConstants {
 // (-1, 1) and (1, -1).
 GmScaleOffset2 GetScreenTransform(SHmsAtlasSize tile, std::array<u32, 2> tileCount, std::array<u32, 2> index,
                                   const GmScaleOffset2& accumGrid = {});
-float GetShadowLodBias(u32 sampleCount); // several samples blur a shadow together
+float GetShadowLodBias(u32 sampleCount); // below 0 if a light has several samples, which together blur its shadow
 
 // Returns the colour that a light has in the passes.
 GmVec3 GetPassLightColor(const CHmsLightMap& map, const GxLight& light, float localScale);

@@ -20,7 +20,7 @@ protected:
             for (auto& file : *files) file = new CSystemFid(u"v");
         for (auto& file : Map->PassShaders) file = new CSystemFid(u"p");
     }
-    // What the load leaves out, and the number of the harmonic.
+    // Returns the samplers that are left out when the shader is loaded, and the number of the coefficient.
     std::string ParametersOf(u32 key) const
     {
         const auto source = Shaders.GetSource(key);
@@ -126,7 +126,7 @@ TEST(PassConstants, OcclusionIsRedForTheSkyAndGreenForTheSun)
     EXPECT_EQ(GetPassLightColor(*map, *lamp, 1), GmVec3());
 }
 
-// The corners of a receiver, by matrices in homogeneous coordinates.
+// Compares the places of a receiver's corners with those that matrices in homogeneous coordinates give.
 TEST(PassConstants, BlocksLieInTheTileTheyBelongTo)
 {
     const GmScaleOffset2 place = { { 0.25f, 0.125f }, { 0.5f, 0.375f } };

@@ -4,7 +4,8 @@
 
 #include <array>
 
-// How far a computation has come, in steps of different weights. The first pass estimates their numbers.
+// How far a computation has come, in steps of different weights. The total numbers of steps are estimated when the
+// first tile begins.
 struct SHmsLightMapProgress {
     enum EStep : u32 { Directional, Spots, Balls, Indirect, Harmonics, Saving, kStepCount };
     struct SStep {

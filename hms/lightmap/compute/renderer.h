@@ -37,9 +37,9 @@ public:
         std::vector<GmVec3> Colors = {}; // the colour of each coefficient, in place of shaders
         bool Replaces = false;           // replaces what the target holds; otherwise the drawing is added to it
         float Weight = 1;
-        GmVec2 TexelOffset = {};  // by which all blocks are moved
+        GmVec2 TexelOffset = {};  // moves all blocks
         u32 GutterTexelCount = 0; // width of the border around each block that takes the colours beside it
-        u32 Channels = 0xF;       // red, green, blue, alpha
+        u32 Channels = 0xF;       // one bit each for red, green, blue and alpha
     };
     // Draws only the surfaces behind those of the layer before.
     struct SPeel {
@@ -48,13 +48,13 @@ public:
         float SkyShare = 0; // the share of the sky's light where no surface is left
         bool HasContext = false, IsSwitched = false;
     };
-    // The depth that a light sees.
+    // A request to draw the shadow map of a light, which holds the depths that the light sees.
     struct SShadow {
         CPlugBitmap* Target = nullptr;
         const GxLight* Light = nullptr;
         GmIso4 Location = {};
         GmBoxAligned Receivers = {};
-        float LodBias = 0; // several samples blur it together
+        float LodBias = 0; // below 0 if several samples together blur the shadow
         bool IsClippedToReceivers = false;
         std::optional<SPeel> Peel = {};
     };
@@ -68,17 +68,18 @@ public:
     virtual bool ReadBack(CPlugBitmap& target, CPlugFileImg& image) = 0;
     virtual bool WriteBack(CPlugBitmap& target, const CPlugFileImg& image) = 0;
     virtual bool Compress(const CPlugFileImg& image, u32 mipCount, CPlugFileImg& result) = 0;
-    virtual std::optional<u32> CountVisibleTexels(bool waits) = 0;      // of the last layer
-    virtual bool ComputeHarmonics(CPlugSphericalHarmonics& result) = 0; // of the sky
-    virtual GmMat4 GetShadowMatrix() const = 0;                         // of the last shadow
+    // Returns how many texels the last layer shows, or nothing if there is no answer yet.
+    virtual std::optional<u32> CountVisibleTexels(bool waits) = 0;
+    virtual bool ComputeHarmonics(CPlugSphericalHarmonics& result) = 0; // those of the sky's light
+    virtual GmMat4 GetShadowMatrix() const = 0;                         // the matrix of the last shadow map
 
     virtual EError GetLastError() const = 0;
-    virtual bool CanDraw() const = 0; // not while the device is lost
+    virtual bool CanDraw() const = 0; // returns false while the device is lost
     virtual void EnableShadows(bool isOn) = 0;
     virtual void SetSafeMode(bool isOn) = 0;
     virtual void UseSingleGpu(bool isOn) = 0;
     virtual void RebuildRenderState() = 0;
-    virtual std::vector<CMwNodRef<CPlugBitmap>> GetTargets() const = 0; // those that it holds for drawing frames
+    virtual std::vector<CMwNodRef<CPlugBitmap>> GetTargets() const = 0; // the targets for drawing frames
     virtual CHmsViewport* GetViewport() const = 0;
 
     static CHmsLightMapRenderer* Get() { return s_Instance; }

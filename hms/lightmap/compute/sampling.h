@@ -15,7 +15,7 @@ class GxLightBall;
 struct SHmsLightMapSampling {
     static const SHmsLightMapSampling& Of(EHmsLightMapQuality quality);
 
-    u32 MaxSize;                       // of the atlas, in texels
+    u32 MaxSize;                       // the longest side of the atlas, in texels
     u32 SubSampleGrid;                 // n: each texel is made of n x n samples
     u32 SunCount, AreaCount;           // samples on the sun's disc, and on the surface of a lamp
     std::span<const u32> PeeledCounts; // directions for light from other surfaces, one count for each bounce
@@ -42,5 +42,5 @@ public:
 
 private:
     std::optional<u32> m_Sample;
-    u32 m_StartState = 0, m_EndState = 0; // of the random numbers, before and after those of m_Sample
+    u32 m_StartState = 0, m_EndState = 0; // the state of the random numbers before and after those of m_Sample
 };

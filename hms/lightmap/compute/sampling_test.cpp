@@ -26,7 +26,7 @@ TEST(LightMapSampling, ASunIsADiscOfDirections)
     EXPECT_TRUE(MakeSunDirections(points, 1, frame, 0.53f, false).empty());
 }
 
-// Of a sky that is a quarter sun, the ready-made directions are good enough.
+// A sun that fills a quarter of all directions is sampled by the ready-made points of the sphere.
 TEST(LightMapSampling, ALargeSunTakesItsDirectionsFromTheSphere)
 {
     CPlugPointsInSphereOpt points;

@@ -27,12 +27,12 @@ public:
     bool IsAtLineEnd() const { return TrimLeft(m_Line).empty(); }
 
     std::string_view TakeWord();
-    bool Take(std::string_view keyword); // only if it comes next
+    bool Take(std::string_view keyword); // returns false, and takes nothing, if another word follows
     bool TakeReal(float* value) { return ParseReal(TakeWord(), value) && std::isfinite(*value); }
     bool TakeNatural(u32* value) { return ParseNatural(TakeWord(), value); }
 
 private:
-    std::string_view m_Text, m_Line; // what is left of them
+    std::string_view m_Text, m_Line; // what is still to be read of the text, and of its current line
     u32 m_Number = 0;
 };
 
@@ -106,7 +106,7 @@ private:
     CBvhLines m_Lines;
     const CMwNodRef<CPlugSkel> m_Skel{ new CPlugSkel };
     std::vector<SPlugAnimBvhChannels> m_Joints;
-    std::vector<u16> m_OpenJoints; // from the root down
+    std::vector<u16> m_OpenJoints; // the joint that is being read and those above it, the root first
     size_t m_ChannelCount = 0;
     u32 m_PeriodMs = 0, m_Step = 1; // every `m_Step`th frame is kept, which makes this period
     u32 m_ReadCount = 0;

@@ -1,4 +1,5 @@
-// Any bytes end in a clip that can be saved and loaded, or in a line of the log. Start from plug/anim/import/seeds.
+// Checks that any bytes give a clip that can be saved and loaded, or a line in the log. Start with the files in
+// plug/anim/import/seeds.
 #include "plug/anim/import/bvh.h"
 #include "system/archive_nod.h"
 

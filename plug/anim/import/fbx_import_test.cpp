@@ -7,7 +7,7 @@
 
 namespace {
 
-// In centimetres. Above it stands a dummy with z up, as riggers' tools have it.
+// Makes a humanoid in centimetres. Above it stands a dummy with z up, as in riggers' tools.
 std::vector<SFbxTestNode> MakeRig(const char* SPlugStdJoint::*name = &SPlugStdJoint::BipedName)
 {
     std::vector<SFbxTestNode> nodes{ { .Name = "Dummy_Root", .Properties = { { "Lcl Rotation", { -90, 0, 0 } } } } };
@@ -75,7 +75,7 @@ protected:
         grid.PoseNames = { CMwId("_Init"), CMwId("Gone"), CMwId("_Nod"), CMwId("Walk") };
     }
 
-    // All frames of the last clip against the scene.
+    // Compares all frames of the last clip with the scene.
     void ExpectWalk()
     {
         const CPlugSkel& skel = *File.Skels[0];

@@ -71,7 +71,7 @@ bool AnimXmlLoadDocument(const CSystemFid& fid, std::u16string_view folder, CXml
     return false;
 }
 
-// The result of a script's method whose file is missing.
+// Tells a script that the file which it has named is missing.
 EMwParamResult FailForMissingFile(const CFastStringInt& name, CFastStringInt& message)
 {
     message += u"File not found " + name;

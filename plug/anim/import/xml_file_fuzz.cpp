@@ -1,5 +1,5 @@
-// Whatever a text leaves in the file can be saved and loaded, and one that fails says why. Start from
-// plug/anim/import/seeds.
+// Checks that whatever was read from a text can be saved and loaded, and that the log says why a text is refused. Start
+// with the files in plug/anim/import/seeds.
 #include "core/text/xml_tree.h"
 #include "plug/anim/import/xml_file.h"
 #include "system/archive_nod.h"

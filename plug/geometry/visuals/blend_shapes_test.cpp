@@ -82,7 +82,7 @@ TEST(BlendShapes, DamagedOnesAreRefused)
     EXPECT_FALSE(isLoaded([](CPlugBlendShapes& shapes) { shapes.Shapes[0].Keys[0].Weight = 2; }));
 }
 
-// Each triangle of its own vertices turns by swapping two of them.
+// CPlugVisualTriangles::Inverse swaps two vertices of each triangle, and the shapes must follow.
 TEST(BlendShapes, TurnInsideOutWithTheirVisual)
 {
     CPlugVisualTriangles visual;

@@ -29,8 +29,8 @@ constexpr EPlugVertexUsage TexCoordUsage(u32 layer)
     return EPlugVertexUsage(u32(EPlugVertexUsage::TexCoord0) + layer);
 }
 
-// A format mask says what the vertices carry: a bit for most usages, two for the number of blend weights, and for
-// each texture layer two that hold its floats less one.
+// A format mask says what the vertices carry: a bit for most usages, two for the number of blend weights, and two for
+// each texture layer, which hold the number of its floats less one.
 u32 VertexFormatBit(EPlugVertexUsage usage);
 u32 VertexElementSize(u32 format, EPlugVertexUsage usage); // in bytes; 0 when the format lacks it
 u32 VertexSize(u32 format);

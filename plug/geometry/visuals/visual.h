@@ -29,7 +29,7 @@ struct SPlugVisualFrame : SPlugVisualIndexRange {
 };
 
 struct SPlugTexCoordLayer {
-    u32 Format = 0; // floats for each vertex, less two
+    u32 Format = 0; // the number of floats for each vertex, less two
     std::vector<float> Values;
 
     u32 FloatCount() const { return Format + 2; }
@@ -56,11 +56,11 @@ struct SPlugVisualFlags {
     bool UseVertexNormal : 1 = true;
     bool UseVertexColor : 1 = false;
     bool OptimizeInVision : 1 = false;
-    bool IsStructureChanged : 1 = true; // layers or streams
+    bool IsStructureChanged : 1 = true; // texture layers, streams or flags
     bool IsGeometryDynaPart : 1 = false;
     u32 Unnamed : 7 = 0;
     bool IsFaceCullUnknown : 1 = true;
-    bool PacksNormals : 1 = false; // in files; also marks a model that was imported since packing exists
+    bool PacksNormals : 1 = false; // in files; models that were imported before packing existed lack it
     bool PacksColors : 1 = false;
     bool StoresUsedDataOnly : 1 = false;
     u32 StorageMode : 3 = 0;
@@ -85,7 +85,7 @@ class CPlugVisual : public CPlug {
     virtual u32 GetVertexCount() const;
     virtual bool HasVertexData() const; // also true for a strip whose RailLength is still 0, because files lack it
     void SetVertexCount(u32 count);
-    // Null unless the vertices carry values of that type for the usage.
+    // Returns no values unless the vertices have values of type T for the usage.
     template <class T> SPlugVertexValues<T> FindVertexData(EPlugVertexUsage usage) { return FindData(usage).As<T>(); }
     template <class T> SPlugVertexValues<const T> FindVertexData(EPlugVertexUsage usage) const
     {
@@ -105,7 +105,7 @@ class CPlugVisual : public CPlug {
     // Texture coordinates, at most eight layers.
     u32 GetTexCoordLayerCount() const { return u32(m_TexCoordLayers.size()); }
     s32 AddTexCoordLayer(u32 format = 0); // the layer's number, -1 when there are eight
-    s32 AddTransformedTexCoordLayer(float scaleU, float scaleV, float offsetU, float offsetV); // from layer 0
+    s32 AddTransformedTexCoordLayer(float scaleU, float scaleV, float offsetU, float offsetV); // copied from layer 0
     void RemoveTexCoordLayers();
 
     // The caller writes the influences into the skin.
@@ -129,7 +129,7 @@ class CPlugVisual : public CPlug {
     // To be called after writing into the vertices or the indices.
     void MarkChanged();
     void MarkIndexationChanged();
-    void MarkStructureChanged(); // other layers, streams or uses
+    void MarkStructureChanged(); // for changes of texture layers, streams or flags
     struct SChanges {
         bool OfGeometry, OfIndexation, OfStructure;
     };
@@ -145,7 +145,7 @@ protected:
     CPlugVisual() = default;
     CPlugVisual(const CPlugVisual& source);
 
-    // Calls change(list, width) for every list that holds so many elements for each vertex.
+    // Calls change(list, width) for every list that holds `width` elements for each vertex.
     template <class F> void ForEachVertexList(F change)
     {
         for (SPlugTexCoordLayer& layer : m_TexCoordLayers) change(layer.Values, layer.FloatCount());

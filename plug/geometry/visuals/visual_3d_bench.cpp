@@ -5,8 +5,8 @@
 
 #include <chrono>
 
-// Sixteen triangles for each vertex of a torus, over cells of several sizes: with 256 vertices a side as many as
-// indices can name, and a million triangles.
+// Makes a torus with `side` x `side` vertices, and 16 triangles of several sizes for most of them. With 256 a side, it
+// has as many vertices as indices can name, and a million triangles.
 static CMwNodRef<CPlugVisualIndexedTriangles> MakeMesh(s64 side)
 {
     const u32 count = u32(side);
@@ -24,7 +24,7 @@ static CMwNodRef<CPlugVisualIndexedTriangles> MakeMesh(s64 side)
     return visual;
 }
 
-// What no computation over the triangles can spare: to read all corners once.
+// Reads all corners once. Every computation over the triangles has to do at least that.
 static void ReadCorners(const CPlugVisualIndexedTriangles& visual)
 {
     GmVec3 sum;
@@ -33,7 +33,7 @@ static void ReadCorners(const CPlugVisualIndexedTriangles& visual)
     benchmark::DoNotOptimize(sum);
 }
 
-// "passes" is how many plain readings of the corners the work takes.
+// "passes" tells how many times as long `work` takes as reading all corners once.
 template <class F> static void Measure(benchmark::State& state, F work, u32 rayCount = 0)
 {
     using Clock = std::chrono::steady_clock;
@@ -66,7 +66,7 @@ static void ComputeNormals(benchmark::State& state)
     Measure(state, [](auto& visual) { visual.ComputeNormals(); });
 }
 
-// The first ray after a change builds it.
+// The first ray after a change builds the tree.
 static void BuildTriangleTree(benchmark::State& state)
 {
     SPlugVisualRay ray = { {}, { 0, 0, 1 } };

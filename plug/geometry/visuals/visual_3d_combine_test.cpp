@@ -19,7 +19,7 @@ float HeightOf(const CPlugVisual3D& visual, u32 subVisual)
     return visual.GetVertexArray()[visual.SubVisuals[subVisual].FirstVertex].Pos.z;
 }
 
-// Every triangle lies within its own part.
+// Checks that every triangle only uses vertices of its own sub-visual.
 void ExpectWhole(CPlugVisualIndexedTriangles& visual, std::initializer_list<float> heights)
 {
     ASSERT_EQ(visual.SubVisuals.size(), heights.size());
@@ -90,7 +90,7 @@ TEST(Combine, RefusesWhatIndicesCannotName)
     EXPECT_TRUE(Save(visual) == before);
 }
 
-// Joints are numbers in each visual's own list.
+// Each visual has its own list of joints, so the combined one has to number them anew.
 TEST(Combine, SkinsKeepTheirJoints)
 {
     const auto makeSkinned = [](std::vector<const char*> joints) {

@@ -12,7 +12,7 @@ GmVec3 SphereAt(float u, float v)
     return { std::sin(b) * std::cos(a), -std::sin(b) * std::sin(a), std::cos(b) };
 }
 
-// A point drawn from inside the cone.
+// Returns a random point inside the cone.
 GmVec3 PointIn(const SPlugVisualFaceCull::SCone& cone, u32* random)
 {
     const auto number = [&] { return GmRandRealSeeded(random, -1, 1); };
@@ -55,7 +55,7 @@ TEST(Normals, FollowAnyTransform)
     }
 }
 
-// Bent patches of many sizes: whoever stands in a cone sees one side of every triangle.
+// From inside a cone, only one side of every triangle of a bent patch can be seen.
 TEST(FaceCull, ConesSeeOneSideAlone)
 {
     u32 random = 7, found = 0;

@@ -11,7 +11,7 @@ struct CRandom {
     GmVec3 Point(float size) { return { Number(-size, size), Number(-size, size), Number(-size, size) }; }
 };
 
-// By the side of each edge on which the ray passes, in doubles.
+// Finds the nearest hit by a plain method, in doubles: tests on which side of each edge the ray passes.
 float FindNearest(CPlugVisual3D& visual, const SPlugVisualRay& ray)
 {
     struct SVec {
@@ -127,7 +127,7 @@ TEST(Rays, TextureLeadsBackToTheSurface)
 
     u32 cursor = 3;
     EXPECT_EQ(visual->FindTriangleAtUv({ 0.01f, 0.1f }, 0, &cursor)->TriangleIndex, 1u);
-    EXPECT_EQ(visual->FindTriangleAtUv({ 0.1f, 0.01f }, 0, &cursor)->TriangleIndex, 0u); // round to the first
+    EXPECT_EQ(visual->FindTriangleAtUv({ 0.1f, 0.01f }, 0, &cursor)->TriangleIndex, 0u); // goes on at the first one
     EXPECT_EQ(cursor, 0u);
     EXPECT_TRUE(visual->FindTriangleInUvRect({ 0.9f, 0.9f, 3, 3 }, 0)); // its middle is off the texture
     EXPECT_FALSE(visual->FindTriangleInUvRect({ 1.1f, 0.9f, 3, 3 }, 0));

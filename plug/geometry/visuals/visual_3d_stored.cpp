@@ -64,7 +64,7 @@ SPlugVisual3DVertex Fetch(const u8* from, SForm form)
 
 void ArchiveTangents(CClassicArchive& archive, CFastBuffer<GmVec3>& tangents, bool isPacked, u32 vertexCount)
 {
-    auto list = std::exchange(tangents, {}); // stay empty if the file is damaged
+    auto list = std::exchange(tangents, {}); // the tangents stay empty if the file is damaged
     if (isPacked) {
         CFastBuffer<u32> words(list.size());
         std::ranges::transform(list, words.begin(), PackNormal);

@@ -2,7 +2,7 @@
 #include "core/log.h"
 #include "tests/surfaces.h"
 
-// A small visual with something of everything.
+// Returns the bytes of a small visual that has texture layers, tangents, a skin, index ranges and sub-visuals.
 static std::vector<u8> MakeFile(bool isPacked)
 {
     const auto visual = MakeSurface(3, 3, TorusAt);
@@ -19,8 +19,8 @@ static std::vector<u8> MakeFile(bool isPacked)
     return std::move(buffer.Bytes);
 }
 
-// Changes bytes of a sound file, two for the place and one for the value. What still loads must bear everything that
-// the program does with visuals, be its vertices in records or in a stream.
+// Changes bytes of a valid file: two bytes of the input give the place, and one the value. A visual that still loads
+// must survive everything that the program does with visuals, whether its vertices are in records or in a stream.
 extern "C" int LLVMFuzzerTestOneInput(const u8* data, size_t size)
 {
     static const std::vector<u8> s_Files[] = { MakeFile(false), MakeFile(true) };

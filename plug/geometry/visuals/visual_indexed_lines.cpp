@@ -39,7 +39,7 @@ void CPlugVisualIndexedLines::TransformByLocation(const GmIso4& matrix)
     MarkChanged();
 }
 
-// Takes each vertex and the next one as a ball around the middle of their line.
+// Treats the line from each vertex to the next one as a ball around its middle.
 std::optional<SPlugVisualRayHit> CPlugVisualIndexedLines::RayIntersect(const SPlugVisualRay& ray)
 {
     for (u32 i = 0; i + 1 < GetRecordCount(); ++i) {

@@ -30,7 +30,7 @@ u32 WordAt(const std::vector<u8>& bytes, size_t at)
     return u32(bytes[at] | bytes[at + 1] << 8 | bytes[at + 2] << 16 | bytes[at + 3] << 24);
 }
 
-// Where the content of a chunk begins.
+// Returns where the content of a chunk begins.
 size_t FindChunk(const std::vector<u8>& file, u32 id)
 {
     for (size_t i = 0; i + 4 <= file.size(); ++i)
@@ -71,7 +71,7 @@ TEST(StoredVisual, PacksNormalsAndColors)
     EXPECT_EQ(ToHex(Save(*loaded)), ToHex(file));
 }
 
-// Bytes that each vertex takes, and what a reader gets for what was left out.
+// Checks how many bytes each vertex takes in a file, and which values replace those that were left out.
 TEST(StoredVisual, HoldsWhatIsWanted)
 {
     const struct {
@@ -131,7 +131,7 @@ TEST(StoredVisual, EverythingComesBack)
     }
 }
 
-// Whatever a file claims about a visual is true once it is loaded.
+// A file does not load if what it claims about a visual is not true.
 TEST(StoredVisual, RefusesWhatDoesNotFit)
 {
     const CLogCapture quiet;

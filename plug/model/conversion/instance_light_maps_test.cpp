@@ -14,7 +14,7 @@
 
 namespace {
 
-// A square of that size over the whole of the sampler's texture, and instances of another model.
+// Returns a model with a square that covers the whole texture of `sampler`, and `partCount` instances of `part`.
 CMwNodRef<CPlugModel> MakeModel(const char* sampler, float size, CMwNodRef<CPlugModel> part = {}, u32 partCount = 0)
 {
     const CMwNodRef<CPlugModelMesh> mesh = MakeSquare();
@@ -33,7 +33,7 @@ CMwNodRef<CPlugModel> MakeModel(const char* sampler, float size, CMwNodRef<CPlug
     return model;
 }
 
-// What the coordinates of each mesh cover afterwards.
+// Lays out the light maps. Returns what the coordinates of each mesh cover afterwards.
 std::vector<GmRect> LayOut(const CPlugModel& model)
 {
     const CMwNodRef<CPlugModelTree> tree = CloneModelTreeWithInstances(*model.ModelTree);
@@ -79,7 +79,7 @@ TEST(InstanceLightMaps, NeedARootToGoBy)
     EXPECT_EQ(LayOut(*MakeModel("Diffuse", 1, part, 2)), std::vector(3, kWhole));
     EXPECT_EQ(log.Text, " while transforming TreeGen Solid's LightMapUVs: Root mesh has no LM UVs => abort !!\n");
 
-    const std::vector<GmRect> rects = LayOut(*MakeModel("PreLightGen", 0, part, 2)); // one without a surface
+    const std::vector<GmRect> rects = LayOut(*MakeModel("PreLightGen", 0, part, 2)); // the root has no area
     EXPECT_FALSE(rects[1].Overlaps(rects[2]));
 }
 

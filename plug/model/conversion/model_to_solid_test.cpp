@@ -24,7 +24,7 @@ GmIso4 At(float x) { return GmIso4().SetDiagTrans({ 1, 1, 1 }, { x, 0, 0 }); }
 
 } // namespace
 
-// A node with one surface to collide with; with two of them and a mesh; the second surface stands beside the first.
+// The fence has one surface to collide with. The house has a mesh and two surfaces, one beside the other.
 TEST(ModelToSolid, TreesCollideWithWhatTheirNodesHave)
 {
     const CMwNodRef<CPlugModel> model(new CPlugModel);

@@ -7,7 +7,7 @@
 #include <chrono>
 #include <unordered_map>
 
-// A million triangles: a landscape, a wall seen from the side, or a cloud of triangles that share nothing.
+// The shapes to clean: a landscape, a wall seen from the side, or a cloud of triangles that share no vertices.
 enum EShape { kLandscape, kWall, kCloud };
 static CMwNodRef<CPlugModelMesh> MakeMesh(EShape shape, u32 side)
 {
@@ -47,7 +47,7 @@ static void JoinByHash(const CPlugModelMesh& mesh)
     benchmark::DoNotOptimize(indices.data());
 }
 
-// "joins" is how many plain joinings of equal vertices the cleaning takes.
+// "joins" tells how many times as long the cleaning takes as JoinByHash.
 static void CleanMesh(benchmark::State& state)
 {
     using Clock = std::chrono::steady_clock;

@@ -17,7 +17,7 @@ CMwNodRef<CPlugModelMesh> MakePoints(const std::vector<GmVec3>& points)
     return mesh;
 }
 
-// What welding means, step by step: the positions that remain, and which of them each vertex has.
+// The result of a plain method, for comparison: the positions that remain, and which of them each vertex has.
 struct SWelded {
     std::vector<GmVec3> Positions;
     std::vector<u32> NewIndices;

@@ -12,8 +12,8 @@ namespace {
 
 SPlugModelMeshMaterial MaterialOf(ESurfaceId id) { return { {}, GetDefaultSurfaceMaterial(id) }; }
 
-// A cube of six quads: some of grass, some of wood, and one through which everything goes. With a sphere and an
-// ellipsoid.
+// A cube of six quads: some of grass, some of wood, and one that nothing collides with. The mesh also has a sphere and
+// an ellipsoid.
 CMwNodRef<CPlugModelMesh> MakeObstacle()
 {
     const auto mesh = MakeCube();

@@ -31,7 +31,7 @@ CMwNodRef<CPlugModelMesh> MakeThings(const std::vector<float>& places, bool areL
 
 } // namespace
 
-// Cells 0, 1 and -1 of size 10. The farther level has nothing in two of them.
+// The near level has things in the cells 0, 1 and -1, which are 10 wide, the farther level only in cell 1.
 TEST(MeshGridSplitting, EveryCellGetsItsPart)
 {
     for (const bool areLines : { false, true }) {

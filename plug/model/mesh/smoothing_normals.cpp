@@ -69,7 +69,8 @@ GmVec3 SumDirections(std::span<const SUse> uses, u32 groups)
         if (!(use.Groups & groups)) continue;
         bool isKnown = false;
         for (u32 i = 0; i < count; ++i)
-            isKnown |= AreParallel(use.FaceNormal, *known[i]); // leaving early is slower: hard to predict
+            // Leaving the loop early would be slower, because the processor could not predict it.
+            isKnown |= AreParallel(use.FaceNormal, *known[i]);
         if (isKnown) continue;
         if (count == known.size()) return SumManyDirections(uses, groups);
         known[count++] = &use.FaceNormal;

@@ -35,5 +35,5 @@ private:
 
     const CPlugModelMesh& m_Mesh;
     std::vector<u32> m_Used;    // the vertices of a part, in the order of their first use
-    std::vector<u32> m_Numbers; // for each vertex of the mesh, its place among them
+    std::vector<u32> m_Numbers; // for each vertex of the mesh, its place in m_Used
 };

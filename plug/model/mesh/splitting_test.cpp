@@ -35,7 +35,7 @@ TEST(MeshMaterials, EachIsKeptOnce)
     }
 }
 
-// Two materials with one shader, one of another, one that is never seen, ice, and two whose shaders are missing.
+// Two materials look the same. The others have another shader, are never seen, are of ice, or lack their shaders.
 TEST(MeshMaterials, ThoseThatLookTheSameCountAsOne)
 {
     const CMwNodRef<CPlugShader> shader(new CPlugShaderGeneric), other(new CPlugShaderGeneric);
@@ -80,7 +80,7 @@ TEST(MeshSplitting, EveryMaterialGetsItsPart)
     EXPECT_TRUE(FacesAwayFrom(*parts[2], 1, {}));
 }
 
-// Those that are done leave a large mesh meanwhile.
+// A large mesh loses the polygons of the parts that are done, while the next parts are made.
 TEST(MeshSplitting, EveryVisualGetsItsPolygons)
 {
     constexpr u32 kCopies = 17'000;

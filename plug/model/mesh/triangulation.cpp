@@ -10,7 +10,7 @@ struct SPoint {
     bool operator==(const SPoint&) const = default;
 };
 
-// Twice the area of a triangle, positive when it runs counter-clockwise.
+// Returns twice the area of a triangle, positive if it runs counter-clockwise.
 double GetArea(const SPoint& a, const SPoint& b, const SPoint& c)
 {
     return (b.x - a.x) * (c.y - a.y) - (b.y - a.y) * (c.x - a.x);

@@ -15,7 +15,7 @@ Triangles Split(const std::vector<GmVec3>& corners)
     return triangles;
 }
 
-// The polygon's area, and that of its triangles wherever they point.
+// Returns the area of the polygon, and the sum of the areas of its triangles, whichever way they face.
 std::pair<float, float> GetAreas(const std::vector<GmVec3>& corners)
 {
     GmVec3 normal;
@@ -32,7 +32,7 @@ TEST(Triangulation, ConvexPolygonsBecomeFans)
 {
     EXPECT_EQ(Split({ { 0, 0, 0 }, { 1, 0, 0 } }), Triangles());
     EXPECT_EQ(Split({ { 0, 0, 0 }, { 1, 0, 0 }, { 1, 0, 1 }, { 0, 0, 1 } }), (Triangles{ { 0, 1, 2 }, { 0, 2, 3 } }));
-    // A corner on a side is no reason for anything else.
+    // A corner on a straight side changes nothing.
     EXPECT_EQ(Split({ { 0, 0, 0 }, { 1, 0, 0 }, { 2, 0, 0 }, { 2, 2, 0 } }), (Triangles{ { 0, 1, 2 }, { 0, 2, 3 } }));
 }
 
@@ -103,10 +103,10 @@ TEST(Triangulation, EditableMeshesKeepTheirTriangles)
         Triangles Expected;
     } cases[] = {
         { { { 0, 0, 0 }, { 1, 0, 0 }, { 1, 1, 0 }, { 0, 1, 0 } }, { { 0, 1, 2 }, { 0, 2, 3 } } },
-        // An L: the corner before the one that points inwards goes first.
+        // An L-shape: the corner before the one that points inwards is cut off first.
         { { { 0, 0, 0 }, { 2, 0, 0 }, { 2, 1, 0 }, { 1, 1, 0 }, { 1, 2, 0 }, { 0, 2, 0 } },
           { { 1, 2, 3 }, { 0, 1, 3 }, { 0, 3, 4 }, { 0, 4, 5 } } },
-        // It is the first one.
+        // The same L-shape, where the corner that points inwards is the first one.
         { { { 1, 1, 0 }, { 1, 2, 0 }, { 0, 2, 0 }, { 0, 0, 0 }, { 2, 0, 0 }, { 2, 1, 0 } },
           { { 4, 5, 0 }, { 3, 4, 0 }, { 0, 1, 2 }, { 0, 2, 3 } } },
     };

@@ -3,7 +3,7 @@
 #include "core/buffer.h"
 #include "plug/shading/decals/decal_placement.h"
 
-// The decals that an editor has put on the surfaces with one bitmap: sets of them, to choose from.
+// The decals that an editor has placed on one bitmap, in several sets to choose from.
 class CPlugBitmapDecals : public CPlug {
     MW_CLASS(CPlugBitmapDecals, CPlug)
 

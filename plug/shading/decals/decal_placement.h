@@ -16,7 +16,7 @@ struct SDecalPlacement : SDecalRef {
     GmMat3 Orientation;
 };
 
-// Reads or writes `placements`. Files name the model of a decal by its place in `models`. A decal may have none.
+// Reads or writes `placements`. Files name the model of a decal by its place in `models`. A decal may have no model.
 void ArchiveDecalPlacements(std::span<const CMwNodRef<CPlugDecalModel>> models,
                             std::vector<SDecalPlacement>& placements, CClassicArchive& archive, u32 version);
 

@@ -35,7 +35,7 @@ struct SDecalSprite {
 };
 std::optional<SDecalSprite> FindDecalSpriteBitmap(const CPlugDecalModel& model, CMwId treeId);
 
-// A decal as a renderer takes it.
+// A decal in the packed form in which a renderer takes it.
 struct SDecalDrawItem {
     CPlugDecalModel* Model;
     float Size, Aspect; // Aspect is negative if the decal is flagged
@@ -46,5 +46,5 @@ struct SDecalDrawItem {
 };
 SDecalDrawItem PackDecalDrawItem(const S3dDecal& decal, const GmVec3& direction, const GmVec3& position,
                                  std::optional<GmVec2> uv);
-SDecalDrawItem PackDecalDrawItem(const S3dDecal& decal, const GmIso4& location); // direction and position in one
+SDecalDrawItem PackDecalDrawItem(const S3dDecal& decal, const GmIso4& location); // takes both from `location`
 std::array<u16, 2> PackDecalUv(GmVec2 uv);

@@ -4,7 +4,7 @@
 #include "tests/fixtures.h"
 #include "tests/members.h"
 
-// Older files leave members out, and effects were tuned with what those then are.
+// These defaults must stay, because older files leave members out, and their effects were tuned with them.
 TEST(Effects, StartWithTheirDefaults)
 {
     const std::pair<const char*, const char*> classes[] = {
@@ -88,7 +88,7 @@ TEST(Effects, StartWithTheirDefaults)
         SCOPED_TRACE(name);
         ExpectMembers(*CMwNodRef<CMwNod>(FindClassInfoByName(name)->Factory()), members);
     }
-    CPlugFxLensDirtGen dirt; // only its lens makes one
+    CPlugFxLensDirtGen dirt; // has no factory, because only its lens creates it
     ExpectMembers(dirt, "Count=100 ScreenSizeYMin=0.02 ScreenSizeYMax=0.05 Intens_Min=0.5 Intens_Max=1");
 }
 
@@ -110,7 +110,7 @@ TEST(Effects, KeepTheirMembersInFiles)
 {
     const std::pair<const char*, std::vector<std::string_view>> classes[] = {
         { "CPlugParticleEmitterSubModel",
-          { "IsActive", "IsSolo", "IntensityFilter", "Shader" } }, // the last is the material's
+          { "IsActive", "IsSolo", "IntensityFilter", "Shader" } }, // the Shader is taken from the material
         { "CPlugParticleEmitterModel", {} },
         { "CPlugBeamEmitterModel",
           { "Helix_ClockWise", "DoubleHelix_StartAngle", "DoubleHelix_ClockWise", "BeamWithCylinders_NbSubDiv",
@@ -124,7 +124,7 @@ TEST(Effects, KeepTheirMembersInFiles)
         { "CPlugMaterialFxDynaBump", {} },
         { "CPlugDecalModel", { "ImpactSize" } },
         { "CPlugFogMatter", {} },
-        { "CPlugFogVolumeBox", { "Matter" } }, // when it is named by its id
+        { "CPlugFogVolumeBox", { "Matter" } }, // not stored if the fog has a MatterId
     };
     for (const auto& [name, notStored] : classes) ExpectMembersSurviveFile(*FindClassInfoByName(name), notStored);
 }

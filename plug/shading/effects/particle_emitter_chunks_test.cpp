@@ -1,4 +1,4 @@
-// Every older chunk of a kind of particles, written from a list of what it holds.
+// Reads each older chunk of CPlugParticleEmitterSubModel, written from a list of what the chunk holds.
 #include "core/class_registry.h"
 #include "core/members/member_path.h"
 #include "curve/envelope.h"
@@ -10,8 +10,9 @@
 
 namespace {
 
-// A list names members. "-" is a word that is dropped and "?" such a node, "@Life" an envelope that starts with the
-// member's value, "!" no node, and a digit a version.
+// A chunk that is written from a list of members. Other entries of the list: "-" is a number that is no longer used,
+// "?" an object that is no longer used, "@Life" an envelope that starts with the member's value, "!" a missing object,
+// and a digit is a version.
 class CFormerChunk : public CMwNod {
 public:
     CFormerChunk(u32 id, std::string list, u32 switchBit) : m_Id(id), m_List(std::move(list)), m_SwitchBit(switchBit) {}
@@ -62,7 +63,8 @@ private:
             const u32 classId = name == "Shader" ? ClassIdOf<CPlugShaderApply> : member->TargetClass();
             return WriteNod(archive, classId, name + ".KeyFrameValue0");
         }
-        // Switches cannot all differ in one file, so they spell their numbers over several.
+        // A switch has only two values. So that each is told apart, several files are written, with one bit of its
+        // number in each.
         const u32 value = type == EMwParam::Bool || type == EMwParam::Enum ? m_Count >> m_SwitchBit & 1 : m_Count;
         Write(archive, type == EMwParam::Real ? SWord(float(value)) : SWord(value));
         Expect(name, value);

@@ -62,7 +62,7 @@ protected:
     // The words that follow `prefix` in the text, each up to the next separator.
     std::vector<std::string_view> FindWords(std::string_view prefix) const;
     s32 ReadParam(CPlugParameterReader& parameters, std::string_view param) const; // 0 if the text does not use it
-    void SetDefineFromIdParam(std::string_view param, s32 value);                  // 0 sets nothing
+    void SetDefineFromIdParam(std::string_view param, s32 value);                  // does nothing if `value` is 0
     void TakeCompiled(SGpuCompiledProgram compiled);
 
 private:
@@ -77,8 +77,8 @@ class CPlugFileGPUV : public CPlugFileGPU {
     MW_CLASS(CPlugFileGPUV, CPlugFileGPU)
 
     bool IsPixelProgram() const override { return false; }
-    // Returns false for a program that expands sprites. It takes no positions from its mesh, and its texture layers
-    // begin with the fourth.
+    // Returns false for a program that expands sprites. Such a program takes no positions from its mesh, and its
+    // texture layers begin with the fourth.
     bool DeclaresUsage() const;
     u32 DeriveUsage() const; // what a program that expands sprites needs of a mesh
 };

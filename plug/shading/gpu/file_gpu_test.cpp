@@ -24,7 +24,7 @@ template <class T, class... P> CMwNodRef<CPlugFileGPU> LoadText(std::string_view
     return program;
 }
 
-// Each as "Name=Value", with a bar for each break in a macro.
+// Returns each define as "Name=Value", with a '|' for each line break in a macro.
 Texts DefinesOf(const CMwNodRef<CPlugFileGPU>& program)
 {
     Texts defines;

@@ -6,7 +6,7 @@
 
 namespace {
 
-// With "DOn" defined. The lines that were logged as bad go into the text.
+// Compiles a text with "DOn" defined. `badLines` gets the lines that were logged as bad.
 SGpuCompiledProgram Compile(std::string text, std::string* badLines = nullptr)
 {
     const CLogCapture log;
@@ -97,7 +97,7 @@ TEST(PixelAssembly, ConditionsChooseTheDirectives)
         { "#IFDEF DOn,A,#else,B,#endif", "A" },
         { "#ifndef DOff,A,#endif", "A" },
         { "#if defined(DOff),A,#elif defined(DOn),B,#elif defined(DOn),C,#else,D,#endif", "B" },
-        { "#ifdef DOff,A,#ifdef DOn,B,#endif,C,#endif", "B" }, // the inner one does not look at the outer
+        { "#ifdef DOff,A,#ifdef DOn,B,#endif,C,#endif", "B" }, // the inner condition does not look at the outer one
     };
     for (const auto& [lines, expected] : cases) {
         std::string text, declared;

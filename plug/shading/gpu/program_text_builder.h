@@ -12,7 +12,7 @@ public:
 
     void Begin(CPlugFileGPU& program, std::string_view version); // such as "2_0"
     SGpuProgramTextBuilder& AddLine(std::string_view line);
-    // Adds a member to a structure. Without `name` it is called as its usage is.
+    // Adds a member to a structure. Without `name` it gets the name of its usage.
     void AddSemantic(ETable table, EPlugVertexUsage usage, std::string_view name = {});
     void SetTexCoordSemantic(ETable table, u32 layer, u32 code,
                              std::string_view name = {}); // code: the number of floats less one

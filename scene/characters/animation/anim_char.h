@@ -10,8 +10,8 @@ struct SAnimFootTarget {
     GmVec3 Offset, Normal{ 0, 1, 0 };
 };
 
-// The inputs of an animated character, which its owner sets in every frame. Times are those of the scene. 0 means that
-// there is none, unless a comment says otherwise.
+// The inputs of an animated character, which its owner sets in every frame. Times are those of the scene. A time of 0
+// means that there is none, except for WallPushTime, where kNoTime means that.
 struct SAnimCharInputs {
     static constexpr u32 kNoTime = 0xFFFFFFFF;
     static constexpr u32 kMaxFeet = SPlugSkelSetupJoints::kMaxFeet;
@@ -29,14 +29,14 @@ struct SAnimCharInputs {
         CMwId Id;
         u32 StartTime = 0;
     } Actions[2];
-    u32 WallPushTime = kNoTime; // a new time starts a push away from the wall
+    u32 WallPushTime = kNoTime; // a new time makes the character push itself away from a wall
     float WallPushYaw = kPi / 2;
-    u32 ForcedClip = 0, ForcedClipTime = 0; // the clip is one of the override binding
+    u32 ForcedClip = 0, ForcedClipTime = 0; // ForcedClip is an index into the clips of OverrideBinding
     float ForcedClipYaw = 0;
     float CameraDistance = 0;
     bool IsAiming = false, IsLooking = false, IsResting = false;
     GmTransQuat Root;                         // applied to the whole pose
-    SAnimFootTarget GroundContacts[kMaxFeet]; // for scenes without a collision zone
+    SAnimFootTarget GroundContacts[kMaxFeet]; // used only without a collision zone
     float CenteringCoef = 0;
 };
 
@@ -60,17 +60,17 @@ struct SAnimCharMotion {
     float CenteringCoef = 0, HipsLowering = 0;
     u32 LastWallPush = SAnimCharInputs::kNoTime;
     SWallPush WallPushes[SAnimCharInputs::kMaxFeet];
-    GmTransQuat RootOffset; // of the whole pose, as blended from the clips
+    GmTransQuat RootOffset; // the place and direction of the whole pose, blended from the clips
     float MoveYaw = 0, UnfilteredYaw = 0;
     float Speed = 0; // in m/s
     float InputMagnitude = 0;
     u32 InputTime = SAnimCharInputs::kNoTime; // when the input was last above 0.5
-    // When the character last turned back, and when it last did so soon after another time.
+    // When the character last turned back, and when it last turned back twice within VelFilterDelay.
     u32 Reversals[2] = { SAnimCharInputs::kNoTime, SAnimCharInputs::kNoTime };
     GmVec3 PrevPos;
 };
 
-// For the debug views.
+// Values that only the debug view shows: how the feet look for the ground, and how the joints have moved.
 struct SAnimCharDebug {
     struct SFootRay {
         GmVec3 Foot, Origin, Displacement;
@@ -82,7 +82,7 @@ struct SAnimCharDebug {
         std::array<GmVec3, kCount> Points;
         u32 Head = 0, Count = 0;
     };
-    std::vector<SFootRay> FootRays; // of the last step
+    std::vector<SFootRay> FootRays; // the rays of the last step
     std::vector<STrajectory> Trajectories;
 };
 
@@ -105,5 +105,5 @@ struct SAnimChar {
     std::vector<SAnimBoneState> BoneStates;
     std::vector<GmTransQuat> BonePose; // relative to the character, after the swinging bones have moved
     std::unique_ptr<SAnimCharDebug> Debug;
-    u32 Place = 0; // in its manager's list
+    u32 Place = 0; // the index in the manager's list
 };

@@ -5,7 +5,7 @@
 
 namespace {
 
-// A character of its own, in steps of 25 ms.
+// One animated character with its own manager, updated in steps of 25 ms.
 struct SAnimated {
     explicit SAnimated(CPlugAnimFile& file, const SAnimCharInputs& inputs = {})
     {
@@ -65,7 +65,7 @@ TEST(AnimLayer, ActionsPlayOnce)
     AddGraph(file, { MakeClipState("Idle", "Idle"), fire });
 
     SAnimated character(file);
-    const auto getStates = [&](u32 stepCount) { // with the time of each at its start
+    const auto getStates = [&](u32 stepCount) { // returns the names of the states that begin in these steps
         std::string states;
         for (u32 i = 0; i < stepCount; ++i) {
             const std::string before = character.GetStateName();
@@ -81,7 +81,7 @@ TEST(AnimLayer, ActionsPlayOnce)
     EXPECT_EQ(character.GetStateName(), "Fire");
     EXPECT_NEAR(character.Char->Layers[0].Node.Player.Time, 0.025f, 1e-6f);
     character.Run(4);
-    character.Char->Inputs.Actions[0].StartTime = 5000; // while it still plays
+    character.Char->Inputs.Actions[0].StartTime = 5000; // the action starts anew while its clip still plays
     character.Run(1);
     EXPECT_NEAR(character.Char->Layers[0].Node.Player.Time, 0.025f, 1e-6f);
     EXPECT_EQ(getStates(100), "Idle ");
@@ -133,7 +133,7 @@ static float GetLargestDifference(std::span<const GmIso4> a, std::span<const GmI
     return largest;
 }
 
-// Half way in, over the pose that it has itself: nothing may move, neither there nor where it reaches nothing.
+// The layer has half its weight and the same pose as the character, so no joint may move.
 TEST(AnimPose, ALayerThatFadesInKeepsTheBones)
 {
     const CMwNodRef<CPlugAnimFile> held = new CPlugAnimFile;
@@ -178,7 +178,7 @@ TEST(AnimPose, JointsThatNoClipReachesRest)
     EXPECT_GT(Length(character.Joints[hand].Transl - skel.RefGlobalJoints[hand].Transl), 0.1f);
 }
 
-// Heel and toe of both feet, on a hill that rises to one side.
+// Checks heel and toe of both feet on a hill that rises to one side.
 TEST(AnimLimbs, FeetStandOnSlopes)
 {
     const CMwNodRef<CPlugAnimFile> held = new CPlugAnimFile;
@@ -262,7 +262,8 @@ TEST(AnimAim, GridAxesFindTheirColumns)
     EXPECT_EQ(AnimGridAxisLookup(equal, 10), (SAnimGridPlace{ 1, 1, 0 }));
 }
 
-// The spine takes 0.3 of the 60 degrees; the head, which turns by 45 at most, the other 42.
+// The character looks 60 degrees to the side. The spine turns by 0.3 of that, and the head, which can turn by 45
+// degrees, by the other 42.
 TEST(AnimAim, TheLookSpreadsOverItsJoints)
 {
     const CMwNodRef<CPlugAnimFile> held = new CPlugAnimFile;
@@ -285,7 +286,7 @@ TEST(AnimAim, TheLookSpreadsOverItsJoints)
     EXPECT_NEAR(getYaw("Head"), 60, 0.01f);
 }
 
-// Over two columns, the second of which turns the spine by 40 degrees where one aims 90 degrees to the side.
+// The first of the grid's two columns turns the spine by 40 degrees when the character aims 90 degrees to the side.
 TEST(AnimAim, PoseGridsBendTheBodyAndLetItGo)
 {
     const CMwNodRef<CPlugAnimFile> held = new CPlugAnimFile;
@@ -414,7 +415,7 @@ TEST(AnimBinding, IsSharedAndEndsWithItsLastHolder)
         const SAnimLevelBinding &near = *first->FindLevel(0, 0), &far = *first->FindLevel(0, 1);
         EXPECT_EQ(near.Tracks.size(), skel.GetJointCount());
         EXPECT_EQ(far.Tracks.size(), skel.GetJointCount() - 1);
-        EXPECT_EQ(far.Closure.size(), skel.GetJointCount()); // between the arm and the hand
+        EXPECT_EQ(far.Closure.size(), skel.GetJointCount()); // includes the joint between the arm and the hand
         EXPECT_EQ(manager.GetSkelBindings().size(), before + 1);
     }
     EXPECT_EQ(manager.GetSkelBindings().size(), before);

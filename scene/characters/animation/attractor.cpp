@@ -1,4 +1,5 @@
-// A body that hangs on an attractor is posed by rules alone: one hand reaches for it, the rest trails behind.
+// Computes the pose of a body that hangs on an attractor, without any clip: one hand reaches for the attractor, and the
+// rest of the body trails behind.
 #include "plug/anim/anim_node.h"
 #include "scene/characters/animation/aim.h"
 #include "scene/characters/animation/anim_char.h"

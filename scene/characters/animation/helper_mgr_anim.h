@@ -6,7 +6,8 @@
 class CSceneDebugTextCursor;
 struct SAnimChar;
 
-// Shows the skeletons of the characters, how their feet look for the ground, and what the first of them plays.
+// Shows the skeletons of the characters, the rays with which their feet look for the ground, and what the first
+// character plays.
 class CSceneHelperMgrAnim : public CSceneHelperMgr {
     MW_CLASS(CSceneHelperMgrAnim, CSceneHelperMgr)
 

@@ -237,7 +237,7 @@ private:
     SAnimNodeState& m_State;
 };
 
-// Plays the node of a state on. Returns whether it has finished.
+// Plays the node of a state for one more step. Returns whether the node has finished.
 struct SAdvanceNode {
     const SAnimStepContext& Step;
     const SPlugAnimStateNode& Owner;

@@ -51,7 +51,7 @@ private:
     struct SHit {
         bool IsHit;
         GmVec3 Point, Normal;
-        GmVec3 Move; // from the start of the ray
+        GmVec3 Move; // from the start of the ray to Point
     };
 
     SHit Cast(const GmTransQuat& place, const GmVec3& footPoint)
@@ -116,8 +116,8 @@ SFootGround FindGround(const SAnimStepContext& step, const CHmsCollZone* zone, S
     return ground;
 }
 
-// Returns the move that brings a foot below the body. While the character walks, the foot does not move along its way,
-// so that the steps remain.
+// Returns the move that brings a foot below the body. While the character walks, the foot is not moved forwards or
+// backwards, so that the steps remain.
 GmVec3 GetCentering(const SAnimCharMotion& motion, const GmVec3& foot)
 {
     GmVec3 move = GmVec3{ foot.x, 0, foot.z } * -motion.CenteringCoef;

@@ -10,8 +10,8 @@ void AnimReach(const SAnimStepContext& step, const SPlugSkelIkChain& chain, cons
                std::span<GmTransQuat> pose);
 
 struct SAnimFootFlags {
-    bool Casting = false;   // the feet look for the ground
-    bool Centering = false; // the feet come together where there is no ground
+    bool Casting = false;   // the feet stand on the ground below them, and come together where there is none
+    bool Centering = false; // without Casting, the feet come together where there is no ground
 };
 void AnimFootGroundIK(const SAnimStepContext& step, const CHmsCollZone* zone, SAnimFootFlags flags,
                       SAnimCharDebug* debug, std::span<GmTransQuat> pose);

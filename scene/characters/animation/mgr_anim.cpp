@@ -193,7 +193,7 @@ void CSceneMgrAnim::AlignClips(const SAnimStepContext& step, SAnimClipList& clip
     }
 }
 
-// Returns how far the character can still look around: the less, the more an attractor determines its pose.
+// Returns how much the character can look around: 1, or less while an attractor determines its pose.
 float CSceneMgrAnim::ApplyBaseLayer(SAnimStepContext& step, SAnimLayer& layer, SAnimFootFlags* flags)
 {
     layer.Update(step);

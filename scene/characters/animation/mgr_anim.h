@@ -22,7 +22,7 @@ class CSceneMgrAnim : public CSceneManager {
     void Update(u32 time, float dt); // in ms and in seconds
     const SAnimStats& GetStats() const { return m_Stats; }
 
-    CMwNodLink<CHmsCollZone> CollZone; // where feet find the ground; UpdateSim takes that of the scene
+    CMwNodLink<CHmsCollZone> CollZone; // where feet find the ground; UpdateSim takes the zone of the scene
 
     bool Active = true;
     bool FootGroundIKEnabled = true, FootWallIKEnabled = true;
@@ -49,7 +49,7 @@ private:
     std::vector<std::unique_ptr<SAnimChar>> m_Chars;
     SAnimStats m_Stats;
 
-    // Buffers for the step of one character after the other.
+    // Buffers that the steps of all characters use, one after the other.
     std::vector<GmTransQuat> m_Pose, m_Samples;
     std::vector<GmIso4> m_Places;
     SAnimPose m_Sum;

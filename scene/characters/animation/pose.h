@@ -48,7 +48,7 @@ void ConvergeDirection(GmVec3* value, const GmVec3& target, const SAnimConvergen
 inline float SmoothStep(float x) { return x * x * (3 - 2 * x); }               // from 0 to 1
 inline float AngleDelta(float from, float to) { return WrapAngle(to - from); } // the short way
 inline float AngleDistance(float a, float b) { return std::fabs(AngleDelta(a, b)); }
-inline float GetAnimYaw(const GmQuat& turn) // of the turned z axis
+inline float GetAnimYaw(const GmQuat& turn) // returns the yaw of the turned z axis
 {
     const GmVec3 ahead = GmVec3{ 0, 0, 1 }.RotateByQuat(turn);
     return std::atan2(ahead.x, ahead.z);

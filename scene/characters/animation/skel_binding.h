@@ -5,16 +5,16 @@
 
 #include <map>
 
-// The part of a joint group that moves a skeleton at one level of detail. Tracks are places in the group, joints are
-// places in the skeleton.
+// The part of a joint group that moves a skeleton at one level of detail. Tracks are indices in the group, joints are
+// indices in the skeleton.
 struct SAnimLevelBinding {
     struct SClosureJoint {
         u16 Joint;
-        u16 Track;  // kNoJoint for one that only lies between the others
-        u16 Parent; // its place in the closure, or kNoJoint
+        u16 Track;  // kNoJoint for a joint that only lies between the others
+        u16 Parent; // the index of the parent in Closure, or kNoJoint
     };
 
-    std::vector<u16> Tracks, Joints;    // of the same length
+    std::vector<u16> Tracks, Joints;    // both have the same length
     std::vector<SClosureJoint> Closure; // joints and those between them, parents first
     u16 TrackCount = 0;                 // the number of tracks that a clip must have
 };

@@ -8,7 +8,8 @@ class CSceneBodyVisParams : public CMwNod {
 public:
     CSceneBodyVisParams(CScene& scene, CSceneCharVisModelHandle& handle);
     ~CSceneBodyVisParams() override;
-    static CMwNodRef<CSceneBodyVisParams> Load(CScene& scene); // from the program's data; null if it is missing there
+    // Loads the look from the program's data. Returns null if it is missing there.
+    static CMwNodRef<CSceneBodyVisParams> Load(CScene& scene);
 
     const CMwNodRef<CSceneCharVisModelHandle> ModelHandle;
 

@@ -22,7 +22,8 @@ void CSceneHelperMgrBody::Draw(CScene& scene, const SSceneHelperDrawSet&, const 
     if (manager.GetGraph()) DrawGraph(manager, inScene);
 }
 
-// Draws the line from a body to its target. Greys tell the ranges of sight, and red that the body sees the target.
+// Draws the line from a body to its target. Its greys tell the ranges of sight. While the body sees the target, they
+// become reddish.
 static void DrawSight(const CSceneMgrBody& manager, const SBody& body, const GmVec3& eye,
                       CPlugVisualIndexedLines& lines)
 {

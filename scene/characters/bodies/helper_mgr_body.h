@@ -5,7 +5,7 @@
 
 struct SBody;
 
-// Shows where bodies are and go, whom they look at, and the ways between their spots.
+// Shows the speeds, aims and targets of the bodies, and the paths between their spots.
 class CSceneHelperMgrBody : public CSceneHelperMgr {
 public:
     bool CanShow(const CScene& scene) const override;
@@ -14,7 +14,7 @@ public:
     bool Enabled = true;
     bool DrawShapes = false, DrawVelocity = false, DrawAim = false, DrawTarget = true, DrawWeapon = false;
     bool DrawPaths = true;
-    u32 PathPointStep = 4; // only one of so many points is drawn
+    u32 PathPointStep = 4; // with 4, only every fourth point of a path is drawn
 
 private:
     void DrawBody(const CSceneMgrBody& manager, const SBody& body, const SSceneHelperDrawSet& set);

@@ -136,7 +136,7 @@ const SPlugAnimPhasedClipRef* CSceneMgrBody::FindSpot(s32 vertex) const
     return key < m_Spots.size() ? &m_Spots[key] : nullptr;
 }
 
-// Returns whether the clips of the spot were joined. The first one then holds them all.
+// Returns whether the spot has a single clip, which then plays all phases.
 bool CSceneMgrBody::HasSingleClip(s32 vertex) const
 {
     const SPlugAnimPhasedClipRef* const spot = FindSpot(vertex);
@@ -196,7 +196,8 @@ bool CSceneMgrBody::Finish(SBody& body)
 
 void CSceneMgrBody::Advance(SBody& body, u32 now, float ms)
 {
-    constexpr u32 kMaxPhases = 16; // in one step, for graphs of paths and clips without duration
+    // The most phases in one step. Without it, a step would never end if no path or clip has a duration.
+    constexpr u32 kMaxPhases = 16;
     for (u32 i = 0; i < kMaxPhases; ++i) {
         const float speed = body.Phase == SBody::Walking ? SpeedCoeff : 1, duration = GetDuration(body);
         if (!(speed > 0)) return;

@@ -13,7 +13,7 @@ struct SHmsCollItem;
 struct SSceneGun;
 class GmSurf;
 
-// A player for whom the bodies look.
+// A player whom the bodies can see and shoot at.
 struct SBodyPlayer {
     GmVec3 Pos;
     u32 Id;
@@ -29,11 +29,11 @@ struct SBody {
 
     u32 Id = 0;
     s32 Vertex = 0;    // where it stands, or from where it came
-    s32 HalfEdge = -1; // on which it walks; else -1
+    s32 HalfEdge = -1; // the half-edge on which it walks; else -1
     EPhase Phase = In;
     float Progress = 0;                     // in ms, through the phase or along the path
     u32 Clip = kNoAnimIndex, ClipStart = 0; // the baked clip; none while it walks
-    SPose Pose, PrevPose;                   // of the last two steps
+    SPose Pose, PrevPose;                   // after the last step, and after the one before
 
     bool HasTarget = false, SeesTarget = false;
     SBodyPlayer Target = {};
@@ -43,7 +43,7 @@ struct SBody {
 
     CMwNodRef<CSceneToyCharacter> Toy; // shows the body
     std::shared_ptr<const GmSurf> Shape;
-    SHmsCollItem* CollItem = nullptr; // of that shape
+    SHmsCollItem* CollItem = nullptr; // the item in the collision zone that has this shape
     SSceneGun* Gun = nullptr;
 };
 
@@ -55,9 +55,9 @@ class CSceneMgrBody : public CSceneManager {
         CSceneMgrBulletPhy* BulletMgr = nullptr; // without it the bodies have no guns
         CHmsCollZone* CollZone = nullptr;
         CPlugCharPhyModel* PhyModel = nullptr;
-        CSceneBodyVisParams* VisParams = nullptr; // without them the bodies are not shown
+        CSceneBodyVisParams* VisParams = nullptr; // without them the bodies are neither visible nor solid
         CPlugBodyGraph* Graph = nullptr;
-        CPlugAnimFile* AnimFile = nullptr;              // with the clips of the spots
+        CPlugAnimFile* AnimFile = nullptr;              // contains the clips of the spots
         CFastBuffer<SPlugAnimPhasedClipRef> Spots = {}; // the Key of a vertex is an index in this list
     };
     ~CSceneMgrBody() override;
@@ -67,7 +67,7 @@ class CSceneMgrBody : public CSceneManager {
     void StartBodies();
     void StopBodies();
     void Simulate(u32 now, u32 step, std::span<const SBodyPlayer> players);
-    void UpdateSim() override; // shows the bodies between the last two steps
+    void UpdateSim() override; // shows the bodies at places between those of the last two steps
     std::span<const std::unique_ptr<SBody>> GetBodies() const { return m_Bodies; }
     CPlugBodyGraph* GetGraph() const { return m_Graph.Get(); }
     const SPlugAnimPhasedClipRef* FindSpot(s32 vertex) const; // null if the vertex has no spot
@@ -78,7 +78,8 @@ class CSceneMgrBody : public CSceneManager {
     u32 DurationTargetKeptInMemory = 3000;
     float EyesHeight = 1.8f;
     u32 InitialRandSeed = 42;
-    u32 SimultaneousBodies = 32, InitialLifePoints = 1; // only for the rules of a game, like DistToPathForVictor
+    // Only for the rules of a game: this class does not use them, nor DistToPathForVictor.
+    u32 SimultaneousBodies = 32, InitialLifePoints = 1;
     float SpeedCoeff = 0.5f;
     float DistToPathForVictor = 1;
 

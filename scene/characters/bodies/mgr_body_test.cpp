@@ -12,7 +12,7 @@
 
 namespace {
 
-// Two spots 10 m apart, with a way of 5 seconds between them.
+// A map with two spots, 10 m apart, and a path of 5 seconds between them.
 struct SBodies {
     SBodies()
     {
@@ -77,7 +77,7 @@ TEST(MgrBody, BodiesPlayTheirSpotAndWalkOn)
     EXPECT_NEAR(state.Pos.z, body.PrevPose.Pos.z, 1e-5f);
 }
 
-// As the editor joins the clips of a spot: the other two are left empty.
+// The editor can join the three clips of a spot into one. It then leaves the other two empty.
 TEST(MgrBody, ASingleClipIsAllOfItsSpot)
 {
     SBodies bodies;

@@ -10,6 +10,6 @@ class CSceneFxBloomData : public CMwNod {
     void SetLerp(const CSceneFxBloomData& a, const CSceneFxBloomData& b, float t);
 
     float HighInvExponent = 0.33f; // the larger, the darker a colour may be that still glows
-    float FakeHdrExponent = 0.5f;  // the glow is weaker over bright colours
-    float FakeHdrMin = 0;          // but not weaker than that share
+    float FakeHdrExponent = 0.5f;  // the smaller, the weaker the glow is over bright colours
+    float FakeHdrMin = 0;          // the share of the glow that remains over the brightest colours
 };

@@ -315,7 +315,7 @@ void CSceneFxBloomHdr::DrawStreaks(CHmsTextureTarget& target) const
             SetGpuParam(blur, "SampleOffset_Weights", GetFxStreakTaps(angle, size, attenuation, pass));
             Viewport->SwapBitmaps(input, *GetBitmap(kWork));
             target.DrawFullScreen(GetBitmap(isLast ? kStreaks : kBlurred), blur, kDrawFlags);
-            if (pass == 0) Viewport->SwapBitmaps(input, *GetBitmap(kWork)); // other directions need it too
+            if (pass == 0) Viewport->SwapBitmaps(input, *GetBitmap(kWork)); // other directions need the source too
         }
     }
 }

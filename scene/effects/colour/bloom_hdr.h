@@ -51,7 +51,7 @@ private:
     bool BloomIntensUseCurve = true;
     float MinIntensInBloomSrc = 0;
     u32 DownCount = 4;
-    bool PreDown4x4_Else2x2 = false; // as the display settings say
+    bool PreDown4x4_Else2x2 = false; // set in each frame from the display settings
     u32 BlurSizeDown1_2x2 = 15;
     float BlurSizeScaleByLevel = 1.2f, BlurCenterOverEdges = 50;
     float UpScale = 1.1f, UpScaleAlpha = 0.25f;

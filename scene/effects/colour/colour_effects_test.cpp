@@ -58,7 +58,7 @@ TEST(FxColors, MapEachColor)
     }
 }
 
-// A third of a turn makes red green or blue, and leaves a grey as it is; the next two bring it back.
+// A third of a turn changes red to another pure colour, and leaves grey as it is. Two more bring red back.
 TEST(FxColors, HuesTurnAroundTheGreys)
 {
     const SFxColorTransform turn = ComputeColorTransform({ .Hue = 1 / 3.f }, 1);

@@ -8,12 +8,12 @@ struct STmFilmCurve {
     static STmFilmCurve GetPreset(u32 index);
 
     float operator()(float brightness) const { return GetOutScale() * GetUnscaled(brightness); }
-    float GetOutScale() const; // the factor that makes a brightness of ln 2 half of the screen's
+    float GetOutScale() const; // the factor that maps a brightness of ln 2 to half of the screen's brightness
 
     // Returns "A_B_BC_OutScale" and "DE_DF_EoverF" for the programs. The picture is brightened by `stops`, and the more
     // `grey` is, up to 1, the greyer it becomes.
     std::array<GmVec4, 2> GetShaderConstants(float stops, float grey) const;
-    std::array<float, 256> GetInverseLookup() const; // the brightness for each value that a pixel can have
+    std::array<float, 256> GetInverseLookup() const; // the scene's brightness for each value that a pixel can have
 
     float A, B, C, D, E, F;
 

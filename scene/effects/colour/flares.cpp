@@ -118,6 +118,6 @@ bool CSceneFxFlares::Draw(CSceneFxNod& nod, CHmsTextureTarget& target)
     target.DrawFullScreen(GetBitmap(kBlocks), *GetShader(1), kDrawFlags);
     SHmsCopyParams params = nod.GetCopyParams();
     params.Flags &= ~params.kClears;
-    target.DrawTrees(target.Destination, {}, params); // the flares alone
+    target.DrawTrees(target.Destination, {}, params); // draws only the flares
     return true;
 }

@@ -15,7 +15,7 @@
 
 namespace {
 
-// Behind another effect, which gives it a bitmap to draw into.
+// A scene in which the bloom stands behind another effect, which gives it a bitmap to draw into.
 struct SBloomScene : SEffectsScene {
     SBloomScene()
     {
@@ -140,7 +140,8 @@ TEST(ToneMapping, OperatorsLookAtTheWholePicture)
     EXPECT_TRUE(draw(tones->Surroundings)
                     .ends_with("Blur11>TM_LumiDown3 Up:TM_LumiDown3>TM_LumiDown2 Blur11>TM_LumiDown2 "
                                "Up:TM_LumiDown2>TM_LumiDown1 Blur11>TM_LumiDown1 LocalOp>Screen"));
-    // 640 texels across in steps of 4, 16, 64, 256, 512 and 1,024; 480 down in steps up to 512.
+    // The sums reach 640 texels across in steps of 4, 16, 64, 256, 512 and 1,024, and 480 texels down in steps up to
+    // 512.
     const std::string boxes = draw(tones->Boxes);
     EXPECT_EQ(CountOf(boxes, "LumiScaledSat4X>"), 4u + 4u);
     EXPECT_EQ(CountOf(boxes, "LumiScaledSat2X>"), 2u + 1u);

@@ -19,19 +19,20 @@ struct SFxToneSettings {
 class CSceneFxToneMapping : public CSceneFxCompo {
     MW_CLASS(CSceneFxToneMapping, CSceneFxCompo)
 
-    static inline SFxToneSettings s_Settings; // of the map
+    static inline SFxToneSettings s_Settings; // the settings of the map
 
     CSceneFxToneMapping() { m_PreparesResources = false; }
     bool IsAlwaysActive() const override { return CanBeActive(); }
     bool IsAllowedWithoutVisVolume() const override { return CanBeActive(); }
     bool CanBeActive() const override;
 
-    // How the colours are mapped. No member of the class table chooses another one than Curve.
+    // How the colours are mapped. Curve is used unless code calls SetOperator: files and tools cannot choose an
+    // operator.
     enum EOperator : u32 {
         Curve,        // the same everywhere
         Histogram,    // each brightness gets a range that fits how often it occurs
         Surroundings, // by the brightness around each pixel
-        Boxes,        // the same, with boxes of several sizes
+        Boxes,        // like Surroundings, with boxes of several sizes
         MeanOfBoxes,  // shows the mean brightness of the boxes, for debugging
     };
     void SetOperator(EOperator value, bool showHistograms = false);

@@ -2,7 +2,8 @@
 
 #include "platform/types.h"
 
-// The bitmaps and shaders of tone mapping by their numbers. The last ones exist only while an operator needs them.
+// The bitmaps and shaders of tone mapping by their numbers. Those after the empty lines exist only while an operator
+// needs them.
 namespace ToneMapping {
 
 enum EBitmap : u32 {

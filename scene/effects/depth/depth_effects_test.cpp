@@ -13,7 +13,7 @@
 
 namespace {
 
-// As a file gives it, with samplers of these names.
+// Makes a shader as if it came from a file, with samplers of these names.
 CMwNodRef<CPlugShaderApply> NewShader(SEffectsScene& world, const char* name, const char* constants,
                                       std::initializer_list<const char*> samplers)
 {
@@ -171,7 +171,7 @@ TEST(DepthOfField, BlursTheSceneOrAnyPicture)
     world.Activate(effect);
     EXPECT_EQ(world.Draw(), "Scene>FxDOF RGBA DepthOfField>Screen");
 
-    // The chunk's blur amount is 0.009, then 0.01.
+    // The chunk sets the blur amount, first to 0.009, then to 0.01, which is the least that is drawn.
     set("05 70 07 0A  00 00 20 41  BC 74 13 3C  00 00 00 00  00 00 00 00");
     EXPECT_EQ(world.Draw(), "Scene>Screen");
     set("05 70 07 0A  00 00 20 41  0B D7 23 3C  00 00 00 00  00 00 00 00");
@@ -197,7 +197,7 @@ TEST(DepthOfField, BlursTheSceneOrAnyPicture)
     EXPECT_FLOAT_EQ(tap.x / -0.326212f, 0.4f * 480 / 640);
 }
 
-// Whatever an effect lacks, the picture arrives. Levels that do not exist can come from files.
+// An effect that lacks what it needs must still pass the picture on. Files can also contain levels that do not exist.
 TEST(HdrAndDepthEffects, PassOnWhatTheyCannotChange)
 {
     const struct {
@@ -228,7 +228,7 @@ TEST(HdrAndDepthEffects, PassOnWhatTheyCannotChange)
         node.SetIsActive(true);
         effect.CreateResources();
         EXPECT_NE(world.Draw().find("Scene>Screen"), std::string::npos);
-        node.Render(world.Target()); // as if it were active all the same
+        node.Render(world.Target()); // renders the node even if it could not become active
     }
 }
 
@@ -239,7 +239,7 @@ TEST(HdrAndDepthEffects, FilesKeepTheirSettings)
     EXPECT_EQ(file.size(), 40u);
     EXPECT_NE(ToHex(file).find(ToHex(Hex("02 E0 07 0A  05 00 00 00  CD CC 4C 3D"))), std::string::npos);
 
-    // Without members: focus, blur, an unused number, level.
+    // These values are no members of the class table: focus, blur, an unused number, level.
     CSceneFxDepthOfField focused;
     const std::string stored = "05 70 07 0A  00 00 20 42  00 00 00 3F  00 00 00 00  01 00 00 00 ";
     ASSERT_TRUE(Load(focused, stored + "01 DE CA FA"));

@@ -16,7 +16,7 @@ class CSceneFxDepthOfField : public CSceneFxCompo {
     void Follow(const CSceneFx& other) override;
 
     FidNodRef<CPlugFilePHlsl> Programs[2]; // one for each level
-    FidNodRef<CPlugBitmap> DepthBitmap;    // for AnyPicture
+    FidNodRef<CPlugBitmap> DepthBitmap;    // the depth of the scene, for AnyPicture
 
 protected:
     std::span<const u32> GetLevels() const override;

@@ -12,7 +12,7 @@ class CSceneFxMotionBlur : public CSceneFxCompo {
 
     CSceneFxMotionBlur() { m_Level = Tech3; }
     void OnArchiveRead() override;
-    void ApplyStaticIntensity(); // from the display settings
+    void ApplyStaticIntensity(); // takes Intensity from the display settings
     bool IsAlwaysActive() const override;
     bool CanBeActive() const override;
 
@@ -27,7 +27,7 @@ private:
         void Archive(CClassicArchive& archive);
 
         float MotionScale = 1, MotionMaxLen = 0.1f;
-        bool DelayShadows = true; // they are drawn after the blur
+        bool DelayShadows = true; // the shadows are drawn after the blur
     };
     ETechnique GetTechnique() const { return ETechnique(m_Level); }
     void SetTechnique(ETechnique technique) { SetLevel(technique); }

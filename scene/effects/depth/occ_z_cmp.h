@@ -18,7 +18,7 @@ private:
     void SetSpherePoints() const;
 
     bool UsePointsInSphere = true;
-    float ImageRadius = 0.05f; // on the screen
+    float ImageRadius = 0.05f; // the radius on the screen within which depths are compared
     u32 BlurTexelCount = 5;
     CMwNodRef<CPlugShaderApply> Shader;
     CMwNodRef<CPlugPointsInSphereOpt> PointsInSphere;

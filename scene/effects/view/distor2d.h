@@ -9,7 +9,8 @@ class CSceneFxDistor2d : public CSceneFxCompo {
     MW_CLASS(CSceneFxDistor2d, CSceneFxCompo)
 
     bool CanBeActive() const override;
-    void SetSolid(CPlugSolid* solid) { SetPart<&CSceneFxDistor2d::m_Solid>(solid); } // drawn over the result
+    // The solid is drawn over the distorted picture.
+    void SetSolid(CPlugSolid* solid) { SetPart<&CSceneFxDistor2d::m_Solid>(solid); }
 
 protected:
     std::span<const u32> GetLevels() const override;

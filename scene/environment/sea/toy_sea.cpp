@@ -55,7 +55,7 @@ MW_CLASS_TABLE(CSceneToySea) = {
 };
 // clang-format on
 
-static u32 s_PointCount = 0; // on each side of the grid; 0: as in the file
+static u32 s_PointCount = 0; // the number of points on each side of the grid; 0: the number from the file
 static u32 s_ThreadCount = 1;
 
 void CSceneToySea::ApplyConfig(const CSystemConfig& config)
@@ -300,7 +300,8 @@ void CSceneToySea::ComputeRow(const SGrid& grid, u32 row) const
         vertex.Pos.y = water.Height;
         const float foam = ClampReal(water.Foam, 0, 1) * foamInView;
         vertex.Color.SetLerp(vertex.Color, { foam, foam, foam, foam }, foam < vertex.Color.x ? Valtest1 : Valtest2);
-        const float shift = (1 - foam) * CoefMovTexture; // the texture is turned round
+        const float shift = (1 - foam) * CoefMovTexture;
+        // The coordinates are negative, because the texture of the foam is turned round.
         if (grid.FoamUvs)
             grid.FoamUvs[size_t(row) * grid.ColumnCount + column] = { -point.x - shift, -point.y - shift };
     }

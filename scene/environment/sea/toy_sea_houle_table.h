@@ -4,7 +4,8 @@
 #include "core/gm/gm_field.h"
 #include "scene/environment/sea/toy_sea_houle.h"
 
-// All swells of a sea. Both drawing and what floats ask it how high the water stands.
+// All swells of a sea. The code that draws the sea and the objects that float on it ask this table how high the water
+// stands.
 class CSceneToySeaHouleTable : public CMwNod {
     MW_CLASS(CSceneToySeaHouleTable, CMwNod)
 
@@ -25,7 +26,7 @@ class CSceneToySeaHouleTable : public CMwNod {
 
     CFastArray<CMwNodRef<CSceneToySeaHoule>> Houles; // none of them null
     bool FieldHouleUncompress = true;                // prefers FieldUncompressed to FieldCompressed
-    float HouleGlobalScale = 1;                      // multiplies the heights where there is a field
+    float HouleGlobalScale = 1;                      // multiplies the heights if there is a field
     float SeaBumpScale = 0.25f;
     GmVec2 SeaBumpScaleUV{ 0.02f, 0.02f };
     float FoamExponant = 1.5f;

@@ -11,7 +11,7 @@
 
 namespace {
 
-// Heights are in the alpha, foam in the red.
+// Makes a texture with heights in the alpha component and foam in the red one.
 CMwNodRef<CPlugBitmap> MakeTexture(u32 size, u32 (*argb)(u32 x, u32 y))
 {
     const CMwNodRef<CPlugBitmap> texture = new CPlugBitmap;
@@ -44,7 +44,7 @@ TEST_F(Swell, HeightsFollowTheTexture)
 {
     Add(MakeTexture(8, High));
     EXPECT_NEAR(Table->GetHeight({ 12, 34 }), 2.4902f, 1e-4f);
-    Table->HouleGlobalScale = 2; // only where there is a field
+    Table->HouleGlobalScale = 2; // counts only if there is a field
     EXPECT_NEAR(Table->GetHeight({ 12, 34 }), 2.4902f, 1e-4f);
     Table->FieldUncompressed = std::make_unique<GmField2>();
     Table->FieldUncompressed->Default.Length = 1;
@@ -109,7 +109,7 @@ TEST_F(Swell, AFixedSwellEndsAtItsRectangle)
     EXPECT_NEAR(harbour.SampleHeightAndFoam({ 20, 20 }).Foam, 1 + 5 * 0.498f * 0.498f, 1e-3f);
 }
 
-// A wave of 10 m/s is where it was 16 ms ago and 16 cm away.
+// A wave with a speed of 10 m/s moves by 16 cm in 16 ms.
 TEST_F(Swell, AfterTenDaysWavesStillMoveSmoothly)
 {
     CSceneToySeaHoule& houle =
@@ -120,7 +120,7 @@ TEST_F(Swell, AfterTenDaysWavesStillMoveSmoothly)
         Table->SetTime(kTenDays, true);
         const float before = houle.SampleHeight({ 0, z });
         Table->SetTime(kTenDays + 16, true);
-        const float steepness = 13; // in metres a metre, at most
+        const float steepness = 13; // the most metres by which the height changes in one metre
         EXPECT_NEAR(houle.SampleHeight({ 0, z - 0.16f }), before, 0.001f * steepness);
     }
 }

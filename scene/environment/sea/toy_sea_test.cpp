@@ -40,7 +40,7 @@ void SetWater(CSceneToySea& sea, u8 height, u8 foam)
     sea.SetHoules(table.Get());
 }
 
-// Waves in both directions.
+// Gives the sea `count` swells with random heights and foam.
 void SetWaves(CSceneToySea& sea, u32 count)
 {
     const CMwNodRef<CPlugBitmap> texture = new CPlugBitmap;

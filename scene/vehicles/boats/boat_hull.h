@@ -17,5 +17,5 @@ struct SBoatHull {
 
     float Length = 0, Width = 0;
     std::vector<SPoint> Points;
-    float SeaHeight = 0; // on average
+    float SeaHeight = 0; // the mean over `Points`
 };

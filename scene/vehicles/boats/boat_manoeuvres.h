@@ -20,10 +20,10 @@ public:
 
     bool IsRunning() const { return !m_Steps.empty(); }
     SStep GetStep() const { return IsRunning() ? m_Steps.front() : SStep(); }
-    const CManoeuvre* GetManoeuvre() const; // null if no step runs, or if the step is no work
-    float GetProgress() const;              // of the step, from 0 to 1
+    const CManoeuvre* GetManoeuvre() const; // null if no step runs, or if the crew has nothing to do in it
+    float GetProgress() const;              // how far the running step has come, from 0 to 1
     EBoatSailType GetTargetType() const;    // of the sail that is to go up, else of the head sail
-    EBoatSailType GetOtherType() const;     // beside the head sail
+    EBoatSailType GetOtherType() const;     // of the sail that goes up or down beside the head sail
     CBoatSailState* GetOtherSail() const;
 
     CMwNodRef<CBoatSailState> HeadSail; // null: none is up

@@ -8,7 +8,7 @@
 struct SBoatRig {
     CBoatSailState *Main = nullptr, *Head = nullptr; // null: none is up
     const CManoeuvre* Manoeuvre = nullptr;           // slows the boat down
-    float Handicap = 1;                              // factor of the speed, as the game has it
+    float Handicap = 1;                              // factor of the speed, from the boat's GamePlayCoef members
 
     CBoatSailState* GetDriving() const { return Head ? Head : Main; }
 };
@@ -20,8 +20,8 @@ struct SBoatContactTuning {
 
 // How a sailing boat moves: through the winds, over the sea, and away from what it touches.
 //
-// A vector of length r and direction a is x = -r sin a, z = r cos a. The heading is the direction of the bow. The true
-// wind comes from its direction; the stream runs in its own.
+// A vector of length r and direction a is x = -r sin a, z = r cos a. The heading is the direction of the bow. The
+// direction of the wind is the one it comes from, that of the stream is the one it flows to.
 class CBoatMotion {
 public:
     struct SWeather {
@@ -46,7 +46,7 @@ public:
 
     bool IsValid(const GmIso4& boat) const; // whether all numbers are finite
 
-    // How the boat answers a touch, in the next step.
+    // For contacts. What Push and MoveAway ask for moves the boat in its next step.
     GmVec3 GetVelocity(const GmIso4& boat) const { return boat.GetAxisZ() * Speed + m_Push; }
     void Push(const GmIso4& boat, const GmVec3& impulse, const GmVec3& point);
     void MoveAway(const GmVec3& way);
@@ -55,13 +55,13 @@ public:
     bool IsUpwind() const { return std::fabs(Wind.Twa) < kPi / 2; }
 
     SWeather Weather;
-    SBoatWind Wind;              // over the water
-    float TrueWindDirection = 0; // over the water, too
+    SBoatWind Wind;              // relative to the water
+    float TrueWindDirection = 0; // relative to the water, too
     float Heading = 0, Speed = 0, TargetSpeed = 0;
     float Tiller = 0, Heel = 0;
     float AverageSpeed = 0, AverageSpeedOverGround = 0, AverageCourseOverGround = 0;
 
-    static inline SBoatContactTuning s_Contacts; // of all boats
+    static inline SBoatContactTuning s_Contacts; // shared by all boats
 
 private:
     // The stronger the wind, the more the boat swings, and the faster.
@@ -81,7 +81,7 @@ private:
     float m_Spin = 0;
     bool m_IsTouched = false;
 
-    std::array<GmVec2, 20> m_Samples; // of the velocity, a ring
+    std::array<GmVec2, 20> m_Samples; // the latest velocities, as a ring
     u32 m_SampleCount = 0;
     float m_UntilSample = 0;
 };

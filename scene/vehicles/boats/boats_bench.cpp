@@ -6,7 +6,7 @@
 
 #include <benchmark/benchmark.h>
 
-// The wind in a sail of 1,000 vertices, against copying them.
+// Shapes a sail of 1,000 vertices as the wind does, or only copies the vertices, for comparison.
 static void BM_SailFrame(benchmark::State& state)
 {
     const CMwNodRef<CPlugVisualIndexedTriangles> model = new CPlugVisualIndexedTriangles;
@@ -27,7 +27,7 @@ static void BM_SailFrame(benchmark::State& state)
 }
 BENCHMARK(BM_SailFrame)->ArgName("isShaped")->Arg(0)->Arg(1);
 
-// Without wind shadows, 100 boats take at most 15 times what 10 take.
+// Steps 10 or 100 boats without wind shadows. 100 boats should take at most 15 times as long as 10.
 static void BM_BoatSteps(benchmark::State& state)
 {
     const CMwNodRef<CScene3d> scene = new CScene3d;

@@ -17,7 +17,7 @@ CMwNodRef<CFuncCurvesReal> Curves(std::initializer_list<std::pair<float, CCurveR
 
 } // namespace
 
-// What the editor has always written.
+// Files keep the form that the editor has always written.
 TEST(BoatDescriptions, HaveTheirOldForm)
 {
     const auto check = [](CMwNod& nod, size_t size, u32 crc) {
@@ -70,7 +70,7 @@ TEST(BoatSail, KnowsItsBestAnglesToTheWind)
     sail.SetVppCurves(Curves({ { 6, FlatCurve(2) }, { 10, FlatCurve(4) } }).Get());
     EXPECT_EQ(sail.GetVppSpeed(4, 1), 2);
     EXPECT_EQ(sail.GetVppSpeed(8, -1), 3);
-    sail.VppCurves->Items.clear(); // by a tool
+    sail.VppCurves->Items.clear(); // as a tool may do
     EXPECT_EQ(sail.GetBestUpwindAngle(6, true), 0);
     sail.SetVppCurves(nullptr);
     EXPECT_EQ(sail.GetBestUpwindVmg(6), 0);
@@ -94,7 +94,7 @@ TEST(BoatSail, TellsWhichCurveIsMissing)
     CBoatSail sail;
     sail.SailId = CMwId("Jib");
     CFastString error;
-    EXPECT_FALSE(sail.CheckCurves(&error)); // of no type
+    EXPECT_FALSE(sail.CheckCurves(&error)); // the sail has no type
     EXPECT_EQ(error, "");
     sail.SetMemberText("SailType", u"Genoa");
     sail.SetMemberText("SailType", u"None"); // refused

@@ -59,7 +59,7 @@ class CBoatSail : public CMwNod {
     float GetShiverAngle(float tws) const;
     float GetBoomAngle(float tws, float awa) const;
     float GetSheetAngleMax(float heel) const;
-    float GetSheetLimit() const; // while the boat is upright
+    float GetSheetLimit() const; // without regard to the heel
 
     void SetVppCurves(CFuncCurvesReal* curves);
     void UpdateVmg(bool weighsOldHeel = false); // to be called after changes of the curves
@@ -86,7 +86,7 @@ class CBoatSail : public CMwNod {
     CMwNodRef<CManoeuvre> ManoeuvreHaulUp = new CManoeuvre, ManoeuvreHaulDown = new CManoeuvre;
     CMwNodRef<CManoeuvre> ManoeuvrePrepareHaulUp = new CManoeuvre, ManoeuvrePrepareHaulDown = new CManoeuvre;
 
-    // Trees of the boat's solid: the sail, its flat shape, and the boom.
+    // The names of trees in the boat's solid: the sail, its flat shape, and the boom.
     CMwId SailId, SailFlatId, BoomId;
     bool IsReefingGear = false; // the sail is rolled up instead of folded on deck
     float BulgeIntens = 1, BulgeSpeed = 1, BoomSpeed = 0.4f;
@@ -114,8 +114,8 @@ private:
     void ReadOldShiver(CClassicArchive& archive);
     void ReadOldTrees(CClassicArchive& archive);
 
-    std::vector<SVmg> m_Vmgs;           // one for each curve
-    CMwNodRef<CPlugFileText> m_VppFile; // while it is loaded
+    std::vector<SVmg> m_Vmgs;           // one for each curve in `VppCurves`
+    CMwNodRef<CPlugFileText> m_VppFile; // only until OnArchiveRead has read the curves in it
 };
 
 // Reads the speeds of a boat as sailors write them, in knots. Returns null, and says why in `errorText`, if the text is

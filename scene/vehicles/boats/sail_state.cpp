@@ -36,8 +36,8 @@ bool IsJib(EBoatSailType type)
     return type == EBoatSailType::Genoa || type == EBoatSailType::Code0 || type == EBoatSailType::StaySail;
 }
 
-// Returns the triangles of a sail in the order in which they are drawn: those that turn their backs to that side come
-// first.
+// Returns the triangles of a sail in the order in which they are drawn. First come those that turn their backs to port,
+// or without `isPort` those that turn them to starboard.
 std::vector<u16> SortBySide(const CPlugVisualIndexedTriangles& visual, bool isPort)
 {
     const GmVec3 center = visual.GetBBox().Center;

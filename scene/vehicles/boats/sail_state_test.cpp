@@ -93,7 +93,7 @@ TEST(BoatSailState, ShapesItsCloth)
          { EType::MainSail, EType::Genoa, EType::Spi, EType::Code0, EType::StaySail, EType::SpiAsym, EType::None }) {
         const CMwNodRef<CBoatSailState> state = NewSail(type);
         state->Sail->SailId = CMwId("Jib");
-        EXPECT_FALSE(state->Bind(*boat)); // without the modelled one
+        EXPECT_FALSE(state->Bind(*boat)); // the boat's solid has no model yet
         boat->Model = newSolid(mesh);
         state->Sail->SailFlatId = CMwId("JibFlat");
         ASSERT_TRUE(state->Bind(*boat));
@@ -117,7 +117,7 @@ TEST(BoatSailState, ShapesItsCloth)
                     EXPECT_LT(Length(box.HalfDiag), 12) << u32(type) << " " << u32(sailState) << " " << done;
                     if (sailState == EState::Up && type <= EType::Genoa) EXPECT_GT(box.HalfDiag.x, 0.02f) << u32(type);
                 }
-        EXPECT_EQ(mesh->GetBBox().HalfDiag.x, 0.01f); // others share it
+        EXPECT_EQ(mesh->GetBBox().HalfDiag.x, 0.01f); // other boats share the modelled mesh
         boat->Model = nullptr;
     }
 }
@@ -137,7 +137,7 @@ TEST(BoatManoeuvres, ChangeTheHeadSailStepByStep)
     EXPECT_EQ(manoeuvres.HeadSail, genoa);
     EXPECT_FALSE(manoeuvres.IsRunning());
 
-    // Back to the old one, from where the new one is.
+    // The crew goes back to the old sail, and lowers the new one from where it is.
     EXPECT_TRUE(manoeuvres.Request(spi.Get()));
     manoeuvres.Advance(1.25f);
     EXPECT_EQ(spi->SailStateCoef, 0.25f);
@@ -192,7 +192,7 @@ TEST(BoatRecord, ReadsWhatReplaysHold)
     ASSERT_TRUE(record.Read(unknown, SBoatRecord::Version5));
     EXPECT_EQ(record.Sails[2].Type, EType::None);
     EXPECT_EQ(record.Sails[2].State, EState::Down);
-    std::ranges::fill_n(bytes.begin(), 4, u8(0xFF)); // a place that is none
+    std::ranges::fill_n(bytes.begin(), 4, u8(0xFF)); // a position that is no number
     for (const std::vector<u8>& damaged : { bytes, std::vector<u8>(38) }) {
         CClassicBufferMemory data(damaged);
         EXPECT_FALSE(record.Read(data, SBoatRecord::Version5));
@@ -223,5 +223,5 @@ TEST(BoatRecord, BlendsWhatIsAlike)
     EXPECT_EQ(between.StreamSpeed, 4.5f);
     EXPECT_NEAR(std::fabs(between.Sails[0].Angle), kPi, 1e-5f);
     EXPECT_EQ(between.Sails[1].Angle, 0.5f);
-    EXPECT_EQ(between.Sails[2].Angle, 0.5f); // not through the boat
+    EXPECT_EQ(between.Sails[2].Angle, 0.5f); // the spinnaker does not swing through the boat
 }

@@ -253,7 +253,7 @@ void CSceneToyBoat::SetSolid(CPlugSolid* solid)
     if (IsSailing()) BindModel();
 }
 
-// The sails and the crew are trees of the solid.
+// Measures the hull, finds the trees of the sails in the solid, and adds the crew to it.
 void CSceneToyBoat::BindModel()
 {
     const EBoatSailType headSail = m_Manoeuvres.HeadSail ? m_Manoeuvres.HeadSail->GetType() : EBoatSailType::None;

@@ -44,7 +44,7 @@ class CSceneToyBoat : public CSceneToy {
     // Steers the boat as another player does. Returns false if the message is damaged.
     bool ApplyControlMessage(const SSample& message);
 
-    bool RequestSail(EBoatSailType type); // asks for this head sail; false: refused
+    bool RequestSail(EBoatSailType type); // asks for this head sail; returns false if refused
     CBoatSailState* FindSailState(EBoatSailType type) const;
     const CBoatMotion& GetMotionState() const { return m_Motion; }
     const SBoatRecord& GetRecord() const { return m_Current; } // after the last step
@@ -96,7 +96,7 @@ private:
     CMwNodRef<CBoatSailState> m_MainSail;
     SBoatRecord m_Previous, m_Current;
     std::optional<float> m_ReplayShare;  // how far a recording is between m_Previous and m_Current
-    std::optional<GmIso4> m_NewLocation; // where another player has the boat, for the next step
+    std::optional<GmIso4> m_NewLocation; // where the message of another player puts the boat in the next step
 
     CBoatCrew m_Crew;
     CBoatSounds m_Sounds;

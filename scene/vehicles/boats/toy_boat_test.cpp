@@ -114,7 +114,7 @@ TEST(BoatMotion, FollowsItsCourse)
     EXPECT_LT(Distance(sail(1000).Way, sail(10).Way), 0.05f);
 }
 
-// Also after an hour, in a wind that changes a little.
+// The boat still heels smoothly after an hour, in a wind that changes a little.
 TEST(BoatMotion, HeelsSmoothly)
 {
     const CBoatParam param;
@@ -154,7 +154,7 @@ TEST_F(SailingBoat, MultihullsStayOnTheWater)
     Scene->AddObject(*NewSea({}));
     AddSail(EBoatSailType::MainSail);
     Params->BoatType = CBoatParam::Catamaran;
-    Params->RollCoef = 0; // which would bring it back
+    Params->RollCoef = 0; // because rolling would set the boat upright again
     Params->IsNewSailPhysics = true;
     const CMwNodRef<CFuncCurvesReal> heel = new CFuncCurvesReal;
     heel->Items.push_back({ 0, FlatCurve(kPi / 18) });
@@ -182,7 +182,7 @@ TEST_F(SailingBoat, GainsSpeedUnderSail)
         EXPECT_FALSE(boat->RequestSail(EBoatSailType::MainSail));
         EXPECT_TRUE(boat->RequestSail(EBoatSailType::Genoa));
         const GmIso4 first = boat->Step({}, 1);
-        EXPECT_NEAR(first.Transl.z, boat->GetMotionState().Speed, 1e-3f); // as fast as it says
+        EXPECT_NEAR(first.Transl.z, boat->GetMotionState().Speed, 1e-3f); // the boat moves as fast as it says
         const GmIso4 place = Sail(*boat, 30);
         EXPECT_GT(Member<float>(*boat, "BSKnot"), 5);
         EXPECT_GT(place.Transl.z, 30);
@@ -191,7 +191,7 @@ TEST_F(SailingBoat, GainsSpeedUnderSail)
     }
 }
 
-// Designers change them while it sails.
+// Designers change the parameters while the boat sails.
 TEST_F(SailingBoat, SurvivesWildParameters)
 {
     AddSail(EBoatSailType::MainSail);
@@ -216,14 +216,14 @@ TEST_F(SailingBoat, FeelsTheWeatherButNotItsOwnShadow)
     ASSERT_TRUE(weather);
     const auto wind = std::make_shared<GmField2>(), stream = std::make_shared<GmField2>();
     wind->Default = { 1, 0.5f };
-    stream->Default = { 0.2f, kPi / 2 }; // from x
+    stream->Default = { 0.2f, kPi / 2 }; // the stream comes from x
     weather->AxisWindFields.fill(wind);
     weather->StreamFields.fill(stream);
     const GmIso4 start = { {}, { 10, 0, 10 } }, place = boat->Step(start, 0.1f);
     EXPECT_NEAR(Member<float>(*boat, "TWSWorldKnot"), 30, 0.01f);
     EXPECT_NEAR(Member<float>(*boat, "TWDWorldDeg"), -28.65f, 0.01f);
     EXPECT_NEAR(place.Transl.x - start.Transl.x, -0.1f, 1e-3f);
-    // The boat drifts away from the wind, which is weaker then.
+    // The boat drifts away from the wind, and so feels less of it.
     const GmVec2 felt = { 15.4332f * std::sin(0.5f) - 1, 15.4332f * std::cos(0.5f) };
     EXPECT_NEAR(boat->GetMotionState().Wind.Tws, std::hypot(felt.x, felt.y), 1e-3f);
     EXPECT_NEAR(boat->GetMotionState().Wind.Twa, -std::atan2(felt.x, felt.y), 1e-3f);
@@ -297,7 +297,7 @@ TEST_F(SailingBoat, CrewWalksWhereItIsNeeded)
         part.AnimAfterId = CMwId("Pull");
         team->TeamActionDescs->Add(action.Get());
     };
-    const CMwNodRef<CFuncTreeSubVisualSequence> pull = new CFuncTreeSubVisualSequence; // for a second
+    const CMwNodRef<CFuncTreeSubVisualSequence> pull = new CFuncTreeSubVisualSequence; // takes a second
     pull->Id = CMwId("Pull");
     pull->SimpleModeEndIndex = 10;
     team->TeamMateVisualAnims->Add(pull.Get());
@@ -321,7 +321,7 @@ TEST_F(SailingBoat, CrewWalksWhereItIsNeeded)
     EXPECT_EQ(walk(0.6f), 6);
     const u32 frame = anna.SubVisual.SubVisualIndex1;
     EXPECT_GT(frame, 2u);
-    crew.Trigger(*team, CMwId("Bow")); // done already
+    crew.Trigger(*team, CMwId("Bow")); // Anna does this already
     crew.Update(*team, 0);
     EXPECT_EQ(anna.SubVisual.SubVisualIndex1, frame);
 
@@ -329,14 +329,14 @@ TEST_F(SailingBoat, CrewWalksWhereItIsNeeded)
         .TeamMateActionDescs[0]
         ->AnimBeforeId = CMwId("Pull");
     crew.Trigger(*team, CMwId("Stern"));
-    EXPECT_EQ(walk(0.9f), 6); // he pulls first
+    EXPECT_EQ(walk(0.9f), 6); // the mate pulls first
     EXPECT_NEAR(walk(0.6f), 5, 1e-3f);
     crew.Trigger(*team, CMwId("Nowhere"));
     crew.Clear();
     EXPECT_FALSE(boat->FindTreeById(CMwId("Anna")));
 }
 
-// Whatever such a boat had goes to its parameters.
+// The parts that older boats had themselves go to their parameters.
 TEST_F(SailingBoat, OldOnesAreConverted)
 {
     constexpr const char* kStored = R"(
@@ -427,10 +427,10 @@ TEST_F(BoatInFrames, ReplaysMoveBetweenTheirSamples)
     EXPECT_EQ(showAt(990), 0);
     EXPECT_NEAR(showAt(1010), 2, 1e-3f);
     EXPECT_NEAR(showAt(1050), 8, 1e-3f);
-    boat->Step(boat->GetLocation(), 0.01f); // somebody takes it over
+    boat->Step(boat->GetLocation(), 0.01f); // the simulation takes the boat over
     EXPECT_EQ(boat->GetRecord().Sails[1].Type, EBoatSailType::Genoa);
     const CLogCapture log;
-    EXPECT_FALSE(boat->ReadState(begin, &end, 0, SBoatRecord::Version5)); // at their ends
+    EXPECT_FALSE(boat->ReadState(begin, &end, 0, SBoatRecord::Version5)); // both buffers are at their ends
 }
 
 TEST_F(BoatInFrames, OthersAreWhereTheyHaveComeTo)
@@ -445,7 +445,7 @@ TEST_F(BoatInFrames, OthersAreWhereTheyHaveComeTo)
     ASSERT_TRUE(boat->ApplyControlMessage({ message, Core->GetComputerTime() - 250 }));
     const GmIso4 place = boat->Step({}, 0.001f);
     EXPECT_NEAR(place.Transl.z, 1.25f, 0.02f);
-    EXPECT_NEAR(boat->Step(place, 0.001f).Transl.z, place.Transl.z, 0.02f); // once
+    EXPECT_NEAR(boat->Step(place, 0.001f).Transl.z, place.Transl.z, 0.02f); // the message counts only once
     const CLogCapture log;
     EXPECT_FALSE(boat->ApplyControlMessage({ message, 0 }));
 }

@@ -45,7 +45,7 @@ private:
     void UpdateNow();
     void Build();
     void Reset(u32 time);
-    float GetHeight(GmVec2 point, bool ofSea) const; // of the water; `ofSea`: with its waves
+    float GetHeight(GmVec2 point, bool ofSea) const; // the height of the water; with `ofSea`, that of its waves
     u32 GetEmitInterval() const;
     bool FindStem(SStem* stem);
     void Emit(u32 time);
@@ -65,7 +65,7 @@ private:
     GmVec3 Gravity{ -0.1f, -10, 0 };
     GmVec3 InitialSpeedDir{ 0.6f, 0.6f, 0 };
     float MaxCoefSize = 1.5f;
-    float BoatSpeedRef = 4; // at which the wave has its usual size
+    float BoatSpeedRef = 4; // the speed at which the wave has its usual size
     float EjectSpeedScale = 2.5f;
     float SplashCoef = 16;
     u32 StemDuration = 4000; // in ms
@@ -83,6 +83,6 @@ private:
     bool m_IsAtSecond = false; // the stem is at RelativePos2
     bool m_HasGap = true;
     u32 m_FrameTime = 0, m_EmitTime = 0;
-    GmVec3 m_LastPosition; // of the boat, when it emitted
+    GmVec3 m_LastPosition; // where the boat was when the last point was emitted
     float m_SplashPhase = 0, m_TextureV = 0, m_RandomPhase = 0;
 };

@@ -13,11 +13,11 @@ struct SCarViewSettings {
         Forces[u32(ECarForce::Absorber)] = false;
     }
 
-    float HelpersHalfWidth = 3; // of the lines
+    float HelpersHalfWidth = 3; // half the width of the lines
     float ForceDisplayScale = 1, ImpulseDisplayScale = 1;
     bool Draw2dCurves = true, DrawInputs = true;
 
-    // What is shown of the car's state in each recorded step.
+    // What is shown of the car's state in the chosen step.
     bool DrawBeforeCollisionStates = true, DrawAfterCollisionStates = false;
     bool DrawSurfaceBody = false, DrawSurfaceWheels = false;
     bool DrawDampers = false, DrawVehicleVel = true, DrawVehicleAngularVel = false;
@@ -27,7 +27,7 @@ struct SCarViewSettings {
 
     // What is shown of the forces and contacts in a step.
     bool DrawForces3d = true, DrawImpulses = false;
-    std::array<bool, 27> Forces; // by their kinds
+    std::array<bool, 27> Forces; // one for each ECarForce
     bool DrawContacts = false, DrawFilteredContacts = true;
     bool DrawReplacements = false, DrawFilteredReplacements = true;
     u32 DrawOnlyContact = kAll; // the number of a contact, or kAll

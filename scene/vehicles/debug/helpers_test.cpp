@@ -13,7 +13,7 @@
 namespace {
 
 struct VehicleHelpers : testing::Test, SCarScene {
-    // How many lines it draws into the scene.
+    // Returns how many lines the helper draws into the scene.
     size_t Draw(CSceneHelperMgr& helper)
     {
         const SSceneHelperDrawSet& set = InScene.TakeDrawSet();
@@ -44,7 +44,7 @@ TEST_F(VehicleHelpers, ShowHowACarDrives)
     EXPECT_FALSE(other->GetCarPhy()->DebugData);
     const size_t lineCount = Draw(*view);
     EXPECT_GT(lineCount, 5u);
-    view->SetMemberText("DrawSimulationFrame", u"0"); // all that happened
+    view->SetMemberText("DrawSimulationFrame", u"0"); // shows the events of all steps
     EXPECT_GT(Draw(*view), 5 * lineCount);
 
     view->SetMemberText("VehicleFocusedIndex", u"2");
@@ -66,7 +66,7 @@ TEST_F(VehicleHelpers, DrawNothingInTheirOtherModes)
     EXPECT_EQ(data.Contacts.Count + data.FilteredContacts.Count + data.Impulses.Count, 0u);
 }
 
-// With every switch on, before a car that drives, is damaged and hits something.
+// Every switch is on, while the car drives, is damaged and hits something.
 TEST_F(VehicleHelpers, CanShowEverything)
 {
     const CMwNodRef<CSceneHelperMgrPhyVehicle> view = new CSceneHelperMgrPhyVehicle;
@@ -93,7 +93,7 @@ TEST_F(VehicleHelpers, LoadWhatWasRecordedAndSaveNothing)
     };
     run("CarDebugDataSaveAs0");
     EXPECT_FALSE(files->GetDataFolder()->GetFidByPath(u"CarDbg0.CarDbg.dat"));
-    run("CarDebugDataLoad0"); // which is missing
+    run("CarDebugDataLoad0"); // the file is missing
     run("CarDebugDataLoad1");
     EXPECT_EQ(view->GetRecordingCount(), 2u);
     run("CarDebugDataDeleteAll");

@@ -7,7 +7,7 @@
 struct SCarPhyStep {
     CSceneVehicleCarPhy& Car;
     s64 Now;    // in nanoseconds
-    s64 TimeMs; // of the whole step
+    s64 TimeMs; // the time of the whole step, in milliseconds
     float Dt;
     GmVec3 Force, Velocity, AngularVelocity;
 };

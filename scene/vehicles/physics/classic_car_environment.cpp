@@ -120,7 +120,8 @@ void CClassicCarStep::TiltInAir()
     Car.AddTorque({ torque, 0, 0 }, ECarForce::External);
 }
 
-// Shortly after a jump the car keeps the turn that it had on the ground, unless the driver steers against it.
+// For a while after it has left the ground, the car keeps the turn that it had there, as long as the driver steers into
+// that turn.
 void CClassicCarStep::KeepTurningInAir(GmVec3* friction, bool skipsFriction)
 {
     GmVec3 turning = AngularVelocity, &stored = Car.StoredAngularVelocity;

@@ -33,7 +33,8 @@ GmVec3 CClassicCarStep::GetLateralDir(const SCarPhyWheel& wheel) const
     return dir * std::cos(SteerAngle) - GmVec3{ 0, 0, std::sin(SteerAngle) };
 }
 
-// Computes the force with which a wheel resists its slide, up to a limit.
+// Computes the force with which a wheel resists its slide. Of the force beyond a limit, only the share `SideSlipBlend`
+// counts.
 CClassicCarStep::SSideSlip CClassicCarStep::ComputeSideSlip(const SCarPhyWheel& wheel, float forceScale,
                                                             float limitScale) const
 {

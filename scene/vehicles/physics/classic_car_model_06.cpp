@@ -230,7 +230,7 @@ struct SCarStep06 : CClassicCarStep {
         }
     }
 
-    // The ground as a whole.
+    // Driving on the ground.
     void UpdateReverseWish06()
     {
         if (Car.NoEngine) return;

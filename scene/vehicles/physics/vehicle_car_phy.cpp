@@ -39,7 +39,7 @@ void CSceneVehicleCarPhy::Reset()
 
 void SCarPhyWheel::Roll(float dt)
 {
-    constexpr float kMost = 512 * kPi; // so that it stays exact
+    constexpr float kMost = 512 * kPi; // a larger angle would be less exact
     RotationAngle = WrapRealToRange(RotationAngle + AngularSpeed * dt, 0, kMost);
 }
 

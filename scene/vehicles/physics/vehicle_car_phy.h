@@ -16,7 +16,7 @@ struct SVehicleInputs {
 // What the physics of a car tells the code that shows the car.
 class CVehiclePhyWatcher {
 public:
-    virtual void OnContact(const SHmsCollContactInfo& contact, s32 wheel) = 0; // -1 for the body
+    virtual void OnContact(const SHmsCollContactInfo& contact, s32 wheel) = 0; // `wheel` is -1 for the body
     virtual void OnImpulse(const GmVec3& worldVelocity) = 0;                   // the car bounces off the water
     virtual void OnTurbo() = 0;
     virtual void OnPhyGone() = 0;
@@ -67,14 +67,15 @@ struct SCarGround {
 struct SCarPhyState {
     enum ERpmMode : u32 { kTakeOff, kTakeOffFinished, kDeclutched, kDriving, kTakeOffRear, kBurnoutRpm };
 
-    void MoveTimes(s64 ns); // follows a change of the clock: what has just begun still has
+    // Moves the times along when the clock changes, so that the time since each of them stays the same.
+    void MoveTimes(s64 ns);
 
     s64 StepEnd = -1; // in nanoseconds
 
     SVehicleInputs PrevInputs;
     std::array<SCarPhyWheel, 4> Wheels;
     float CurSteer = 0; // -1 to 1
-    s64 StartTime = -1; // when the turbo roulette began to turn
+    s64 StartTime = -1; // the time from which the turbo roulette turns
     bool HadContactThisStep = false, BodyContact = false, SideContact = false;
     bool IsInWater = false;
     bool NoEngine = false;

@@ -3,15 +3,15 @@
 
 #include <benchmark/benchmark.h>
 
-// Seconds of processor time that each car takes for a step, spread over a flat floor. Without a model the bodies only
-// fall on it.
+// Returns the seconds of processor time that each car takes for a step. The cars are spread over a flat floor. If
+// `gameplay` is null, bare bodies only fall on it.
 static double DriveCars(u32 count, const EVehicleGameplayModel* gameplay)
 {
     constexpr u32 kSteps = 1000;
     const EVehicleGameplayModel used = gameplay ? *gameplay : EVehicleGameplayModel::Model07;
     const CMwNodRef<STestCarModel> model = new STestCarModel(used);
     if (used != EVehicleGameplayModel::Model07) model->Tuning.DamperModel = EVehicleDamperModel::Model03;
-    model->Tuning.MaxDistPerStep = 100; // so that no step has parts
+    model->Tuning.MaxDistPerStep = 100; // so that no step is divided
     SCarWorld world;
     world.Inputs = { 1, 0, 0.2f };
     for (u32 i = 0; i < count; ++i) {
@@ -23,7 +23,7 @@ static double DriveCars(u32 count, const EVehicleGameplayModel* gameplay)
     return ProcessorTime([&] { world.Step(kSteps); }) / (double(count) * kSteps);
 }
 
-// "ratio" is to a bare body of the same shape, "growth" how much longer 100 cars take than 10.
+// "ratio" compares a car with a bare body of the same shape. "growth" is how many times longer 100 cars take than 10.
 static void DriveCar(benchmark::State& state)
 {
     const EVehicleGameplayModel gameplay = EVehicleGameplayModel(state.range(0) - 1);

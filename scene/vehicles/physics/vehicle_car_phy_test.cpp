@@ -24,7 +24,7 @@ CMwNodRef<STestCarModel> MakeModel(EVehicleGameplayModel gameplay = Model07, u32
     return new STestCarModel(gameplay, wheelCount);
 }
 
-// Tuned so that all that the older models can do shows.
+// Makes a model that is tuned so that it uses everything that the older gameplay models can do.
 CMwNodRef<STestCarModel> MakeLivelyModel(EVehicleGameplayModel gameplay)
 {
     CMwNodRef<STestCarModel> model = MakeModel(gameplay);
@@ -45,7 +45,7 @@ CMwNodRef<STestCarModel> MakeLivelyModel(EVehicleGameplayModel gameplay)
 
 } // namespace
 
-// 50 - 0.49 V = 4 + V / 36, in km/h.
+// The speed V at which the forces are in balance follows from 50 - 0.49 V = 4 + V / 36, in km/h.
 TEST(CarPhy, FullGasFindsItsBalanceAndKeepsItsWay)
 {
     const auto model = MakeModel();
@@ -57,13 +57,13 @@ TEST(CarPhy, FullGasFindsItsBalanceAndKeepsItsWay)
     EXPECT_GT(car.Body->Location.GetAxisZ().z, std::cos(kPi / 180));
 }
 
-// Whatever carries the wheels: what falls through the road would be thrown up by the next edge.
+// With each kind of damper, the wheels must not sink through the road: the next edge would throw the car up.
 TEST(CarPhy, StandsOnAnySuspension)
 {
     using enum EVehicleDamperModel;
     for (const EVehicleGameplayModel gameplay : kAllModels)
         for (const EVehicleDamperModel damper : { Old01, Old02, Model03, None }) {
-            if (gameplay == Model07 && damper != None) continue; // which has its own
+            if (gameplay == Model07 && damper != None) continue; // Model07 has its own dampers
             const auto model = MakeModel(gameplay);
             model->Tuning.DamperModel = damper;
             SCarWorld world;
@@ -91,7 +91,7 @@ TEST(CarPhy, TheSameInputsGiveTheSameBytes)
     }
 }
 
-// The car is held in one state, so that steps add nothing but what the model itself remembers.
+// The car is put back into the same state before each step, so that a step only adds what the model itself remembers.
 TEST(CarPhy, LeftAndRightAreAlike)
 {
     const SVehicleInputs cases[] = { { 1, 0, 0.5f }, { 0, 1, 1 }, { 1, 1, 0.7f }, { 0, 0, 0 } };
@@ -175,7 +175,7 @@ TEST(CarPhy, ImpulsesAndSpeedLimits)
         car.OnBodyStep(0, 0.001f, 0);
         EXPECT_FLOAT_EQ(Length(car.Body->LinearVelocity), speed);
     }
-    car.ApplyImpulse({ 0, 0, 1000 }, model->Wheels[0].Center, 0); // too much at once
+    car.ApplyImpulse({ 0, 0, 1000 }, model->Wheels[0].Center, 0); // too large, so the car stops
     EXPECT_EQ(car.Body->LinearVelocity, GmVec3());
 }
 
@@ -192,11 +192,11 @@ TEST(CarPhy, WaterCarriesASlowCarAndThrowsAFastOneBack)
             world.Step();
             EXPECT_EQ(car.IsInWater, speed == 0);
             if (speed) {
-                EXPECT_NEAR(car.Body->LinearVelocity.y, -0.05f, 0.05f); // what it has fallen since
+                EXPECT_NEAR(car.Body->LinearVelocity.y, -0.05f, 0.05f); // the speed that it has gained by falling since
                 continue;
             }
             world.Step(200);
-            EXPECT_NEAR(car.Body->LinearVelocity.y, -0.5f, 0.1f); // v * 3.6 v = 1
+            EXPECT_NEAR(car.Body->LinearVelocity.y, -0.5f, 0.1f); // the speed at which it sinks: 3.6 v * v = 1
         }
 }
 
@@ -238,7 +238,7 @@ TEST(CarPhy, WallsTakePowerForAWhileButNotForLong)
     SCarWorld world;
     CSceneVehicleCarPhy& car = world.AddCar(*model, { {}, { 0, 5, 0 } });
     constexpr s64 kNow = 7'000'000'000;
-    for (const s64 ms : { 200, 400, 500, 500 }) { // AntiWallHitDurationMax
+    for (const s64 ms : { 200, 400, 500, 500 }) { // the last two are AntiWallHitDurationMax
         SHmsCollContactInfo wall = { .Normal = { 1, 0, 0 },
                                      .PointB = { -1, 0.5f, 0 },
                                      .RelativeVelocity = { -10, 0, 0 } };
@@ -247,7 +247,7 @@ TEST(CarPhy, WallsTakePowerForAWhileButNotForLong)
     }
 }
 
-// Also one that nobody sees, where the play zone ends.
+// This also holds for the invisible wall where the play zone ends.
 TEST(CarPhy, NoWallThrowsOffWhoDrivesUp)
 {
     const auto getPlace = [](ESurfaceId wall) {
@@ -267,7 +267,7 @@ TEST(CarPhy, NoWallThrowsOffWhoDrivesUp)
     EXPECT_EQ(getPlace(ESurfaceId::OffZone), getPlace(ESurfaceId::Concrete));
 }
 
-// As that of a guest does whose server has stalled.
+// The clock of a player is set back when the server has stalled.
 TEST(CarPhy, DrivesOnWhenTheClockIsSetBack)
 {
     for (const EVehicleGameplayModel gameplay : kAllModels) {
@@ -298,7 +298,7 @@ TEST(CarPhy, ContactsCanFollowTheShapeOfTheCar)
         bool IsWheel;
     } cases[] = {
         { { 1, 0.01f, 1.05f }, { 0, 0.9f, 0.4f }, true }, // under a wheel: as it is
-        { { 0.1f, 0.1f, 0 }, { 0, 0.9f, 0.4f }, false },  // under the body: too
+        { { 0.1f, 0.1f, 0 }, { 0, 0.9f, 0.4f }, false },  // under the body: as it is, too
         { { 1, 0.4f, 0 }, { -1, 0, 0 }, false },          // beside it: towards the car
         { { 0.6f, 0.9f, 0 }, { -0.8f, -0.6f, 0 }, false },
     };
@@ -477,7 +477,7 @@ TEST(CarPhy, ForcesThatAreNoNumbersLeaveGravity)
     EXPECT_EQ(std::ranges::count(log.Text, '\n'), 1) << log.Text;
 }
 
-// Designers change values while they drive.
+// A designer may change the tuning while a car drives.
 TEST(CarPhy, ACarRecoversFromAValueThatWasWrongForAWhile)
 {
     using CTuning = CPlugVehicleCarPhyTuning;
@@ -615,7 +615,7 @@ TEST(MgrVehiclePhy, TheLastCarTakesTheFreePlace)
     world.Step(10);
 }
 
-// Whichever of the two zones ends, no car goes on with what it had there.
+// Whichever of the two zones ends first, the car loses its body.
 TEST(MgrVehiclePhy, CarsOutliveTheirZones)
 {
     const auto model = MakeModel();

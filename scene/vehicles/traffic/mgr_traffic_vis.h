@@ -8,7 +8,7 @@ class CSceneMgrTrafficVis : public CSceneManager {
     MW_CLASS(CSceneMgrTrafficVis, CSceneManager)
 
     ~CSceneMgrTrafficVis() override;
-    void TakeSnapshots(u32 now, float dt, const CSceneMgrTrafficPhy& traffic); // after each step
+    void TakeSnapshots(u32 now, float dt, const CSceneMgrTrafficPhy& traffic); // call it after each step
     void UpdateSim() override;
     void Detach() override;
 

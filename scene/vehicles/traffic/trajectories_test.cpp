@@ -89,7 +89,7 @@ TEST_F(TrafficTrajectories, EachLaneKeepsItsPlace)
         CPlugSpline3D* const lane = new CPlugSpline3D;
         lane->AddPoint({ 0, 99, 0 });
         graph.AddSpline(lane, flow);
-        if (isForward) continue; // a single point
+        if (isForward) continue; // this lane has a single point
         lane->AddPoint({ 0, 99, 10 });
     }
     const auto ways = BuildTrajectories(Zone, {}, graph);
@@ -98,7 +98,7 @@ TEST_F(TrafficTrajectories, EachLaneKeepsItsPlace)
     EXPECT_LT(Ahead(ways[1]->Points[0]).z, 0);
 }
 
-// Each metre of a lane costs rays, and a map has any number of lanes.
+// Each metre of a lane costs time, and a map can have any number of lanes.
 TEST_F(TrafficTrajectories, LanesWithoutEndHaveNone)
 {
     CPlugTrafficGraph graph;

@@ -44,7 +44,7 @@ struct SForm {
     u8 MaxParts = 0;
 };
 constexpr SForm kForms[] = {
-    // by the version
+    // the index is the version
     {},
     { EPlace::None, 22, &SDecoder::Early },
     { EPlace::Flagged, 22, &SDecoder::Early },

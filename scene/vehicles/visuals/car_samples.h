@@ -11,7 +11,7 @@
 
 enum class ECarSample : u32 { // what is written; the numbers are those of the recordings' versions
     Full = 12,
-    Compact = 13, // for the many that are only seen from afar
+    Compact = 13, // for the many cars that are only seen from afar
 };
 ECarSample GetCarSampleFormat(u32 recordKind);
 u32 GetCarSampleSize(u32 recordKind); // without the parts that came off; 0 for kinds that keep no cars

@@ -55,7 +55,7 @@ TEST(CarSamples, KeepACarInFewBytes)
     EXPECT_EQ(sample.State.RpmOffset, -5000);
 }
 
-// The engine has no load any more, but the lights are on.
+// A car that brakes without gas must still show its brake lights.
 TEST(CarSamples, TellOfBrakesAlsoWithoutGas)
 {
     for (const float throttle : { 0.f, 1.f })
@@ -111,7 +111,7 @@ TEST(CarSamples, OfEveryVersionTakeTheirOwnBytes)
     CClassicBufferMemory buffer(std::vector<u8>(200));
     SCarSample sample;
     EXPECT_FALSE(ReadCarSample(buffer, 14, kRpm, &sample));
-    EXPECT_FALSE(ReadCarSample(buffer, 0, kRpm, &sample)); // which names version 0 itself
+    EXPECT_FALSE(ReadCarSample(buffer, 0, kRpm, &sample)); // the first byte names the form, which is 0 here
 }
 
 TEST(CarSamples, ThatAreDamagedChangeNothing)
@@ -140,7 +140,7 @@ TEST(CarSamples, ThatAreDamagedChangeNothing)
     EXPECT_EQ(sample.State.PartModes, (std::array<SVehicleVisState::EPartMode, 4>()));
 }
 
-// Older recordings hold plain velocities.
+// Older recordings hold velocities as plain numbers, which may be damaged.
 TEST(CarSamples, HaveNoVelocityThatIsNoNumber)
 {
     for (u32 flags = 0; flags < 256; ++flags) {
@@ -184,7 +184,7 @@ TEST(CarSamples, OfOldVersionsTellWhatTheyKnow)
                                        "2.0 1.6 3.1 6 skids, -2.0 3.2 0.0 16 touches; ",
                       rest = pedals + "horn 1, hits 2, mode 3, shift 5000, jitters, skids; "
                                       "2.0 0.0 3.1 6 skids, -2.0 32.0 0.0 16 skids touches; events 1 2, ";
-    const std::string fourParts(4 * 19 * 2, '0'); // the most that version 11 keeps, whatever it says
+    const std::string fourParts(4 * 19 * 2, '0'); // the most that version 11 keeps, even if the sample names more
     const struct {
         u32 Version;
         std::string Bytes, Expected;

@@ -43,7 +43,7 @@ TEST(VehicleEmitters, GlassBreaksWhereItIs)
     EXPECT_LT(Length(box.Center - GmVec3{ 11, 0.8f, 0.5f }), 1e-3f) << box.Center.x << ' ' << box.Center.y;
 }
 
-// Which mark places on the body, and do not shine themselves.
+// The lights are only marked on the body, and do not shine themselves.
 TEST(VehicleEmitters, TrailsBeginAtTheRearLights)
 {
     const CMwNodRef<CScene3d> scene = NewScene<CScene3d>();

@@ -99,7 +99,7 @@ void CVehicleParts::Detach(u32 index, const SHmsDynaItem& car, CHmsCollZone* col
     body.AngularVelocity = axis.MultMat3(state.Location) * (hinge.ExpulsionAngularVel * side);
 }
 
-// A car does not collide with a part that it has lost, but pushes it along.
+// Cars do not collide with loose parts, but push them along.
 void CVehicleParts::OnBumped(const SHmsCollContactInfo& contact, SPart& part) const
 {
     const SHmsCollItem* const item = contact.OtherLeaf ? contact.OtherLeaf->Item : nullptr;

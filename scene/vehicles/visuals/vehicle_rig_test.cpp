@@ -59,7 +59,7 @@ TEST_F(VehicleRig, WheelsRollSteerAndHangOnTheirDampers)
     SVehicleVisState::SWheel& wheel = State.Wheels[0];
     wheel.RotAngle = kPi / 2;
     wheel.DamperLen = 0.03f;
-    ExpectNear(GmVec3{ 0, 1, 0 }.MultIso4(Pose("Wheel")), kWheel + GmVec3{ 0, 0.07f, 1 }); // its top goes ahead
+    ExpectNear(GmVec3{ 0, 1, 0 }.MultIso4(Pose("Wheel")), kWheel + GmVec3{ 0, 0.07f, 1 }); // the top moves forwards
     wheel.SteerAngle = 0.5f;
     ExpectNear(Pose("Wheel").GetAxisX(), { std::cos(0.5f), 0, -std::sin(0.5f) });
     ExpectNear(Pose("Hub").GetAxisX(), { 1, 0, 0 });
@@ -69,7 +69,7 @@ TEST_F(VehicleRig, WheelsRollSteerAndHangOnTheirDampers)
     ExpectNear(Pose("Wheel").GetAxisX(), { std::cos(kPi / 18), std::sin(kPi / 18), 0 });
 }
 
-// A right wheel is often the left one, turned round; others come from programs with other axes.
+// Artists often turn a left wheel round to get a right one, and other programs have other axes.
 TEST_F(VehicleRig, WheelsRollAheadHoweverTheirTreesAreTurned)
 {
     const GmMat3 turns[] = { {},

@@ -88,7 +88,7 @@ public:
     std::unique_ptr<SSampler> Sampler;
     SDisplay Display;
     bool IsDisplayed = true;
-    bool NoDamage = false; // whatever its recording tells
+    bool NoDamage = false; // shows no damage, whatever its recording tells
     CSceneVehicleCarPhy* CarPhy = nullptr;
     u32 LiveIndex = 0;
     SVehicleVis** Slot = nullptr; // its owner's pointer to it, which becomes null when it ends

@@ -18,8 +18,7 @@ u64 GetTimeOfFile(CSystemFid& file) { return GetFileStatus(file.GetFidOnDisk().G
 CPlugMapObjectPhyModel* GetAnimatedModel(const CGameCtnObjectInfo* item)
 {
     CMwNod* const model = item ? item->PhyModel.Get() : nullptr;
-    return model && model->IsKindOf(ClassIdOf<CPlugMapObjectPhyModel>) ? static_cast<CPlugMapObjectPhyModel*>(model)
-                                                                       : nullptr;
+    return NodAs<CPlugMapObjectPhyModel>(model);
 }
 
 static CMwNodRef<CPlugAnimFile> MakeAnimations(std::string_view name, const CPlugSkel& skel)
@@ -32,7 +31,7 @@ static CMwNodRef<CPlugAnimFile> MakeAnimations(std::string_view name, const CPlu
     return file;
 }
 
-// Replaces a part from a file by a copy, because others may show the same file.
+// Replaces a part that comes from a file by a copy, because other items may use the same file.
 template <class T> static void MakeOwn(CMwNodRef<T>& part)
 {
     if (part && part->Fid)

@@ -8,8 +8,10 @@
 
 // Gives the item animations if it has none: a first spot with a trigger, for characters with the skeleton `skel`.
 void PrepareAnimatedItem(CGameCtnObjectInfo& item, std::string_view name, const CPlugSkel& skel);
-u64 GetTimeOfFile(CSystemFid& file); // when it was written: the item may be imported again while it is edited
-CPlugMapObjectPhyModel* GetAnimatedModel(const CGameCtnObjectInfo* item); // null for one without
+// Returns when the file was last written. The editor asks before it overwrites a file that has changed since.
+u64 GetTimeOfFile(CSystemFid& file);
+// Returns null if the item has no model that can have animations.
+CPlugMapObjectPhyModel* GetAnimatedModel(const CGameCtnObjectInfo* item);
 // Puts a copy of `animations` into the item, which is saved with it. Removes the triggers of spots that no longer
 // exist.
 void SetAnimations(CGameCtnObjectInfo& item, CPlugAnimFile& animations);

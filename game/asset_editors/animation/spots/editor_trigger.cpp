@@ -27,7 +27,7 @@ static float& Length(SPlugAnimPhasedClipRef& trigger) { return trigger.Value2; }
 struct CGameEditorTrigger::SAction {
     const char *Name, *Condition; // as the help shows them
     void (CGameEditorTrigger::*Run)();
-    u32 Text; // of the key that runs it; 0: none
+    u32 Text; // the value of "_TextChar" for the key that runs the action; 0: no key does
     bool WithControl = false;
 };
 const CGameEditorTrigger::SAction CGameEditorTrigger::s_Actions[kActionCount] = {

@@ -21,8 +21,8 @@ class CGameEditorTrigger : public CMwNod {
         CMwNodLink<CInputPort> InputPort = {};
         CMwNodLink<CSceneCamera> Camera = {};
         CMwNodLink<CGameScene> GameScene = {};
-        CMwNodLink<CGameEditorAnimClip> ClipEditor = {}; // has the camera's control and the steps for undo
-        GmVec3 Offset = {};                              // of the item that the triggers belong to
+        CMwNodLink<CGameEditorAnimClip> ClipEditor = {}; // has the orbital camera and the undo stack
+        GmVec3 Offset = {};                              // the position of the item that the triggers belong to
         CMwId Spot = {};
     };
     CGameEditorTrigger();
@@ -35,7 +35,7 @@ class CGameEditorTrigger : public CMwNod {
     void ArchiveState(CClassicArchive& archive);
 
     bool OnInput(const SInputValue& event); // true: it was meant for the triggers
-    void ReleaseInputs();                   // other code gets them now
+    void ReleaseInputs();                   // ends drags, because other code gets the inputs now
     bool IsBusy() const;
     void Update();
     void Draw(const SEditorHelperDrawContext& context) const;

@@ -13,7 +13,7 @@
 
 namespace {
 
-// Somebody who looks at triggers beside each other, two units apart.
+// A user who looks at triggers that lie side by side, two units apart.
 struct Triggers : testing::Test, SEditedClip {
     Triggers()
     {
@@ -90,6 +90,20 @@ TEST_F(Triggers, AreKeptAsTheyAre)
         00 00 00 00                                        // nothing is selected)")));
 }
 
+// The capsule of a trigger lies along the x axis, with its middle at the trigger's place.
+TEST_F(Triggers, AreSelectedWhereverTheyAreSeen)
+{
+    SPlugAnimPhasedClipRef trigger;
+    trigger.Value1 = 0.5f;
+    trigger.Value2 = 6;
+    for (const auto& [place, isThere] : { std::pair(-4.f, false), { -2.8f, true }, { 2.8f, true }, { 4.f, false } }) {
+        Editor->SetTriggers({ &trigger, 1 });
+        Click({ place, 0, 0 });
+        Drag({ place, 0, 0 }, { place, 2, 0 });
+        EXPECT_EQ(Editor->GetTriggers()[0].Position.y > 1, isThere) << place;
+    }
+}
+
 TEST_F(Triggers, OnlySelectedOnesAreRemoved)
 {
     Fill(4);
@@ -128,7 +142,7 @@ TEST_F(Triggers, AMoveCanBeUndone)
     Point({ 3, 0, 0 });
     Press(true);
     EXPECT_TRUE(Editor->IsBusy());
-    User.Hold("_LMenu"); // which is for the camera
+    User.Hold("_LMenu"); // Alt, with which the mouse moves the camera
     Press(false);
     EXPECT_FALSE(Editor->IsBusy()) << "a drag ends with its button";
 }
