@@ -1489,6 +1489,8 @@ void JoinTrap(u16 port, int host)
 struct SVersionOfTitle : SMaker {
     SVersionOfTitle(const char16_t* name, u16 port, u32 version) : SMaker(name, port)
     {
+        // The guest wears no skin, so the host fetches nothing from there. The files must come all the same.
+        if (PlayerName == u"Bob") Game->Game.Profile->VehiclesSettings->GetVehicle(Title->VehicleIdent).Skin = {};
         MakeItem("Lamp", 30 * version);
         SaveSolid(kSign, 15 * version, User());
         SaveSolid(kLook, 18 * version, User());
@@ -1510,7 +1512,7 @@ struct SVersionOfTitle : SMaker {
     void Sees(u32 version)
     {
         ASSERT_TRUE(RunUntil([&] { return IsOn("Bay"); }, 10000)) << GetState();
-        EXPECT_TRUE(RunUntil([&] { return See() == "Ann, Bob, " + GetAll(version, version); }, 10000)) << See();
+        EXPECT_TRUE(RunUntil([&] { return See() == ", Ann, " + GetAll(version, version); }, 10000)) << See();
     }
     void SeesAlone(const char16_t* map, const CFastString& all)
     {
