@@ -217,7 +217,7 @@ struct SCompany : STitleGame {
     void OpenNetwork()
     {
         Open();
-        Game->Network->Config.BindAddress = Address;
+        Game->Network->Config.BindAddress = { kLoopbackAddress };
         UseShownMode(*this, *Screen);
         Game->Resources->GeneralCardManager = new CGameControlCardManager;
         AddCardType<CGameControlCardCtnNetServerInfo>("Server");
@@ -236,6 +236,10 @@ struct SCompany : STitleGame {
     void EnterTitle()
     {
         ASSERT_TRUE(Launch()) << GetState();
+        OpenLocalNetwork();
+    }
+    void OpenLocalNetwork()
+    {
         PressButton("CardMultiLocal");
         ASSERT_TRUE(RunUntil([&] { return GetPage() == "FrameNetworkLan"; })) << GetState();
     }
@@ -393,7 +397,6 @@ struct SCompany : STitleGame {
     }
 
     static constexpr u16 kPorts = 4; // how many ports the servers of one test may use
-    SSockAddr Address = { kLoopbackAddress };
     const CMwNodRef<CScene2d> Screen = SPlayedGame<>::MakeScreen();
 };
 
@@ -1100,12 +1103,10 @@ void LeadServer(u16 port)
     }
 }
 
-// Players at addresses of their own, because file transfers leave out 127.0.0.1. Models are told apart by their number
-// of vertices.
+// Players who have made things themselves. Models are told apart by their number of vertices.
 struct SMaker : SCompany {
-    SMaker(const char16_t* name, u16 port, u8 place) : SCompany(name, port)
+    SMaker(const char16_t* name, u16 port) : SCompany(name, port)
     {
-        Address = SockAddrFromOctets(127, 0, 0, place);
         Dialogs += "\nFrameDialogReplayLoaded: Button ButtonWatch";
         OpenProgram();
     }
@@ -1356,7 +1357,7 @@ void HostMaker(u16 port, int guest)
             importer.Folder.Write(path + ".Anim.kvz", std::string(animation.begin(), animation.end()));
         ASSERT_EQ(importer.Run({ "Object", ("Moon/" + name + ".fbx").c_str() }), 0) << importer.Output;
     }
-    SMaker game(u"Ann", port, 2);
+    SMaker game(u"Ann", port);
     CPace pace(guest);
     for (const char* const folder : { "Blocks", "WorkBlocks" })
         copy(importer.Folder.Host / "home/DrovaSphere" / folder, game.Environment.Files.Disk.Host / "user" / folder,
@@ -1379,7 +1380,7 @@ void HostMaker(u16 port, int guest)
 
 void JoinMaker(u16 port, int host)
 {
-    SMaker game(u"Bob", port, 3);
+    SMaker game(u"Bob", port);
     const CPace pace(host);
     game.MakeItem("Lamp", 6); // the guest has other things of these names
     game.MakeBlock("Hut", 9);
@@ -1390,7 +1391,7 @@ void JoinMaker(u16 port, int host)
     };
     const CMwNodRef<CSystemFid> lamp = find("Lamp"), hut = find("Hut");
     game.AwaitCall(pace);
-    const CFastString link = Format("#qjoin=127.0.0.2::%u", port);
+    const CFastString link = Format("#qjoin=127.0.0.1::%u", port);
     ASSERT_TRUE(game.Game->Links->SetCmdLineUrl(link));
     const CMwNodRef<CGameMenu>& dialogs = game.Game->BasicDialogs->Dialogs;
     const auto mayCancel = [&] {
@@ -1452,7 +1453,7 @@ struct STrap : SMaker {
 
 void HostTrap(u16 port, int guest, const std::filesystem::path& trap)
 {
-    STrap game(u"Ann", port, 2);
+    STrap game(u"Ann", port);
     CPace pace(guest);
     STrap::WritePrivateFiles("secret");
     STrap::Copy(trap, game.Environment.Files.Disk.Host / "user");
@@ -1469,10 +1470,10 @@ void HostTrap(u16 port, int guest, const std::filesystem::path& trap)
 
 void JoinTrap(u16 port, int host)
 {
-    STrap game(u"Bob", port, 3);
+    STrap game(u"Bob", port);
     const CPace pace(host);
     game.AwaitCall(pace);
-    ASSERT_TRUE(game.Game->Links->SetCmdLineUrl(Format("#qjoin=127.0.0.2::%u", port)));
+    ASSERT_TRUE(game.Game->Links->SetCmdLineUrl(Format("#qjoin=127.0.0.1::%u", port)));
     ASSERT_TRUE(game.RunUntil([&] { return IsPlaying(*game.Game->Network); }, 10000)) << game.GetState();
     // Everybody may have the host's skin.
     const auto hasSkin = [&] { return game.See().find("Ann, ") != CFastString::npos; };
@@ -1488,8 +1489,10 @@ void JoinTrap(u16 port, int host)
 // A title in several versions. Its lamp looks the same from outside in all of them, but has another mesh. So do its
 // sign and its song.
 struct SVersionOfTitle : SMaker {
-    SVersionOfTitle(const char16_t* name, u16 port, u8 place, u32 version) : SMaker(name, port, place)
+    SVersionOfTitle(const char16_t* name, u16 port, u32 version) : SMaker(name, port)
     {
+        // The guest wears no skin, so the host fetches nothing from there. The files must come all the same.
+        if (PlayerName == u"Bob") Game->Game.Profile->VehiclesSettings->GetVehicle(Title->VehicleIdent).Skin = {};
         MakeItem("Lamp", 30 * version);
         SaveSolid(kSign, 15 * version, User());
         SaveSolid(kLook, 18 * version, User());
@@ -1511,7 +1514,7 @@ struct SVersionOfTitle : SMaker {
     void Sees(u32 version)
     {
         ASSERT_TRUE(RunUntil([&] { return IsOn("Bay"); }, 10000)) << GetState();
-        EXPECT_TRUE(RunUntil([&] { return See() == "Ann, Bob, " + GetAll(version, version); }, 10000)) << See();
+        EXPECT_TRUE(RunUntil([&] { return See() == ", Ann, " + GetAll(version, version); }, 10000)) << See();
     }
     void SeesAlone(const char16_t* map, const CFastString& all)
     {
@@ -1524,9 +1527,9 @@ struct SVersionOfTitle : SMaker {
                                     *kSong = u"Media\\Musics\\Song.ogg";
 };
 
-void HostVersion(u16 port, int guest, u8 place, u32 version)
+void HostVersion(u16 port, int guest, u32 version)
 {
-    SVersionOfTitle game(u"Ann", port, place, version);
+    SVersionOfTitle game(u"Ann", port, version);
     CPace pace(guest);
     game.EnterTitle();
     game.SaveWorld(u"Bay", { "Lamp" }, "Tower", game.kSign, game.kSong);
@@ -1541,15 +1544,14 @@ void HostVersion(u16 port, int guest, u8 place, u32 version)
 }
 
 // Between the visits, the guest empties the cache. At home, the guest's own things count on the guest's own maps.
-void JoinVersion(u16 port, int host, u8 place, u32 version, u32 hosted)
+void JoinVersion(u16 port, int host, u32 version, u32 hosted)
 {
-    SVersionOfTitle game(u"Bob", port, place + 1, version);
+    SVersionOfTitle game(u"Bob", port, version);
     const CPace pace(host);
     game.EnterTitle();
     game.SaveWorld(u"Home", { "Lamp" }, "Tower", game.kSign, game.kSong);
     game.AwaitCall(pace);
-    const CFastString link = Format("#qjoin=127.0.0.%u::%u", place, port);
-    ASSERT_TRUE(game.Game->Links->SetCmdLineUrl(link));
+    game.JoinServer();
     game.Sees(hosted);
     const CSystemPackManager& packs = *CSystemPackManager::s_Instance;
     const auto isFetched = [&](const auto& content) {
@@ -1566,7 +1568,8 @@ void JoinVersion(u16 port, int host, u8 place, u32 version, u32 hosted)
          std::filesystem::recursive_directory_iterator(game.Environment.Files.Disk.Host / "user/Cache"))
         if (file.is_regular_file()) std::filesystem::remove(file);
     game.SeesAlone(u"Home", game.GetAll(version, version));
-    ASSERT_TRUE(game.Game->Links->SetCmdLineUrl(link));
+    game.OpenLocalNetwork();
+    game.JoinServer();
     game.Sees(hosted);
     EXPECT_TRUE(game.Hears("Seen 1", 10000)) << game.GetState();
     game.Keep("DialogInGameMenuAdvanced_OnSaveChallenge", "Map downloaded");
@@ -1583,7 +1586,7 @@ void JoinVersion(u16 port, int host, u8 place, u32 version, u32 hosted)
 
 // An evening of two players who have things of the same names. The host changes hers between the guest's visits.
 struct SArtist : SMaker {
-    SArtist(const char16_t* name, u8 place, u16 port, u32 version) : SMaker(name, port, place)
+    SArtist(const char16_t* name, u16 port, u32 version) : SMaker(name, port)
     {
         for (CGameCtnBlockInfoVariant* variant : Environment.House->GetVariants()) { // houses may stand anywhere
             variant->BlockUnitInfos[0]->SetClip(kNorth, {});
@@ -1709,7 +1712,7 @@ struct SArtist : SMaker {
 
 void HostEvening(u16 port, int guest)
 {
-    SArtist game(u"Ann", 12, port, 1);
+    SArtist game(u"Ann", port, 1);
     CPace pace(guest);
     for (const char16_t* const map : { u"Bay", u"Oasis" })
         game.SaveWorld(map, { "Lamp", "Vase" }, "Tower", game.kSign, game.kSong);
@@ -1732,14 +1735,15 @@ void HostEvening(u16 port, int guest)
 
 void JoinEvening(u16 port, int host)
 {
-    SArtist game(u"Bob", 13, port, 2);
+    SArtist game(u"Bob", port, 2);
     CPace pace(host);
     game.EnterTitle();
     game.SaveWorld(u"Home", { "Lamp" }, "Tower", game.kSign, game.kSong);
     const auto visit = [&](u32 version, bool keepsOasis) {
         game.AwaitCall(pace);
         pace.ForgetCall();
-        ASSERT_TRUE(game.Game->Links->SetCmdLineUrl(Format("#qjoin=127.0.0.12::%u", port)));
+        if (version == 3) game.OpenLocalNetwork();
+        game.JoinServer();
         game.Sees("Bay", version);
         game.Keep("DialogInGameMenuAdvanced_OnSaveChallenge", keepsOasis ? "Map already downloaded" : "Map downloaded");
         game.DriveOn();
@@ -2262,19 +2266,17 @@ TEST(Company, GetsNothingThatIsTheHostsAlone)
 {
     const CTemporaryFolder trap;
     {
-        const CGuest stranger(ChoosePort(), [&](u16 port, int) { STrap(u"Eve", port, 4).Lay(trap.Host); });
+        const CGuest stranger(ChoosePort(), [&](u16 port, int) { STrap(u"Eve", port).Lay(trap.Host); });
     }
     PlayTogether([&](u16 port, int guest) { HostTrap(port, guest, trap.Host); }, JoinTrap);
 }
 TEST(Company, KeepsWhatItHasSeen) { PlayTogether(HostEvening, JoinEvening); }
 TEST(Company, SeesTheHostsVersionOfATitle)
 {
-    u8 place = 4; // new addresses each time, because the system keeps the ports of former connections for a while
     for (const auto& [host, guest] : { std::pair(2u, 1u), { 1, 2 }, { 2, 2 } }) {
         SCOPED_TRACE(Format("%u at %u", guest, host));
-        PlayTogether([&](u16 port, int line) { HostVersion(port, line, place, host); },
-                     [&](u16 port, int line) { JoinVersion(port, line, place, guest, host); });
-        place += 2;
+        PlayTogether([&](u16 port, int line) { HostVersion(port, line, host); },
+                     [&](u16 port, int line) { JoinVersion(port, line, guest, host); });
     }
 }
 TEST(Company, FollowsLinks) { PlayTogether(HostWatchers, FollowLinks); }
