@@ -149,7 +149,8 @@ class CControlBase : public CSceneToy {
     bool IsReadOnly = false;     // takes no focus and no action
     bool AddFocusArea = true;    // draws the style's highlight behind the control
     bool DrawBackground = false; // draws the style's background behind the control, with or without AddFocusArea
-    bool IsStackNeeded = true;   // can show a member of an owner; old files may change this
+    // A loaded control is bound to the member StackText of its owner; old files may change this.
+    bool IsStackNeeded = true;
     bool IsClipped = true;       // containers with ClipChildren clip it
     bool IsFocusCaptured = false;
     bool IsDynamic = false;  // its look changes often

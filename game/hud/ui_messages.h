@@ -18,7 +18,8 @@ struct SGameUIMessage {
 };
 using SGameUIMessageRef = std::shared_ptr<const SGameUIMessage>;
 
-// How a screen becomes the next one: a zlib stream whose dictionary is the former message.
+// Turns one message into the next: `Bytes` is the next message as a zlib stream, with the former message as its
+// dictionary.
 struct SGameUIDifference {
     static constexpr u32 kMaxSize = 0x100000;
 

@@ -319,8 +319,8 @@ std::vector<u32> FindParents(const std::vector<S3dsNode>& nodes)
     return parents;
 }
 
-// Returns the mesh that each node shows. Files often hold one mesh that many nodes show, each at its place. All these
-// copies have to fit.
+// Returns the mesh that each node shows. Files often hold one mesh that many nodes show, each at its place. Throws if
+// all these copies together have more vertices or faces than a model can have.
 std::vector<const S3dsObject*> FindObjects(const std::vector<S3dsNode>& nodes, const std::vector<S3dsObject>& objects)
 {
     std::unordered_map<u32, const S3dsObject*> byName;
