@@ -129,7 +129,7 @@ class CControlBase : public CSceneToy {
     bool IsPicked() const;                       // whether the pointer is on it
     static inline bool s_MuteFocusSound = false; // set while code moves the focus
 
-    // Menus use these on any control. Cards override them in their own way.
+    // Menus call these functions on any control. Cards override them in their own way.
     virtual void SetSelected(bool isSelected) { IsSelected = isSelected; }
     virtual void SetReadOnly(bool isReadOnly);
     virtual bool SetText(const CFastStringInt&) { return false; } // true if the text has changed: Draw then shows it

@@ -95,7 +95,8 @@ struct S3dsNode {
     bool HasKeys = false, IsMoving = false;
 };
 
-// Where a node stands in the scene: by its key frames and those above it, and by the trees that are made of the nodes.
+// The place of a node in the scene: by the key frames of the node and its parents (ByKeys), and by the trees that are
+// made of the nodes (Tree).
 struct S3dsPlaces {
     GmIso4 ByKeys, Tree;
     bool IsMoving = false, IsBelowCamera = false; // IsBelowCamera: also below a light

@@ -125,7 +125,7 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     void UpdateCheckpointCoords();
     // False for clips, pylons and flat ground, which follow from the other blocks.
     bool IsBlockKeptWhenBaked(const CGameCtnBlock& block) const;
-    CGameCtnZoneGenealogy* GetTerrainCell(u32 x, u32 z) const;   // null outside the map, and before the map has terrain
+    CGameCtnZoneGenealogy* GetTerrainCell(u32 x, u32 z) const; // null outside the map, and before the map has terrain
     SGameCtnDeck* GetDeckByName(std::string_view name);
 
     // What else a machine needs to show the map as it is.
