@@ -52,7 +52,7 @@ public:
         bool OpensDebugger;
         std::span<const SScriptClassAlias> ClassAliases;
     };
-    // Of the newest 100 contexts that are gone.
+    // Returns the last words of the newest 100 contexts that are gone.
     std::vector<SLastWords> TakeLastWords() { return std::exchange(m_LastWords, {}); }
 
 private:

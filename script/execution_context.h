@@ -36,8 +36,8 @@ public:
 
     CFastStringInt Name; // for debugging
 
-    // Limits for the processor time of a script, because not all that the program does for it counts as work. Each run
-    // may use s_TimeOfRun, and what the former runs have left of theirs, up to s_MostTime.
+    // Limits for the processor time of a script, because not all that the program does for it counts as work. A script
+    // begins with s_MostTime. Each run adds s_TimeOfRun to what is left, up to s_MostTime.
     static inline s64 s_MostTime = 2'000'000'000, s_TimeOfRun = 100'000'000; // ns
 
 private:

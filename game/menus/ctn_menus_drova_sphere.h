@@ -7,7 +7,7 @@
 // What the menus need from the application of the platform. Without a platform, there are no titles and no network.
 class SGameMenusPlatform {
 public:
-    // Null: there is no such title, or the program was started for another one.
+    // Returns null if there is no such title, or if the program was started for another one.
     virtual CMwNodRef<CGameDrovaTitle> FindTitle(CMwId id) = 0;
     virtual CMwNodRef<CGameDrovaTitle> GetLoadedTitle() = 0;
     virtual CMwRoutineOf<bool> LoadTitle(CMwNodRef<CGameDrovaTitle> title) = 0;

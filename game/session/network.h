@@ -146,7 +146,7 @@ class CGameNetwork : public CMwNod {
     virtual bool ShouldRelayForm(const CGameNetForm&) const { return true; }
     virtual void OnPlaygroundSyncForm(CGameNetFormPlaygroundSync&, u8 /*sender*/) {}
 
-    // called when a vote is opened, counted or cancelled, and when the local player has voted
+    // Votes: tools/votes.h
     virtual void OnVoteChanged() {}   // also called when it changes who may vote
     virtual void OnGuestsChanged() {} // the guest list has changed, and so the free places
     virtual void OnVoteEnded(bool /*hasPassed*/) {}

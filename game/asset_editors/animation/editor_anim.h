@@ -57,7 +57,7 @@ class CGameEditorAnim : public CGameCtnEditor {
     void SelectPhase(u32 phase);
     u32 GetSpot() const { return m_Spot; }
     bool HasSpot() const { return AnimFile && m_Spot < AnimFile->PhasedClips.size(); }
-    // Null: AnimFile is a copy of the character's animations.
+    // Returns null if AnimFile is a copy of the character's animations.
     CPlugAnimFile* GetOwnFile() const { return m_HasOwnFile ? AnimFile.Get() : nullptr; }
     CPlugMapObjectPhyModel* GetItemModel() const;
 

@@ -44,7 +44,7 @@ public:
     CTrackedPlaces() : CFastRingBuffer(30) {}
     // Extends the curve through the samples between `from` and `to`, and sets `position` to its place at `time`.
     // Samples near `time` count most.
-    // False: there are no samples between `from` and `to`.
+    // Returns false if there are no samples between `from` and `to`.
     bool Predict(float time, float from, float to, GmVec3* position) const;
 };
 

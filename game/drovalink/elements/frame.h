@@ -20,7 +20,7 @@ class CGameDrovalinkFrame : public CGameDrovalinkControl {
 
     u32 GetPageEnd() const { return m_PageEnd; } // index of the next element that is not below the frame
     CControlFrame& GetFrame() const { return static_cast<CControlFrame&>(*Control); }
-    // Null: nothing below the frame has this id.
+    // Returns null if nothing below the frame has this id.
     CGameDrovalinkControl* GetFirstChild(const CFastString& controlId) const;
     void UnloadChild(CGameDrovalinkControl& child);
 

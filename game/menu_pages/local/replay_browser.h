@@ -32,7 +32,7 @@ private:
     void OnCardCreated(CControlBase* card);
     void OnReplayFocused(CGameControlCard* card);
     void Enter(const CGameFid& folder);
-    // On that page the player chooses an opponent.
+    // On the page LocalGames, the player chooses an opponent.
     bool IsForOpponent() const { return Menus.CurrentPage == EMenuPage::LocalGames; }
     CGameControlGridCard* FindGrid(const char* name) const;
 
