@@ -44,8 +44,8 @@ public:
     private:
         CMapGrid* const m_Grid; // null if another one lives already
     };
-    // For code that removes many blocks: while an object of this class lives, they stay on the map's list. The list
-    // gives them up together at its end.
+    // For code that removes many blocks: while an object of this class lives, the removed blocks stay on the map's
+    // list. They all leave the list when the object ends.
     class CRemovals {
     public:
         explicit CRemovals(CMapGrid& grid);
