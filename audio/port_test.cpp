@@ -323,7 +323,7 @@ TEST_F(HeardScene, SoundsAreWhereAndHowTheirMakerHasSetThem)
     EXPECT_FLOAT_EQ(Source->AudioSoundMain->Distance, 50);
     GmIso4 turned;
     turned.RotateY(kPi);
-    turned.Transl.z = 100; // it comes towards the ear
+    turned.Transl.z = 100; // the source is turned towards the ear
     EXPECT_FLOAT_EQ(Play(*Second, turned), loud);
     EXPECT_NEAR(Source->AudioSoundMain->Distance, 50, 0.001f);
 

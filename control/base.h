@@ -129,7 +129,7 @@ class CControlBase : public CSceneToy {
     bool IsPicked() const;                       // whether the pointer is on it
     static inline bool s_MuteFocusSound = false; // set while code moves the focus
 
-    // Menus use these on any control. Cards override them in their own way.
+    // Menus call these functions on any control. Cards override them in their own way.
     virtual void SetSelected(bool isSelected) { IsSelected = isSelected; }
     virtual void SetReadOnly(bool isReadOnly);
     virtual bool SetText(const CFastStringInt&) { return false; } // true if the text has changed: Draw then shows it
@@ -149,7 +149,8 @@ class CControlBase : public CSceneToy {
     bool IsReadOnly = false;     // takes no focus and no action
     bool AddFocusArea = true;    // draws the style's highlight behind the control
     bool DrawBackground = false; // draws the style's background behind the control, with or without AddFocusArea
-    bool IsStackNeeded = true;   // can show a member of an owner; old files may change this
+    // True: a loaded control is bound to the member StackText of its owner. Old files may change this flag.
+    bool IsStackNeeded = true;
     bool IsClipped = true;       // containers with ClipChildren clip it
     bool IsFocusCaptured = false;
     bool IsDynamic = false;  // its look changes often

@@ -15,7 +15,8 @@ class CControlEntry : public CControlText {
     void Draw() override;
     void Clean() override;
     bool SetText(const CFastStringInt& text) override;
-    void SetText(const CFastStringInt& text, u32 cursor); // gives it the focus, so that the user can go on typing
+    // Gives the entry the focus, so that the user can go on typing.
+    void SetText(const CFastStringInt& text, u32 cursor);
     CFastStringInt GetText() const override { return String; }
     CControlTextEdition* GetEdition() const { return m_Edition.get(); } // null while it is not edited
     std::vector<CPlugTree*> GetVisualTrees() const override;

@@ -83,7 +83,7 @@ class CFuncKeysReal : public CFuncKeysOf<SCurveKey> {
 
     void OnCreate() override; // makes the ramp from (0, 0) to (1, 1)
 
-    // Returns 0 if there are no keys. The search begins at `hint`, and then stores there where it ended.
+    // Returns 0 if there are no keys. The search begins at the key `*hint`; the key at which it ended is stored there.
     float Evaluate(float time, u32* hint = nullptr) const;
     bool Interpolate(float time, float* value, SKeySpan* span, EFuncRealInterp interp, bool searchForward = true) const;
 

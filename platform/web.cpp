@@ -126,7 +126,8 @@ u32 ErrorNumber(CURLcode code, long verifyResult)
         return 12044;
     case CURLE_PEER_FAILED_VERIFICATION:
         if (verifyResult == 9 || verifyResult == 10) return 12037; // the certificate is not yet, or no longer, valid
-        return verifyResult == 1 ? 12038 : 12045; // the certificate is for another host; its issuer is unknown
+        // 12038: the certificate is for another host; 12045: its issuer is unknown
+        return verifyResult == 1 ? 12038 : 12045;
     default:
         return 12004;
     }

@@ -9,4 +9,4 @@ SSceneVisItemFlags* FindVisItemFlags(const CSceneMobil* mobil); // null for othe
 
 // Gives `group` a new number if it has none yet and there is an audio port.
 void EnsureAudioGroup(u32* group);
-u32 GetAudioGroup(const CSceneMobil* mobil); // CHmsSoundSource::kNone for other mobils
+u32 GetAudioGroup(const CSceneMobil* mobil); // CHmsSoundSource::kNone if the mobil is no vehicle or character

@@ -49,7 +49,7 @@ class CScene : public CMwNod, public SMotionScene {
     CSceneManager* FindManager(u32 classId) const;
     CSceneManager* CreateManager(u32 classId);
     void DeleteManager(u32 classId);
-    void CreateDefaultManagers(); // without those for sound and particles if there are no graphics
+    void CreateDefaultManagers(); // the managers for sound and particles only if there are graphics
 
     // Functions for motions, in scene/motion_scene.cpp.
     CMwNod& GetNod() override { return *this; }

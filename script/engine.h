@@ -42,7 +42,7 @@ public:
         SScriptCompilationLog Log;
         std::span<const SScriptClassAlias> ClassAliases;
     };
-    std::vector<SFailure> TakeFailedCompilations() { return std::exchange(m_Failures, {}); } // the newest 100
+    std::vector<SFailure> TakeFailedCompilations() { return std::exchange(m_Failures, {}); } // the newest 100 failures
 
     // What a debugger has not yet seen of a context that is gone. It is kept because many contexts do not last for a
     // frame.
@@ -52,7 +52,8 @@ public:
         bool OpensDebugger;
         std::span<const SScriptClassAlias> ClassAliases;
     };
-    std::vector<SLastWords> TakeLastWords() { return std::exchange(m_LastWords, {}); } // the newest 100
+    // Returns the last words of the newest 100 contexts that are gone.
+    std::vector<SLastWords> TakeLastWords() { return std::exchange(m_LastWords, {}); }
 
 private:
     void Later(std::function<void()> action);

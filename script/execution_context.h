@@ -36,8 +36,8 @@ public:
 
     CFastStringInt Name; // for debugging
 
-    // Not all that the program does for a script counts as work, so its processor time is limited, too. What a run does
-    // not use is saved up for the next ones.
+    // Limits for the processor time of a script, because not all that the program does for it counts as work. A script
+    // begins with s_MostTime. Each run adds s_TimeOfRun to what is left, up to s_MostTime.
     static inline s64 s_MostTime = 2'000'000'000, s_TimeOfRun = 100'000'000; // ns
 
 private:

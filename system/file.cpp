@@ -108,7 +108,8 @@ bool CSystemFile::Close()
 void CSystemFile::SetPosition(u32 position)
 {
     position = std::min(position, GetSize());
-    const u32 forward = position - m_Position; // a step back wraps around, beyond the bytes at hand
+    // A step back wraps around to a large number: then none of the bytes that were read ahead are kept.
+    const u32 forward = position - m_Position;
     const u32 kept = forward < m_AheadSize ? forward : m_AheadSize;
     m_AheadStart += kept;
     m_AheadSize -= kept;

@@ -317,7 +317,7 @@ bool WriteXml(CMwNod& nod, CSystemFid& fid, u32 tags)
     CXmlTree old, document;
     const bool isOld = fid.Exists() && ParseFidXml(fid, old) && old.RootElement();
     const CMwClassInfo* const oldClass = isOld ? FindClassInfoByName(old.RootElement()->Value()) : nullptr;
-    // Such a file was written by hand, so it is not replaced.
+    // A file that holds the description of an object (CSystemNodWrapper) was written by hand, so it is not replaced.
     if (oldClass && oldClass->IsKindOf(CSystemNodWrapper::ClassInfo.ClassId)) return false;
     auto* const root = new TiXmlElement(nod.GetClassInfo().Name);
     document.LinkEndChild(root);

@@ -179,7 +179,7 @@ struct SCursorQuad {
     GmVec2 Center, Size;
 };
 
-// Returns the quad that shows the colour, then those of the frame around it.
+// Returns the quad that shows the colour, then the quads of the frame around that one.
 std::vector<SCursorQuad> GetSliderCursor(GmVec2 size)
 {
     const float h = size.y, t = h / 5;

@@ -323,7 +323,7 @@ void CGameCtnApp::SetChallenge(CGameCtnChallenge* map, bool isEdited)
 {
     if (map == GetChallenge()) return;
     const CMwNodRef<CGameCtnChallenge> next = map;
-    m_Map = nullptr; // the old map ends first, because both may want one decoration
+    m_Map = nullptr; // the old map ends first, because both maps may use the same decoration
     if (map) m_Map = std::make_unique<CRunningMap>(*this, *map, isEdited);
 }
 

@@ -99,7 +99,8 @@ private:
 
     CMwNodCall<> m_SelectCallback, m_FocusGainedCallback, m_FocusLostCallback;
     u32 m_SelectedIndex = kNoPlace;
-    bool m_IsSelectionShown = true; // true: the grid selects no card, and leaves alone those that other code selects
+    // True: the grid has selected no card, so it leaves the cards as other code has selected them.
+    bool m_IsSelectionShown = true;
 };
 
 // Returns the object whose card has the focus, or null if there is none. `grid` may be null.

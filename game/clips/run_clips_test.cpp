@@ -64,7 +64,8 @@ TEST(RunClips, ShowEachRunOnATrack)
 
 TEST(RunClips, ShowWhatTheRunTriggered)
 {
-    // A text and a curve, from second 1 to 3 of their clip; then one that goes on.
+    // One clip shows a text from second 1 to 3. The other one changes the speed from second 1 to 3, and goes on after
+    // that.
     const CMwNodRef<CTestSubtitle> text = new CTestSubtitle;
     text->StartTime = 1, text->EndTime = 3;
     const CMwNodRef<CGameCtnMediaBlockTimeSpeed> curve = new CGameCtnMediaBlockTimeSpeed;

@@ -323,7 +323,7 @@ void CGameDrovalinkPage::OnUnloaded()
 void CGameDrovalinkPage::AddEntry(CGameDrovalinkEntry& entry) { m_Entries[entry.GetPageIndex()] = &entry; }
 void CGameDrovalinkPage::AddPlayerList(CGameDrovalinkPlayerList& list) { m_PlayerLists[list.GetPageIndex()] = &list; }
 
-// Searches by places, because the elements in a frame follow the frame in the document.
+// Searches by the index in `Elements`, because the elements in a frame follow the frame in the document.
 CGameDrovalinkControl* CGameDrovalinkPage::FindBelow(const CGameDrovalinkFrame& frame,
                                                      const CFastString& controlId) const
 {

@@ -173,7 +173,7 @@ private:
     bool m_HasUserAction = false;
 };
 
-SGameDrovalinkPageParams WithShare(SGameDrovalinkPageParams params); // adds a share if there is none
+SGameDrovalinkPageParams WithShare(SGameDrovalinkPageParams params); // adds a CPageShare if `params` has none
 // Reads a page from `text`, and completes it if it is only a fragment. Returns false if it is no XML.
 bool DrovalinkWrapPageText(const CFastString& text, CXmlTree* document);
 // Adds to a page for other machines the files of this one that its scripts include or extend. Returns the page as it

@@ -28,7 +28,7 @@ struct SDrovalinkAction {
 class SGameDrovalinkPlayground {
 public:
     virtual void OnPlayerSelected(CGamePlayerInfo& player) = 0;
-    virtual void OnPlayerCommand(CGamePlayerInfo& player) = 0; // with the right mouse button
+    virtual void OnPlayerCommand(CGamePlayerInfo& player) = 0; // called for a click with the right mouse button
 
 protected:
     ~SGameDrovalinkPlayground() = default;

@@ -72,7 +72,7 @@ class CGameCtnEditor : public CGameEditorModule {
     void SetStatus(EEditorStatus status);
     EEditorStatus GetStatus() const { return m_Status; }
 
-    virtual bool OnInputEvent(const SInputValue&) { return false; } // true: it was meant for the editor
+    virtual bool OnInputEvent(const SInputValue&) { return false; } // true: the event was meant for the editor
     // Called when the inputs pass to something else, or back to the editor. What was held down counts as released.
     virtual void ReleaseInputs() {}
     virtual void DrawHelpers(const SEditorHelperDrawContext&) {}

@@ -122,7 +122,7 @@ TEST(ModeRules, RuleAllMapsOfTheirTitle)
     }
 }
 
-// Runs are also found in replays that were edited. These hold them in their clip.
+// Replays that were edited hold the runs in their clip. These runs are found, too.
 TEST(ModeRules, KnowWhoHasDrivenThereBefore)
 {
     SRuledGame game("main() { RequestLoadMap(); while (True) yield; }");

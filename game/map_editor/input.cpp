@@ -153,7 +153,7 @@ bool CMapEditorInput::IsPartOfShortcut(EMapAction action) const
 {
     const CInputPort* const port = m_Editor.GetInputPort();
     if (!port || !HasLetterKey(action) || !(IsDown(kControl) || IsDown(kAlt))) return false;
-    // Without an event of its own, the action was asked for by a button on the screen, and not by a key.
+    // If no event of this frame belongs to the action, a button on the screen has asked for it, and not a key.
     SInputEvent event;
     for (SInputEventIterator events = port->GetFrameEvents(); events.Next(&event);)
         if (event.Input == GetInput(action)) return true;

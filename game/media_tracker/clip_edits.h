@@ -22,7 +22,7 @@ void CutBlockAfter(CGameCtnMediaBlock& block, float time);
 void CutClipBefore(CGameCtnMediaClip& clip, float time); // what was at `time` is at 0 afterwards
 void CutClipAfter(CGameCtnMediaClip& clip, float time);
 bool CanCutToCamera(const CGameCtnMediaClip& clip);    // whether its first track shows only game cameras
-void CutToCamera(CGameCtnMediaClip& clip, float time); // begins a new camera in that track at `time`
+void CutToCamera(CGameCtnMediaClip& clip, float time); // begins a new camera at `time`, in the first track
 
 bool HasKeyNear(const CGameCtnMediaBlock& block, float time); // so near that no other key fits there
 bool CanRemoveKey(const CGameCtnMediaBlock& block, u32 key);

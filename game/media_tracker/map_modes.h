@@ -44,7 +44,7 @@ private:
     GmNat3 m_Cell{ 0, 1, 0 }, m_DragStart; // the cell under the pointer; the first cell of the box
     bool m_IsDragging = false;
     u32 m_Level = 1;                                        // the level of the map on which the pointer moves
-    CMwNodRef<CGameOutlineBox> m_Cursor, TriggerOutlineBox; // the second one shows the cells of the clip
+    CMwNodRef<CGameOutlineBox> m_Cursor, TriggerOutlineBox; // TriggerOutlineBox shows the cells of the clip
     CMwNodRef<CSceneMobil> TriggerZoneMobil;                // the arrow that shows the clip's reference frame
     CMwNodRef<CGameCtnVehicleSpawnCursor> m_Start;
     u32 m_StartDir = 0;

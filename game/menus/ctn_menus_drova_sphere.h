@@ -7,7 +7,8 @@
 // What the menus need from the application of the platform. Without a platform, there are no titles and no network.
 class SGameMenusPlatform {
 public:
-    virtual CMwNodRef<CGameDrovaTitle> FindTitle(CMwId id) = 0; // null: no such title may be loaded
+    // Returns null if there is no such title, or if the program was started for another one.
+    virtual CMwNodRef<CGameDrovaTitle> FindTitle(CMwId id) = 0;
     virtual CMwNodRef<CGameDrovaTitle> GetLoadedTitle() = 0;
     virtual CMwRoutineOf<bool> LoadTitle(CMwNodRef<CGameDrovaTitle> title) = 0;
     virtual CMwNodRef<CGameCtnChallenge>
@@ -18,7 +19,7 @@ public:
     // A networked game that waits to be joined or started, and the title that it needs.
     struct STitleRequest {
         bool IsThere = false;
-        CMwId Title = {};          // unassigned: the one that is loaded
+        CMwId Title = {};          // unassigned: the loaded title will do
         bool MayComeLater = false; // the server is asked for its title
     };
     virtual STitleRequest GetTitleRequest() = 0;

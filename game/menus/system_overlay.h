@@ -63,7 +63,7 @@ public:
     virtual bool HasTriangleEditor() const { return false; }
     virtual bool IsKeyDown(u32 /*key*/) const { return false; }
     virtual CFastStringInt GetPluginUrl() const { return {}; } // empty unless the player is online
-    virtual bool BeginPlugins() { return false; }              // whether they may run
+    virtual bool BeginPlugins() { return false; }              // returns whether the plug-ins may run
     virtual void EndPlugins() {}
     virtual CGameScriptBuddiesManager* GetBuddies() const { return nullptr; } // the friends to whom plugins can write
     enum class EPage { News = 2, BulletinBoard };

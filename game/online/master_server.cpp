@@ -212,7 +212,7 @@ void CGameMasterServer::OnRequestFinished(CNetMasterServerRequest& finished)
     request.IsRunning = false;
     request.Patience = 0;
     std::erase(m_Running, held);
-    // Is sent again, because otherwise this host would stay unlisted.
+    // LiveUpdate is sent again if it has failed, because otherwise this host would stay unlisted.
     LiveUpdate_Needed |= request.HasError() && request.Name == "LiveUpdate";
     const std::weak_ptr<const void> life = GetLife();
     request.TellEnd();

@@ -33,7 +33,7 @@ struct SGameInvitation {
 struct SGamePageTime {
     CFastStringInt Home;
     u32 Seconds = 0;
-    bool HasChanged = false; // since it was sent
+    bool HasChanged = false; // whether `Seconds` has changed since it was sent
 };
 
 struct SGameMedalCount {
@@ -234,7 +234,7 @@ private:
         CFastString Address, Path;
         u32 Port = 0;
     } m_Offered;                          // the master server to use after the queue
-    std::optional<u32> m_UsualSecurePort; // set while the queue has led to another port
+    std::optional<u32> m_UsualSecurePort; // the port to go back to, while the queue has led to another one
     std::vector<CFastString> m_TitlesWithUnknownChunks;
 };
 

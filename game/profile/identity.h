@@ -15,7 +15,7 @@ CGamePlayerProfile* GetOwnProfile();
 bool IsOwnTurn(); // whether the owner of GetOwnProfile() plays now; maps then show the owner's medals
 void SetSignedInProfile(CGamePlayerProfile* profile); // null: nobody
 
-// Parts of that profile. Both are null without a profile, the scores also without a title.
+// Parts of the profile that GetOwnProfile returns. Null without a profile. The scores are also null without a title.
 CGamePlayerProfileChunk_AccountSettings* GetOwnAccount();
 CGamePlayerProfileChunk_GameScores* GetOwnScores();
 

@@ -168,7 +168,7 @@ void CGamePlayerProfile::TakeChanges(const CGamePlayerProfile& saved)
         } else if ((*own)->IsLoaded)
             (*own)->TakeChanges(*theirs);
         else
-            *own = theirs; // never loaded here, so this program has not changed it
+            *own = theirs; // this chunk was never loaded here, so this program has not changed it
     }
 }
 

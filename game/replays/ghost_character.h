@@ -17,7 +17,7 @@ public:
     };
     // Returns false while there is nothing to be seen.
     bool Show(CSceneToyCharacter& toy, const SGhostSamples& samples, s64 nowNs, const SLook& look);
-    static void Hide(const CSceneToyCharacter& toy); // the character is not heard, either
+    static void Hide(const CSceneToyCharacter& toy); // also silences the character
 
 private:
     void KnowModels(std::span<const CMwId> bulletModels);

@@ -7,7 +7,7 @@
 struct SGameMobilSkinDesc {
     SGameCtnIdentifier Identifier; // the id of its model
     std::vector<CMwNodRef<CSystemPackDesc>> SkinPacks = {};
-    s32 Usage = 0; // what it is made for: EMobilUsage
+    s32 Usage = 0; // what the vehicle or character is made for: EMobilUsage
     CMwId MobilId = {};
     GmColor Color = { 1, 1, 1 }; // the colour of its trail of light
     s32 Serial = -1;             // a number that the creator may choose; -1: none

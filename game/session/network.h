@@ -210,7 +210,7 @@ class CGameNetwork : public CMwNod {
         CFastStringInt Draft; // the line that the player has not finished
         u32 DraftCursor = 0;
         const SRpcUser* Router = nullptr; // the tool that decides who sees what players write
-        bool PassesServerLines = false;   // with a Router, the server's own lines are passed on without it
+        bool PassesServerLines = false;   // true: what the server itself writes reaches the players without the Router
     } Chat;
 
     // The present state
@@ -227,7 +227,7 @@ class CGameNetwork : public CMwNod {
     CFastStringInt ErrorText;   // shown when the player is back in the menus
 
     struct SStatistics {
-        u32 Start = 0; // ms: when it became a server, or stopped being one
+        u32 Start = 0; // ms: when this machine became a server, or stopped being one
         u32 Connections = 0, PlayersLeft = 0, PlaySeconds = 0;
         u32 LastSample = 0, Samples = 0, PlayerSum = 0, PlayerMean = 0;
     } Statistics;
@@ -265,7 +265,7 @@ private:
     float GetLatestEpsilon() const;
     float GetSmoothedEpsilon() const;
     u32 GetHttpRate() const;
-    template <auto Rate> u32 SumOfSides() const; // adds up a value of client and server; 0 while these are null
+    template <auto Rate> u32 SumOfSides() const; // adds up a rate of client and server; 0 unless both exist
     u32 GetConnectionCount() const;
     u32 GetPendingCount() const;
     u32 GetAcceptRate() const;

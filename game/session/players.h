@@ -18,7 +18,7 @@ struct SGameNetMember {
     u32 JoinTime = 0;           // ms
     bool HearsOfBuddies = true; // is told when buddies come online
     u32 TimeSyncCount = 0, LastTimeSync = 0;
-    bool IsAnnounced = false; // the local player was told that this one has joined
+    bool IsAnnounced = false; // the local player was told that this player has joined
 };
 struct SGameNetMembers {
     std::unordered_map<const CGameNetPlayerInfo*, SGameNetMember> All;

@@ -106,9 +106,9 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     void ShowComputed(); // shows the light in the targets, after SaveCache has failed
     static CFastString GetCacheFileName(u32 index, bool isCompact);
 
-    // Both functions show a stored result if they can, and both return at once if there is no renderer. The second one
-    // computes the light if none is stored, which takes many frames. Meanwhile its caller may lower `quality`, to get a
-    // result soon.
+    // ComputeLightingFromCache and ComputeLighting_CancelByDisablingShadows show a stored result if they can, and
+    // return at once if there is no renderer. Only the second function computes the light if none is stored, which
+    // takes many frames. Meanwhile its caller may lower `quality`, to get a result soon.
     struct SComputeOut {
         float Progress = 0; // from 0 to 1
         CFastStringInt ErrorText, StepText;
@@ -128,7 +128,7 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     // For developers who choose the codecs of small caches.
     void RefreshFromCache(); // changes between the full cache and the small one
     void BuildSmallCacheTest();
-    bool StepDebugView(s32 step);    // goes through the codecs for the mean light
+    bool StepDebugView(s32 step);    // shows the mean light as another codec would leave it
     bool StepDebugViewAlt(s32 step); // goes through the codecs for the shares of the three directions
 
     // For looking into the bounces of light: with `KeepsBounces`, a computation stores the light after each of them.

@@ -21,7 +21,7 @@ struct SHmsCollLeaf : SGmSurfPlaced {
 
     SHmsCollItem* Item = nullptr; // null once the item is removed
     u32 PartId = kNoPart;         // index in the nearest compound instance, by which a car tells its wheels apart
-    GmVec3 Displacement;          // the way of a continuous leaf during the step, from Location on
+    GmVec3 Displacement;          // how far a leaf of a Continuous item moves during the step, from Location on
     GmBoxAligned Box;             // contains the leaf during the whole step
 };
 
@@ -32,8 +32,8 @@ struct SHmsCollContactInfo {
     GmVec3 Normal;           // towards the item
     GmVec3 PointA, PointB;   // PointA lies on the body whose step found the contact, PointB on the other side
     GmVec3 RelativeVelocity; // of this item against the other: opposite to the normal while they approach
-    // The callback may change these. They only count if the two groups answer with an impulse. PushOut only counts for
-    // the body whose step found the contact.
+    // The callback may change PushOut and Accept. They only count if the two groups answer with an impulse. PushOut
+    // only counts for the body whose step found the contact.
     GmVec3 PushOut;
     bool Accept = false;
 };

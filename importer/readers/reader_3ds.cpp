@@ -95,7 +95,8 @@ struct S3dsNode {
     bool HasKeys = false, IsMoving = false;
 };
 
-// Where a node stands in the scene: by its key frames and those above it, and by the trees that are made of the nodes.
+// The place of a node in the scene: by the key frames of the node and its parents (ByKeys), and by the trees that are
+// made of the nodes (Tree).
 struct S3dsPlaces {
     GmIso4 ByKeys, Tree;
     bool IsMoving = false, IsBelowCamera = false; // IsBelowCamera: also below a light
@@ -319,8 +320,8 @@ std::vector<u32> FindParents(const std::vector<S3dsNode>& nodes)
     return parents;
 }
 
-// Returns the mesh that each node shows. Files often hold one mesh that many nodes show, each at its place. All these
-// copies have to fit.
+// Returns the mesh that each node shows. Files often hold one mesh that many nodes show, each at its place. Throws if
+// all these copies together have more vertices or faces than a model can have.
 std::vector<const S3dsObject*> FindObjects(const std::vector<S3dsNode>& nodes, const std::vector<S3dsObject>& objects)
 {
     std::unordered_map<u32, const S3dsObject*> byName;

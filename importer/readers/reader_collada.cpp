@@ -163,7 +163,7 @@ private:
     // These belong to the geometry that is being read.
     std::map<std::string_view, const TiXmlElement*> m_Sources;
     std::map<std::pair<const TiXmlElement*, u32>, SVectors> m_Vectors;
-    std::map<const TiXmlElement*, SVertexRange> m_Vertices; // by their source
+    std::map<const TiXmlElement*, SVertexRange> m_Vertices; // the vertices that were made from each source
 };
 
 CMwNodRef<CPlugModelTree> CColladaReader::Read()

@@ -10,7 +10,7 @@ enum class EMotionClearMode : u32 { Fixed, Fog };
 template <> inline constexpr SMwEnum EnumOf<EMotionClearMode> = { "EClearMode", { "Fixed", "Fog" } };
 
 // The time of day and the weather of a zone. Its clock always works, but sky, lights, fog and materials follow only in
-// a scene that a renderer shows. The renderer takes the rest from the look.
+// a scene that a renderer shows. The renderer takes the rest from SMotionWeatherLook.
 class CMotionManagerWeathers : public CMotionManager {
     MW_CLASS(CMotionManagerWeathers, CMotionManager)
 

@@ -26,5 +26,5 @@ private:
 
 // Returns nothing if the weather has no solids for clouds.
 std::optional<SMotionClouds> LoadClouds(CFuncWeather& weather, CPlugFxLightning* lightning);
-// True whatever the parameters with which the material was loaded.
+// Returns whether the material was loaded from `fid`, whatever its load parameters were.
 bool IsLoadedFrom(const CPlugMaterial& material, const CMwNodRef<CSystemFid>& fid);

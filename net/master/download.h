@@ -3,7 +3,7 @@
 #include "net/master/transfer_queue.h"
 
 struct SNetDownloadOptions {
-    u32 Priority = 0; // smaller ones run first
+    u32 Priority = 0; // downloads with a smaller number run first
     ENetHttpContext Context = {};
     u32 RangeStart = 0;         // where in the file the download begins
     bool AllowRedirect = false; // allows the server to redirect the download to another address

@@ -181,7 +181,7 @@ TEST_F(NetSession, WhoWasSlowStillUsesDatagrams)
 {
     StartServer();
     const CTestClient& client = Join();
-    const auto hasBegunTest = [&] { // a long frame receives twice, and may end the test, too
+    const auto hasBegunTest = [&] { // Connected counts, too: a long frame receives twice, and may also end the test
         return StateOf(client) == CNetConnection::Connected ||
                (StateOf(client) == CNetConnection::TestingUdp && client.GetMainConnection()->DisconnectDeadline != 0);
     };

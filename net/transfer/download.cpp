@@ -190,7 +190,8 @@ void CNetFileTransferDownload::UpdateUrlSources()
     if (source && (MayTransfer || source->URLSourceState == CNetURLSource::EState::Transfer)) source->Step();
 }
 
-// When no address is left, asks the players who have told one, because they may have the file, too.
+// When no web address is left to try, asks the players who have named one for the file itself, because they may have
+// it, too.
 void CNetFileTransferDownload::AskInPlaceOfUrls()
 {
     if (FindNextUrlSource()) return;
@@ -467,7 +468,8 @@ void CNetFileTransferDownload::Finalise()
     RemoveSources();
     if (!File) return;
     if (PackDesc->Name.empty()) PackDesc->SetName(Name);
-    if (PackDesc->GetFid() == File.Get()) { // a newer file: what is loaded comes from the old one
+    // The download has replaced the file that PackDesc had, so what was loaded from that file is out of date.
+    if (PackDesc->GetFid() == File.Get()) {
         PackDesc->SetFid(nullptr);
         File->SetLoader(nullptr);
     }

@@ -110,7 +110,7 @@ private:
     u32 LastDataMsgTime = 0, LastDataReception = 0, LastDataWrite = 0;
     u32 SendEfficiency = 0, InstantaneousEfficiency = 0, AverageEfficiency = 0;
     std::deque<SWrite> m_Writes;
-    std::unordered_set<const CNetIPSource*> m_Peers; // the peers behind `Sources`
+    std::unordered_set<const CNetIPSource*> m_Peers; // the players who have an entry in `Sources`
     u32 m_UrlRestartTime = 0, m_RestTime = 0;
     // Players who do not have the file are asked again after m_SearchPause. m_SearchTime tells when that was last done.
     u32 m_SearchPause = 30'000, m_SearchTime;

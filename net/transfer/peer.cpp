@@ -177,7 +177,7 @@ void CNetIPSource::ForgetPlayer()
 void CNetIPSource::RestartConnectionTest()
 {
     ConnectionAttempt = 0;
-    ConnectionTested = IsGuest(); // a server lets its players connect, because that always works
+    ConnectionTested = IsGuest(); // a server never connects to its players: they connect to it, which always works
     ConnectionPossible = !ConnectionTested;
 }
 

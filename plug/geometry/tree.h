@@ -46,7 +46,7 @@ class CPlugTree : public CPlug {
     struct SSubVisual {
         u32 SubVisualIndex1 : 12 = 0;
         u32 SubVisualIndex2 : 12 = 0;
-        u32 Blend : 8 = 0; // from SubVisualIndex1 to SubVisualIndex2
+        u32 Blend : 8 = 0; // how far the shown frame has gone from SubVisualIndex1 to SubVisualIndex2
     };
 
     CPlugTree() = default;

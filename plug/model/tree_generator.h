@@ -11,7 +11,8 @@ class CPlugTreeGenerator : public CPlug {
 
     virtual void Generate(CPlugTree& tree) = 0;
     virtual void ClearGenerated(CPlugTree& tree) = 0;
-    virtual bool Copies(const CPlugTree&) const { return false; } // whether it copies this tree into what it makes
+    // Whether the generator puts a copy of this tree into what it makes.
+    virtual bool Copies(const CPlugTree&) const { return false; }
     virtual bool CorrectsOlderFiles() const { return false; }     // whether running it again corrects older files
 
     struct SFlags {

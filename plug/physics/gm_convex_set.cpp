@@ -78,7 +78,7 @@ bool SGmSweptOverlap::Update(const SGmSweptAxis& axis)
         End = std::min(End, along / speed);
         return begin(-against / speed, -axis.Dir, axis.Highest);
     }
-    if (along < 0) { // b lies behind
+    if (along < 0) { // b lies behind a, as seen along the axis
         IsFromStart = false;
         if (speed > -kStill) return false;
         End = std::min(End, -against / speed);

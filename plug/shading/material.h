@@ -83,7 +83,8 @@ class CPlugMaterial : public CPlug {
                              std::vector<SFidDependency>& files) override;
 
 private:
-    enum EEntryForm { kNodes, kFiles, kEither, kVariants, kQuality }; // forms in files, the oldest first
+    // How files of different ages store an entry, the oldest first.
+    enum EEntryForm { kNodes, kFiles, kEither, kVariants, kQuality };
     void ArchiveEntries(CClassicArchive& archive, EEntryForm form);
     void ArchiveShaders(CClassicArchive& archive, EEntryForm form, bool hasUvLayers);
     void ArchiveFlags(CClassicArchive& archive);

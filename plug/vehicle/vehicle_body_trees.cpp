@@ -196,7 +196,8 @@ void CPlugVehicleBodyTrees::AimProjector()
     m_Record.ProjectorLightIndex = m_Projector;
 }
 
-// "sHood" is the piece "Hood" in the skin's material, "@sHood" the same damaged.
+// A tree "sHood" is the piece "Hood" of the body, in the material that the letter "s" stands for: that of the skin.
+// "@sHood" is the same piece when it is damaged.
 bool CPlugVehicleBodyTrees::AddGeometryTree(const CPlugTree& tree, CMwId name)
 {
     const CPlugVisualIndexedTriangles* visual = TrianglesOf(tree);

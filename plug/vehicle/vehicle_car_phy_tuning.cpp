@@ -72,7 +72,7 @@ void DoAdherence(CTuning& it, CClassicArchive& archive)
     if (version >= 2)
         DoFields(archive, it.AdherenceVel_VelYMin, it.AdherenceVel_VelYMax, it.AdherenceVel_VelHMin,
                  it.AdherenceVel_VelHMax);
-    if (version >= 4) // files hold two of these twice
+    if (version >= 4) // files hold AdherenceMin_ForTorque and AdherenceAngleMinDeg_AntiSteerUp twice
         DoFields(archive, it.AdherenceAngleMinDeg, it.AdherenceAngleMaxDeg, it.AdherenceAngleMinDeg_Roll,
                  it.AdherenceAngleMaxDeg_Roll, it.AdherenceMin_ForTorque, it.AdherenceMin_ForTorque,
                  it.AdherenceMin_ForDragForce, it.AdherenceVelMax, it.AdherenceAntiSteerUpCoef,

@@ -37,7 +37,7 @@ struct SSceneGun {
     u32 Index = 0; // its place among the manager's guns
 };
 
-// The space through which a bullet moves during a step. Lasers can hit it.
+// The space through which a bullet moves during a step. Lasers can hit the bullet there.
 struct SSceneBulletCapsule {
     GmSegment Segment;
     float Radius = 0;

@@ -68,7 +68,7 @@ struct SSceneTimedState {
     void ShiftTime(s32 delta);
 };
 
-// Which of the values an event has depends on its type.
+// A recorded event. Its type decides which of the other values it has.
 struct SSceneEvent {
     u32 Type = 0;
     u32 Time = 0;

@@ -109,7 +109,7 @@ private:
 
 // What the particles of strips have in common: each knows its neighbours, and the newest its emitter.
 struct SSceneParticleNeighbours {
-    s32 Next = -1, Previous = -1; // the newer and the older one
+    s32 Next = -1, Previous = -1; // the newer and the older particle of the strip; -1: none
     SSceneParticleLink* Owner = nullptr;
 };
 struct SSceneParticleStripPart : SSceneParticleNeighbours {

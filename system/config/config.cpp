@@ -66,7 +66,7 @@ void ReadOldDisplay(CSystemConfigDisplay& display, CClassicArchive& archive, EOl
 
 // Values that older programs stored in another form.
 struct SOldCarQuality {
-    u32& Quality; // was stored one level lower
+    u32& Quality; // files hold this value less 1
 };
 struct SOldShadow {
     u32& Shadow; // was stored as whether all cars have a shadow

@@ -15,7 +15,7 @@ class CSystemData : public CMwNod {
     bool IsOnItsWay() const { return NeedsDownload() && IsDownloadingHook && IsDownloadingHook(*PackDesc); }
     CSystemPackDesc* SetValid(bool isValid);
 
-    // The next two functions ask for the download while it is needed. See CSystemPackManager::RequestFid.
+    // GetFid and GetData ask for the download while it is needed. See CSystemPackManager::RequestFid.
     CSystemFid* GetFid(CMwNod* listener, CSystemFid* fallback, u32 classId);
     // Returns the object of the file `fid`, which is loaded once. Wherever that file refers to `key`, it gets the
     // content instead. If `key` is `fid` itself, returns the object of the content, once that is here.

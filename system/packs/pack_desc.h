@@ -32,8 +32,8 @@ class CSystemPackDesc : public CMwNod {
     void MarkUsed();
     bool IsInUse(); // if the file is loaded, also notes it as used now
 
-    // The folder with the files of an archive, which is installed for that, or else the file itself. Both are null
-    // without a usable file.
+    // What this object describes: for an archive, which is installed for that, the folder with its files, otherwise the
+    // file itself. Both fields are null without a usable file.
     struct SContent {
         CSystemFids* Folder = nullptr;
         CSystemFid* PlainFid = nullptr;
@@ -65,7 +65,7 @@ class CSystemPackDesc : public CMwNod {
     bool AutoUpdate = false;   // to be fetched again when it changes
     bool IsRemoteOnly = false; // fetched on demand alone
     bool IsValid = true, NeedsValidation = true;
-    bool Option1 = true; // false: its archive cannot be used, so nobody needs to wait for the file
+    bool Option1 = true; // false: the file is an archive that cannot be read, so nobody needs to wait for it
     bool Option2 = true; // OnContentMissing is called when the file is wanted but not here
 
 private:

@@ -400,7 +400,8 @@ void CSystemPackManager::ArchivePackDescRef(CClassicArchive& archive, CMwNodRef<
         checksum = (*desc)->TakeChecksum();
         name = (*desc)->Name;
         url = (*desc)->Url;
-        if (s_Instance && s_Instance->IsInCacheFolder(**desc)) CMadeWith::Add(**desc); // so that the cache keeps it
+        // Notes that the written file needs this content, so that the cache keeps it.
+        if (s_Instance && s_Instance->IsInCacheFolder(**desc)) CMadeWith::Add(**desc);
     }
     archive.DoNat8(&version);
     if (!archive.IsWriting && version == CCopiedContents::kMark && CCopiedContents::Read(archive, desc)) return;

@@ -17,7 +17,7 @@ struct SGameCountry {
     CFastStringInt Path; // the path of its zone; the zones below belong to the country
     CMwNodRef<CSystemPackDesc> Avatar;
     CFastString AvatarSignedChecksum;
-    u32 SignatureKey = 0; // the key that signed all its files
+    u32 SignatureKey = 0; // number of the key that signed all files of the country
     std::vector<SSkin> Skins;
 };
 

@@ -32,7 +32,8 @@ public:
 
 private:
     struct SExchange {
-        CMwNodRef<CGameCtnArticle> Guest, Own; // `Own` is null if the user has none
+        // An article that came with the map, and the user's own one that it replaces, or null.
+        CMwNodRef<CGameCtnArticle> Guest, Own;
     };
     struct SFile {
         CMwNodRef<CSystemFid> Place;

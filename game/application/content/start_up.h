@@ -15,8 +15,8 @@ CMwRoutine LoadStartUpData(CMwNodRef<CGameCtnApp> app);
 CMwRoutine InstallPacksAfterProfiles(CMwNodRef<CGameCtnApp> app);
 CMwRoutine ScanContent(CMwNodRef<CGameCtnApp> app);
 
-// These update all lists from which the player chooses, because files can come and go with packs and titles at any
-// time.
+// These functions update all lists from which the player chooses, because files can come and go with packs and titles
+// at any time.
 void AddContent(CGameCtnApp& app, std::span<CSystemFid* const> files);
 // Removes the maps and articles of these files from the lists, because a title's pack has taken their places or given
 // them back.

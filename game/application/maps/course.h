@@ -28,7 +28,8 @@ struct SMapIdentity {
     SGameCtnAuthorInfo Author;
 };
 
-// The results on a course for each set of rules, such as its medals, and the identity that the map had with them.
+// Keeps the results on a course, such as its medals, and the identity of the map, for each set of rules that the course
+// had.
 class CCourseResults {
 public:
     void Keep(const CGameCtnChallenge& map, const SCourseRules& rules);

@@ -57,7 +57,8 @@ class CGameEditorAnim : public CGameCtnEditor {
     void SelectPhase(u32 phase);
     u32 GetSpot() const { return m_Spot; }
     bool HasSpot() const { return AnimFile && m_Spot < AnimFile->PhasedClips.size(); }
-    CPlugAnimFile* GetOwnFile() const { return m_HasOwnFile ? AnimFile.Get() : nullptr; } // null: it is the character's
+    // Returns null if AnimFile is a copy of the character's animations.
+    CPlugAnimFile* GetOwnFile() const { return m_HasOwnFile ? AnimFile.Get() : nullptr; }
     CPlugMapObjectPhyModel* GetItemModel() const;
 
     void WearSkin(CSystemFid* skin); // null: the character's usual look
@@ -117,7 +118,8 @@ private:
 
     void Notice(std::u16string_view text, SGameEditorNotices::EColor color);
 
-    u64 ComputeDigest() const; // of the animations and the item, to find unsaved changes
+    // Returns a number that changes with the animations and the item, to find unsaved changes.
+    u64 ComputeDigest() const;
     void NoteStored() { m_StoredDigest = ComputeDigest(); }
 
     const SStart m_Start;

@@ -50,7 +50,7 @@ class CGameEditorAnimClip : public CMwNod {
     // Call Update and then Draw once in each frame.
     void Update(u32 timeMs, float period);
     void Draw(const SEditorHelperDrawContext& context) const;
-    bool OnInput(const SInputValue& event); // true: it was meant for the clip
+    bool OnInput(const SInputValue& event); // true: the event was meant for the clip
     void ReleaseInputs();                   // ends drags, because other code gets the inputs now
     bool IsBusy() const;                    // the user drags something, or a preview runs
 

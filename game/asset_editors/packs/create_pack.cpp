@@ -183,7 +183,7 @@ bool CGameEditorPacks::CollectFiles(const SPlace& place, CPackFiles* files) cons
            files->AddContent(campaign.Bytes, m_Contents.CampaignFile->FileName);
 }
 
-// Returns nothing if the pack cannot be written. `publishedId` is that of the pack which it replaces, or empty.
+// Returns nothing if the pack cannot be written. `publishedId` is the id of the pack that is replaced, or empty.
 std::optional<SPackRegistration> CGameEditorPacks::WritePack(const CFastString& publishedId, const SPlace& place,
                                                              const CPackFiles& files, CSystemFid& target) const
 {

@@ -16,7 +16,7 @@ MW_CLASS_TABLE(CGameDrovalinkLabel) = {
     },
 };
 
-// Texts that the toolkit translates begin with such a mark.
+// Texts that the toolkit translates begin with one of these two marks.
 static bool HasTranslationMark(const CFastStringInt& text)
 {
     return text.starts_with(u'\x91') || text.starts_with(u'\x92');

@@ -355,7 +355,7 @@ struct SOnlineProgram : SGameProgram {
         ASSERT_TRUE(isMainMenuShown()) << (message ? ToUtf8(message->GetText()) : "") << Server.TakeNames().size();
     }
 
-    void FillInAccount() // fills in the page that is shown; a new account has two
+    void FillInAccount() // fills in the page that is shown; a new account needs two pages
     {
         if (!Menus->Dialogs->IsDisplayed) return;
         CControlBase* const cancel = FindControlByName(Menus->Dialogs->GetCurrentFrame(), "ButtonCancel");

@@ -275,7 +275,7 @@ TEST_F(OnlineScores, RankThePlayerByHisMedals)
         Campaign->CampaignScores->List.Get(u"World").Curves = { { kind, { { { 0, 12 }, { 4, 8 } } } } };
         for (const auto& [medal, rank] : { std::pair(EMedal::Finished, 12u), { EMedal::Author, 8u } }) {
             Profile->GameScores->Maps.Get(map.MapIdent)->Medal = u32(medal);
-            UpdateChallengeInfoLocalScores(*App, map); // as after each run
+            UpdateChallengeInfoLocalScores(*App, map); // the game does this after each run
             const CGamePlayerOfficialScores* const record = Profile->GameScores->FindPlayerScores(CMwId("C"), kind);
             ASSERT_TRUE(record && record->FindZone(u"World"));
             EXPECT_EQ(record->FindZone(u"World")->GetRank(), rank);

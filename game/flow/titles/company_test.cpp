@@ -432,7 +432,7 @@ void JoinCompany(u16 port, int host)
         game.Say("Hello " + map);
         ASSERT_TRUE(game.Hears("Go " + map)) << game.GetState();
         ASSERT_TRUE(game.RunUntil([&] { return game.IsOn(map) && game.GetRace()->IsAnybodyBeyond(3); }));
-        game.Key(SDL_SCANCODE_UP, true); // drives off only now, so that the other player was seen driving
+        game.Key(SDL_SCANCODE_UP, true); // this player drives off only after the other one was seen driving
         EXPECT_TRUE(game.RunUntil([&] { return !game.IsOn(map); })) << game.GetState();
         game.Key(SDL_SCANCODE_UP, false);
     }

@@ -1047,7 +1047,8 @@ TEST_F(WholeTitle, PacksTheLightOfItsMaps)
     const CMwNodRef<CHmsLightMapCache> description = new CHmsLightMapCache;
     description->Fill(light->MapKey, light->Param, EHmsLightMapQuality::Default,
                       light->Receivers.GetBlocks<SHmsLightMapReceiver>());
-    description->Maps[0].OutsideBlockCountX = description->Maps[0].OutsideBlockCountY = 1; // it has light all around
+    // Without outside blocks, the stored light would not count.
+    description->Maps[0].OutsideBlockCountX = description->Maps[0].OutsideBlockCountY = 1;
     const CMwNodRef<CPlugFileImg> image = new CPlugFileImg;
     image->SetPixels({ EPlugImgFormat::Bgra, 4, 4, 4 }, std::vector<u8>(64));
     CHmsLightMapContainerWriter stored;

@@ -123,8 +123,9 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     bool HasSkinnableBlocks() const;
     bool RemoveAnchoredObject(const CGameCtnAnchoredObject* item); // false when it was not there
     void UpdateCheckpointCoords();
-    bool IsBlockKeptWhenBaked(const CGameCtnBlock& block) const; // true for blocks from which the others follow
-    CGameCtnZoneGenealogy* GetTerrainCell(u32 x, u32 z) const;   // null outside, and before there are any
+    // Returns false for clips, pylons and flat ground, which follow from the other blocks.
+    bool IsBlockKeptWhenBaked(const CGameCtnBlock& block) const;
+    CGameCtnZoneGenealogy* GetTerrainCell(u32 x, u32 z) const; // null outside the map, and before the map has terrain
     SGameCtnDeck* GetDeckByName(std::string_view name);
 
     // What else a machine needs to show the map as it is.

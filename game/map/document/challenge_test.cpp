@@ -345,7 +345,7 @@ TEST(Challenge, MadeUpFilesDoNotLoad)
     const struct {
         const char* What;
         u8 Chunk;
-        int Offset; // counted in the file from the chunk's id
+        int Offset; // from the place of the chunk's id in the file to that of the changed number
         u32 Old, New;
     } cases[] = {
         { "a link to an item that is not there", 0x41, -4, 1, 2 },

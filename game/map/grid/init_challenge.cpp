@@ -90,7 +90,7 @@ void CGameCtnChallenge::InitChallenge(const SGameCtnMapOverrides& overrides, boo
     const CMapGrid::EUpdates updates = isBaked ? CMapGrid::EUpdates::None : CMapGrid::EUpdates::All;
     grid.AddTerrainBlocks(updates);
     if (isBaked) grid.AddBakedTerrain();
-    grid.FillDefaultGround(); // where there is none, as on a decoration that has grown since
+    grid.FillDefaultGround(); // for columns without ground: there are some if the decoration has grown since
     const CMapGrid::CPylonsLater pylons(grid);
     grid.AddBlocks(updates);
     grid.ApplyTerrainModifiers();
@@ -133,8 +133,8 @@ void CGameCtnChallenge::RebuildBakedBlocks()
     if (BakedMode == EBaked::Rebuilt && Grid) Grid->RebuildBakedBlocks();
 }
 
-// Old maps mark the cells where nobody may drive by a clip that starts there. The clip loses these cells, and
-// OutOfZoneVolume takes them over if it is empty: it is edited from now on.
+// In old maps, a cut scene named "OffZone" marks the cells where nobody may drive: it starts there. Takes these cells
+// from it, and puts them into OutOfZoneVolume if that is empty, because editors change only OutOfZoneVolume.
 void CGameCtnChallenge::ComputeOffZone()
 {
     if (!ClipGroupGamePlay) return;

@@ -44,8 +44,8 @@ public:
     private:
         CMapGrid* const m_Grid; // null if another one lives already
     };
-    // For code that removes many blocks: while an object of this class lives, they stay on the map's list. The list
-    // gives them up together at its end.
+    // For code that removes many blocks: while an object of this class lives, the removed blocks stay on the map's
+    // list. They all leave the list when the object ends.
     class CRemovals {
     public:
         explicit CRemovals(CMapGrid& grid);
@@ -107,7 +107,7 @@ public:
     bool IsSolidCell(const GmNat3& cell) const;
     u32 GetUndergroundCellFaces(const GmNat3& cell) const; // bits: West, East, down, up, South, North, solid
 
-    // What another ground would do to the blocks of a column.
+    // Returns the cells of a column whose blocks are affected if the column gets `ground`.
     std::vector<GmNat3> CollectTerrainChangeCells(u32 x, u32 z, const CGameCtnZoneGenealogy* ground) const;
     struct SPlacedVariant {
         const CGameCtnBlockInfoVariant& Variant;
@@ -122,7 +122,7 @@ public:
     ClipRef GetFacingClip(const GmNat3& cell, u32 side) const;
     ClipRef GetPlainUnitClip(const GmNat3& cell, u32 side) const;
     ClipRef GetPlainFacingClip(const GmNat3& cell, u32 side) const;
-    ClipRef GetDefaultClip(const GmNat3& cell) const; // the clip of the cell's ground
+    ClipRef GetDefaultClip(const GmNat3& cell) const; // the clip that belongs to the cell's ground
     bool AreClipsMatched(const CGameCtnBlock& block, u32 side) const;
     struct SClipNeeds {
         bool NeedsClip = false, RoadChange = false, Mismatch = false;
@@ -188,7 +188,7 @@ public:
     void ApplyBlockHelpers(const CGameCtnBlock& block) const;
 
 private:
-    friend CGameCtnChallenge; // initialises the map in these steps
+    friend CGameCtnChallenge; // calls the functions below to initialise the map
 
     void ResolveBlockModels();
     void AssignBakedClips();

@@ -36,7 +36,7 @@ class CGameCtnMacroBlockInfo : public CGameCtnCollector {
     };
     struct SUnitIdentifiers {
         std::vector<SGameCtnIdentifier> Identifiers;
-        GmNat3 Coord; // the cell that has these identifiers
+        GmNat3 Coord; // the cell to which the identifiers belong
 
         void Archive(CClassicArchive& archive);
     };
@@ -49,7 +49,7 @@ class CGameCtnMacroBlockInfo : public CGameCtnCollector {
         GmVec3 Position;
         float Yaw = 0, Pitch = 0, Roll = 0;
         u32 PivotIndex = kNone;
-        CGameCtnObjectInfo* ObjectInfo = nullptr;                      // while connected
+        CGameCtnObjectInfo* ObjectInfo = nullptr;                      // null unless the macroblock is Connected
         CMwNodRef<CGameWaypointSpecialProperty> WaypointProperty = {}; // files do not hold it, as with blocks
 
         u32 Archive(CClassicArchive& archive); // returns the item on which it hangs in old files, else kNone

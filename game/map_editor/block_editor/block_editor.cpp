@@ -103,7 +103,7 @@ CGameCtnBlockUnitInfo* CBlockEditor::GetUnitAt(const GmNat3& cell) const
     return m_Variant->FindUnitAt({ cell.x - m_Origin.x, cell.y - m_Origin.y, cell.z - m_Origin.z });
 }
 
-// Returns whether the edited block can have a cell. No block of the user makes way for it.
+// Returns whether the edited block may take up a cell. Other blocks of the user do not make way for it.
 bool CBlockEditor::IsFree(const GmNat3& cell) const
 {
     const CMapGrid& grid = GetGrid(m_Editor);

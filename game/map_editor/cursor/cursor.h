@@ -16,7 +16,7 @@ struct SGameCtnCursorFeedback {
     bool CopyPaste = false;
     bool Shown = false; // the model is still in stock
     bool CanPlace = false;
-    bool CanJoin = false; // the road can join the one that is there
+    bool CanJoin = false; // the road that the user places can join the road that stands there
 };
 
 // Shows in the map editor's scene what the next edit is about: its cells and their footprint, the block that would

@@ -84,7 +84,7 @@ void CGameCtnEditorCommonInterface::Init(CGameCtnEditorCommon& editor)
     SetControlVisible(Find("FrameEditSnapCamera"), false);
     m_Camera = editor.GameCamera ? editor.GameCamera->SceneCamera.Get() : nullptr;
     if (m_Camera) m_Camera->AddOverlay(*InterfaceScene, kPriority);
-    InterfaceScene->SetVisible(false); // until the editor runs
+    InterfaceScene->SetVisible(false); // hidden until the editor runs
     OnValidationChanged();
     OnModesChanged();
     m_Inventory->Show(EInventory::Blocks);

@@ -69,7 +69,7 @@ private:
     const bool m_IsSimple;
     EInventory m_Page = EInventory::None;
     bool m_ShowsStock = false;
-    FArticles m_Stock; // the articles of the blocks whose number the map sets
+    FArticles m_Stock; // the articles of the blocks in the map's BlockStock, which says how many of each there are
     std::array<SPanel, kPageCount> m_Pages;
     std::array<SPanel, kSubPanels> m_SubPanels;
     std::array<CMwNodLink<CGameCtnArticle>, kPageCount> m_Selected;

@@ -119,7 +119,7 @@ static u32 RemoveItems(CGameCtnEditorCommon& editor, auto isMeant,
 {
     auto& items = editor.Challenge->AnchoredObjects;
     if (std::ranges::none_of(items, [&](const auto& item) { return isMeant(*item); })) return 0;
-    std::optional<CLooseChange> change; // only if there are ways, because making it takes time
+    std::optional<CLooseChange> change; // made only if the map has ways for characters, because that takes time
     if (HasWays(*editor.Challenge)) change.emplace(editor);
     const CKeptWays ways(*editor.Challenge);
     return u32(std::erase_if(items, [&](const CMwNodRef<CGameCtnAnchoredObject>& item) {

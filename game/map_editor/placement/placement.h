@@ -178,5 +178,6 @@ public:
 
 private:
     CGameCtnEditorCommon* const m_Editor;       // null within another CReplacedBlocks
-    std::optional<CRemovedTogether> m_Together; // keeps what is on the blocks that come back
+    // Delays the removal of items and lanes, so that those on blocks that come back stay.
+    std::optional<CRemovedTogether> m_Together;
 };

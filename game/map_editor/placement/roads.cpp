@@ -69,7 +69,7 @@ static bool PlaceRoadPiece(CGameCtnEditorCommon& editor, const CGameCtnBlockInfo
     }
     isDone |= ConnectRoads(editor, previous, dir);
     if (!MayChangeRoads(editor, previous, cell)) return isDone;
-    // In a model of several cells, the road may go on from another one than the first.
+    // In a model of several cells, the road may go on from another cell than the first.
     const CGameCtnBlockInfoVariant* const variant = model.GetVariant(check.IsGround, 0);
     const CGameCtnBlockUnitInfo* const exit = variant ? variant->FindFirstClipUnit() : nullptr;
     const GmNat3 offset = exit ? exit->Offset : GmNat3();

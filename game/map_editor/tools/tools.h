@@ -15,7 +15,7 @@ struct SEditorHelperDrawContext;
 void AskDeleteArticle(CGameCtnEditorCommon& editor, CGameCtnArticle& article);
 void DeleteChosenArticle(CGameCtnEditorCommon& editor);
 
-// A validated map stays validated after these changes.
+// A validated map stays validated when these functions change it.
 void DressBlock(CGameCtnEditorCommon& editor, CGameCtnBlock& block, const CMwNodRef<CGameCtnBlockSkin>& skin);
 void StoreDeck(CGameCtnEditorCommon& editor, const CFastString& name, std::vector<SGameCtnIdentifier> cards);
 

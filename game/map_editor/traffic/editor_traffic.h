@@ -33,7 +33,7 @@ class CGameCtnEditorTraffic : public CMapEditorTool {
     void StartTrafficPreview();
     void StopTrafficPreview();
 
-    // Paths and zones, by the place of their descriptor in the map's list.
+    // Paths and zones are named by the index of their descriptor in the map's list.
     static constexpr u32 kNone = 0xFFFFFFFF;
     void NewTrafficElement(); // adds a path or a zone for the chosen object
     void SelectZone(u32 index);

@@ -18,7 +18,8 @@ class CCutScenesDialog : public CGameMenusPart {
     enum EAnswer : u32 { kEdit = 1, kClose, kRemoveClip = 22, kRemoveClipGroup = 24, kRecordGhost = 25 };
     CGameCtnMenus::CAnswer DialogEditCutScenes(const SCutSceneGhosts& ghosts = {});
 
-    // The clip or the group that the answer is about. The other one is None.
+    // The clip or the group of clips that the answer is about. If it is about a group, GetClip returns None, and the
+    // other way round.
     EMapClip GetClip() const { return m_Clip; }
     EMapClipGroup GetClipGroup() const { return m_ClipGroup; }
     void DialogEditCutScenes_RemoveClip();

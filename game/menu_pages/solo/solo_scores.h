@@ -18,7 +18,7 @@ class CSoloScores : public CGameMenusPart {
 
     // The record that the player wants to beat. Its map is in `SelectedChallengeInfo`.
     struct SAchievement {
-        CMwNodRef<CGameCtnCampaign> Campaign = {}; // the campaign of that map; null: no record was chosen
+        CMwNodRef<CGameCtnCampaign> Campaign = {}; // the campaign that has this map; null: no record was chosen
         CGameFlow::SOpponent Best = {};
     };
     SAchievement TakeAchievement() { return std::exchange(m_Achievement, {}); }

@@ -156,7 +156,7 @@ private:
     const CMwNodLink<CControlBase> m_Background;
     std::vector<std::unique_ptr<CMenuSceneGroup>> m_Groups;
     std::vector<SMenuSceneEvent> m_Events;                     // the oldest first
-    CMenuSceneGroup *m_Current = nullptr, *m_Former = nullptr; // the camera comes from the former one
+    CMenuSceneGroup *m_Current = nullptr, *m_Former = nullptr; // the camera moves from m_Former to m_Current
     float m_Transition = 0;                                    // how far the camera has come, from 0 to 1
     SView m_View;
     float m_CameraDistance = 0;

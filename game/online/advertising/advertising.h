@@ -28,8 +28,8 @@ class CGameAdvertising : public CGameNod {
     bool IsInitialised() const { return bool(m_FlushCmd); }
     static bool IsAllowed();
 
-    // Environments and vehicles have advertising of their own. Where the place has no name, or "none" for a suffix,
-    // nothing is shown or counted.
+    // The place where advertising is shown. Environments and vehicles have advertising of their own. If the place has
+    // no Name, or if the Suffix is "none", nothing is shown or counted.
     struct SPlace {
         CFastString Name = {}, Author = {}, VehicleName = {}, VehicleAuthor = {};
         CFastString Host = {}, Login = {}, Suffix = {};

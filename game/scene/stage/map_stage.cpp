@@ -57,7 +57,7 @@ CMapStage::~CMapStage()
     for (const SBlock& shown : m_Blocks)
         if (shown.Block->SceneIndex >= 0) blocks.push_back(shown.Block);
     for (; !m_Blocks.empty(); m_Blocks.pop_back()) Hide(m_Blocks.back());
-    if (m_Map->Grid) // so that the next stage shows them again
+    if (m_Map->Grid) // queues the blocks, so that the next stage of the map shows them again
         for (const CMwNodRef<CGameCtnBlock>& block : blocks) m_Map->Grid->Scene.QueueBlockToAdd(block.Get());
 }
 

@@ -82,7 +82,7 @@ private:
     void CountVertices(s64 change);
     struct STakenAnimations {
         CMwNodRef<CPlugAnimFile> File;
-        // by the name of a phased clip: its name in the scene, if its own was taken there
+        // Phased clips whose names were taken in the scene: the names that they have there, by their own names.
         std::map<u32, CMwId> NewNames = {};
         CMwId GetName(const CMwId& clip) const;
     };

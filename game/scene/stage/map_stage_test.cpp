@@ -59,7 +59,7 @@ struct MapStage : testing::Test, SStagedEnvironment {
         return *lamp;
     }
 
-    // What the scene holds of the map.
+    // How many things of the map the scene holds, and where they are animated.
     struct SFigures {
         size_t Blocks, Items, Mobils, Sounds, Surfaces;
         u32 VertexCount, CopperPrice;

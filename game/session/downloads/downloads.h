@@ -16,7 +16,7 @@ class CShownDialog;
 struct SGameDownloadEnd {
     bool IsOk = false, IsCancelled = false;
     bool IsStuck = false;          // nothing came any more
-    bool IsSourceUnusable = false; // another address may have the file
+    bool IsSourceUnusable = false; // the file may be at another address
     s32 Error = 0;
 };
 

@@ -17,7 +17,7 @@ struct SGameWebRequest {
 struct SGameWebDocument {
     s32 Error = 0;
     CFastString Content;
-    u64 Time = 0;                 // when it was last changed, as a file time
+    u64 Time = 0;                 // when the document was last changed, as a file time
     bool IsFromOtherHost = false; // the server has redirected the request to another host
 };
 CMwRoutineOf<SGameWebDocument> FetchDocument(CMwNodLink<CNetMasterServer> server, SGameWebRequest request);

@@ -29,7 +29,7 @@ public:
     void ForgetPlayer(u8 id);
     void Receive(const CGameNetFormPlaygroundSync& form, u8 sender);
 
-    // A player whose record a receiver gets next.
+    // An entry of the list for one receiver: a player whose record the receiver gets next.
     struct SEntry {
         u8 Player;
         u32 Priority; // players with the largest one come first

@@ -34,7 +34,7 @@ public:
     // Called with the messages of a host.
     void OnFiles(CClassicArchive& archive);
     void OnVehicles(CClassicArchive& archive);
-    // only older hosts send this message: a guest has told them the checksum
+    // Only older hosts send this message. It has the checksum of the decoration, which a guest has told them.
     void OnDecoration(CClassicArchive& archive);
 
     // For guests, before the map is played: fetches the map's own blocks and items. They stand in for the guest's own

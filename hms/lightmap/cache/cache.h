@@ -46,7 +46,7 @@ class CHmsLightMapCache : public CMwNod {
     u32 SortMode = 0, AllocModeT3 = 0;
     s32 AllocMode = 0;
     CFastBuffer<SHmsLightMapCacheMap> Maps;
-    CFastBuffer<float> TotalLmSurfaceMeters; // one value; none from the oldest allocator
+    CFastBuffer<float> TotalLmSurfaceMeters; // one value; empty in caches of the oldest allocator
     u32 MapSize = 2048;
     SHmsLightMapMapping Mapping;
 

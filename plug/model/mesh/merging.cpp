@@ -79,8 +79,8 @@ template <class T> std::vector<std::vector<SPlugPlaced<T>>> GroupMergeable(const
     return groups;
 }
 
-// Returns the meshes of one level in the space of the node. Lod meshes that nobody else holds lose them, so that they
-// can be changed without a copy.
+// Returns the meshes of one level in the space of the node. Takes them out of lod meshes that nobody else holds, so
+// that the meshes can be changed without a copy.
 CPlacedMeshes CollectLevel(const std::vector<SPlugPlaced<CPlugModelLodMesh>>& lodMeshes, u32 level)
 {
     CPlacedMeshes meshes;

@@ -47,7 +47,7 @@ class CPlugFileGPU : public CPlugFileText, public CSystemFileWithFallback {
     CFastArray<SGpuDefine> Defines;        // in the order in which they were first set
     CFastArray<CFastString> EngineDefinesUsed, SkipMaps, Naturals;
     CFastArray<SQualityVariant> QualityVariants;
-    s32 ExtraTexCoordStartAt = -1; // the first layer that the text leaves to the engine
+    s32 ExtraTexCoordStartAt = -1; // the first texture layer that the program's text leaves to the engine
 
 protected:
     struct SEngineDefine {

@@ -32,7 +32,7 @@ struct SBody {
     s32 HalfEdge = -1; // the half-edge on which it walks; else -1
     EPhase Phase = In;
     float Progress = 0;                     // in ms, through the phase or along the path
-    u32 Clip = kNoAnimIndex, ClipStart = 0; // the baked clip; none while it walks
+    u32 Clip = kNoAnimIndex, ClipStart = 0; // the baked clip; none while the body walks
     SPose Pose, PrevPose;                   // where the body was after the last step, and after the one before
 
     bool HasTarget = false, SeesTarget = false;

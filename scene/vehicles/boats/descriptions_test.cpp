@@ -118,7 +118,7 @@ TEST(BoatParam, HeelCostsSpeed)
     EXPECT_EQ(param.GetBoatSpeedCoefFromHeel(0.9f), 1); // the curve of the new physics has no keys
 }
 
-// The chunk 8 has half the beam, and more numbers that are no longer used.
+// Chunk 8 holds half of the boat's width (its beam), and more numbers that are no longer used.
 TEST(BoatParam, ReadsOldTunings)
 {
     constexpr const char* kReals = "00 00 80 3F ";

@@ -111,7 +111,8 @@ TEST(CarSamples, OfEveryVersionTakeTheirOwnBytes)
     CClassicBufferMemory buffer(std::vector<u8>(200));
     SCarSample sample;
     EXPECT_FALSE(ReadCarSample(buffer, 14, kRpm, &sample));
-    EXPECT_FALSE(ReadCarSample(buffer, 0, kRpm, &sample)); // the first byte names the form, which is 0 here
+    // For versions below 2, the first byte tells the version, which is 0 here.
+    EXPECT_FALSE(ReadCarSample(buffer, 0, kRpm, &sample));
 }
 
 TEST(CarSamples, ThatAreDamagedChangeNothing)
