@@ -95,7 +95,8 @@ class CControlBase : public CSceneToy {
     float GetBoundValueStep(const SControlValueRange& range = {}) const;
     SControlBoundList GetBoundNodeList() const;
     SControlBoundList GetBoundStringList() const { return GetBoundStringList(MemberPath); }
-    SControlBoundList GetBoundStringList(const SMwMemberPath& path) const; // the list of another member of the owner
+    // The list in the member `path` of the same owner.
+    SControlBoundList GetBoundStringList(const SMwMemberPath& path) const;
     virtual bool BindOwner(CMwNod* owner, std::string_view path) { return BindMember(owner, path); }
 
     // Commands. SetCommand returns null, and changes nothing, if the event has a command already.

@@ -26,7 +26,7 @@ GmVec3 DecodeNormal10(u32 word);
 GmPacked<4> EncodeVectorLog(const GmVec3& v);
 GmVec3 DecodeVectorLog(const GmPacked<4>& bytes);
 
-// Turns as half their angle, then their axis.
+// A rotation is packed as half its angle, followed by its axis.
 GmPacked<3> EncodeRotation8(const GmQuat& turn);
 GmQuat DecodeRotation8(const GmPacked<3>& bytes);
 GmPacked<6> EncodeRotation16(const GmQuat& turn);

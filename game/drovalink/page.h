@@ -52,7 +52,7 @@ class CGameDrovalinkPage : public CMwNod {
     const CFastString& GetMusicUrl() const { return m_MusicUrl; }
     bool HasBackground() const { return m_HasBackground; }
 
-    // For the elements of the page.
+    // The elements of the page call these functions.
     u32 GetVersion() const { return m_Params.Version; }
     float GetUnit() const { return GetVersion() == 0 ? 1 / 64.0f : 0.01f; } // for sizes and places in attributes
     bool TakeControls(u32 count, u32 former = 0); // counts controls; false: the page has too many

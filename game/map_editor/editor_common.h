@@ -152,7 +152,7 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     CGameCtnBlockInfo* GetMacroblockArticle() const;
     CGameCtnCollector* GetEditedCollector() const; // the one whose icon is made
     void ReleaseBlockEditorPreview();
-    void EditBlockModel(CGameCtnBlockInfo* model); // begins at the cursor; null ends the editing
+    void EditBlockModel(CGameCtnBlockInfo* model); // edits the model at the cursor's cell; null ends the editing
     void EditBlockSolid(CGameCtnBlock* block);     // ends the run, and another editor edits the solid of this block
 
     void DeleteArticle_OnYes();                                              // deletes ArticleToDelete

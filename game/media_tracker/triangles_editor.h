@@ -29,7 +29,7 @@ class CGameCtnMediaBlockEditorTriangles : public CGameCtnMediaBlockEditor {
     // triangle. `isNew`: the vertex has just been added for this corner.
     void AddCorner(u32 vertex, bool isNew = false);
     u32 AddVertex(const GmVec3& position);
-    void DeleteVertices(std::vector<u32> vertices);             // and the triangles that use them
+    void DeleteVertices(std::vector<u32> vertices);             // also deletes the triangles that use them
     CGameControlEdit* Gizmos() const { return m_Gizmos.Get(); } // null without a block
 
 private:

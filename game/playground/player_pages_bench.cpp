@@ -176,7 +176,8 @@ static void StillPages(benchmark::State& state, const char* element)
 BENCHMARK_CAPTURE(StillPages, texts, "<label text='abc def'/>")->Iterations(1);
 BENCHMARK_CAPTURE(StillPages, lists, "<playerlist/>")->Iterations(1);
 
-// One text in lines as narrow as a letter: as long as a page, or as long as may be shown. Then one word in wide lines.
+// Measures one long text: in lines as narrow as a letter, as long as a page can be (`whole`) or as long as may be shown
+// (`shown`); or a single word in wide lines (`word`).
 static void LongTexts(benchmark::State& state, const char* size, const char* word, size_t length)
 {
     const CFastString words = Repeat(word, length);

@@ -131,7 +131,8 @@ TEST(GameAdmission, GuessingCostsTime)
     EXPECT_EQ(join(kEve, "player"), "");
 }
 
-// All players can read all logins, and without accounts nobody can prove that a login is theirs.
+// Nobody takes the place of another player by using the same login. All players can read all logins, and without
+// accounts nobody can prove that a login is theirs.
 TEST(GameAdmission, NobodyGoesOnAsSomebodyElse)
 {
     SNetPlayer<> host("host", 2), bob("bob", 3), eve("bob", 4), again("bob", 3);

@@ -1323,7 +1323,8 @@ TEST_F(FileTransfer, OffersNoMoreThanThePartnerTakes)
     }
 }
 
-// Three fetch a file each from a fourth one, who then has less to give.
+// Three players fetch a file each from a fourth one. When that player can send less, the least urgent download loses
+// channels first.
 TEST_F(FileTransfer, AShortageTakesFromTheLeastUrgent)
 {
     SPlayer& owner = AddPlayer();

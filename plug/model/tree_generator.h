@@ -12,7 +12,7 @@ class CPlugTreeGenerator : public CPlug {
     virtual void Generate(CPlugTree& tree) = 0;
     virtual void ClearGenerated(CPlugTree& tree) = 0;
     virtual bool Copies(const CPlugTree&) const { return false; } // whether it copies this tree into what it makes
-    virtual bool CorrectsOlderFiles() const { return false; }     // whether running it again corrects older files
+    virtual bool CorrectsOlderFiles() const { return false; }     // whether Generate corrects what older files hold
 
     struct SFlags {
         bool IsSaveGenerated : 1 = false;        // what it made is saved with the tree

@@ -315,7 +315,8 @@ TEST_F(PackManager, TwoProgramsShareAnIndex)
     EXPECT_TRUE(Manager->FindPackDescByChecksum(ComputeSha256("b.tga")));
 }
 
-// Copies in memory and undo keep the sign of their original, although no file has its checksum any more.
+// The picture of a sign is drawn anew, so no file has the former checksum any more. Copies in memory and undo still
+// find the sign's file.
 TEST_F(PackManager, ASignThatIsDrawnAnewStaysOnWhatHasIt)
 {
     Files.Disk.Write("user/Skins/Sign.tga", "old");

@@ -347,7 +347,7 @@ TEST_F(OnlinePages, AreFilteredByEnvironment)
     add("Vorrit", false);
     add("Vehicles", true, false);
     add("Common", true);
-    add("Kyrel", true); // servers send this name, files hold a number
+    add("Kyrel", true); // servers send the environment's name, while files hold its number
     Open();
     for (const auto& [cell, sent] : { std::pair(0, ""), std::pair(1, "Kyrel") }) {
         Menus->RunAction("MenuInternetLeague_OnFilterEnvironment");

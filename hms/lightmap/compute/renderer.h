@@ -79,7 +79,7 @@ public:
     virtual void SetSafeMode(bool isOn) = 0;
     virtual void UseSingleGpu(bool isOn) = 0;
     virtual void RebuildRenderState() = 0;
-    virtual std::vector<CMwNodRef<CPlugBitmap>> GetTargets() const = 0; // those that the renderer uses for its frames
+    virtual std::vector<CMwNodRef<CPlugBitmap>> GetTargets() const = 0; // bitmaps that the renderer uses for its frames
     virtual CHmsViewport* GetViewport() const = 0;
 
     static CHmsLightMapRenderer* Get() { return s_Instance; }
