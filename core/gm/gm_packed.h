@@ -33,4 +33,4 @@ GmPacked<6> EncodeRotation16(const GmQuat& turn);
 GmQuat DecodeRotation16(const GmPacked<6>& bytes);
 
 inline float DecodeByte11(u8 byte) { return float(s8(byte)) / 127; }                // -1 to 1
-inline float DecodeAngle16(s16 angle) { return float(angle) * 6.2831855f / 32767; } // half a turn each way
+inline float DecodeAngle16(s16 angle) { return float(angle) * 6.2831855f / 32767; } // from -2 pi to 2 pi

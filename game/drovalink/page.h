@@ -156,7 +156,7 @@ private:
     bool m_HasDropped = false;
 
     CFastString ScriptText;
-    std::map<CFastStringInt, CFastString> m_Libraries; // texts by their names
+    std::map<CFastStringInt, CFastString> m_Libraries; // the texts that the page's script can include, by name
     bool m_IsScriptChanged = false;
     CScript* m_Script = nullptr; // belongs to the script engine, like its context
     CScriptExecutionContext* m_ScriptContext = nullptr;

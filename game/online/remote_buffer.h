@@ -103,7 +103,7 @@ struct SGameRemoteBufferReader : CMwNod {
 
     void Attach(CGameRemoteBuffer* buffer);
     void Detach();
-    bool Request(u32 index); // false if it could not be requested
+    bool Request(u32 index); // returns false if the item cannot be requested
     bool GetItem(u32 index, CMwNodRef<CMwNod>* item) const { return m_Buffer && m_Buffer->GetItem(index, item); }
 
     s32 ErrorCode = 0;

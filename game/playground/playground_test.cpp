@@ -896,7 +896,7 @@ TEST_F(Playground, NamesStayHiddenInTheNextGame)
     EXPECT_FALSE(areShown());
     Press(SDL_SCANCODE_GRAVE);
     EXPECT_TRUE(areShown());
-    for (const bool isShown : { true, false, true }) { // with and without pages, and a clean picture
+    for (const bool isShown : { true, false, true }) { // without pages, then a clean picture, then everything
         Press(SDL_SCANCODE_KP_MULTIPLY);
         EXPECT_EQ(areShown(), isShown);
     }

@@ -35,7 +35,7 @@ class CGameScene : public CMwNod {
     CHmsZone* GetZone() const;
 
     // The steps of a frame, in this order. The caller does its own work between them.
-    void BeginFrame(u32 timeMs, float period); // also gives each base of the map its colour again
+    void BeginFrame(u32 timeMs, float period); // also gives each base of CSceneMgrMapColoring its hue
     void UpdateManagers();                     // moves what is in the scene
     void UpdateVisuals(std::span<const SGameSceneEntry> entries = {}); // also shows what is new on the map
 

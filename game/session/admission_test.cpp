@@ -190,7 +190,8 @@ TEST(GameAdmission, NobodyGoesOnAsSomebodyElse)
     EXPECT_EQ(join(again, "secret"), kAlreadyConnected);
 }
 
-// Copies of a computer have the same login, and at a school or at home also the same address.
+// A copy of a player's computer cannot join beside the player, nor take the player's place. Both have the same login,
+// and at a school or at home also the same address.
 TEST(GameAdmission, CopiesOfAComputerThrowNobodyOut)
 {
     CNetMachine<> host("host"), bob("bob"), copy("bob");

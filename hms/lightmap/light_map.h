@@ -174,7 +174,7 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     CMwNod* CacheProvider = nullptr; // the renderer's viewport
     ECacheMode CacheMode = ECacheMode::Full;
     CMwNodRef<CHmsLightMapCache> LoadedCache;             // describes the result that is stored under `MapKey`
-    CMwNodRef<CHmsLightMapCacheSH> LoadedCacheSH;         // describes its harmonics
+    CMwNodRef<CHmsLightMapCacheSH> LoadedCacheSH;         // describes light that is stored as spherical harmonics
     std::weak_ptr<SHmsLightMapCacheSmall> SmallCacheData; // belongs to the map
     CMwNodRef<CHmsLightMapCacheSmallTest> SmallCacheTest; // if set, its variants are shown in place of the small cache
     bool ValueRange = false;                              // the shown light may be brighter than usual

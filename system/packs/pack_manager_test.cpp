@@ -233,7 +233,8 @@ TEST_F(PackManager, ForgetsWhatAFileNeedsWithIt)
     EXPECT_EQ(Manager->FindContentsOfFile(*Files->GetFidByPath(u":user:\\Maps\\b"), false).size(), 1u);
 }
 
-// An older and a newer program may use the same folder in turns.
+// Notes by older programs are read, and those by newer ones stay as they are, because both programs may use the same
+// folder in turns.
 TEST_F(PackManager, NotesOfFormerProgramsAreReadAndThoseOfNewerOnesStay)
 {
     const SSha256 checksum = ComputeSha256("sign"), none = {};

@@ -66,7 +66,7 @@ TEST(BlockInfoVariant, ReadsOldChunks)
         00 20 12 03  FF FF FF FF  05 00 00 00  01 DE CA FA      // that is drawn by its weight
         FF FF FF FF  FF FF FF FF  FF FF FF FF                   // trigger and helpers
         03 B0 15 03  00 00 00 00  07 00 00 00  02 00 00 00      // the mirrored variant, and its direction
-        00 C0 15 03  0A 00 00 00  01 00 00 00                   // the ground
+        00 C0 15 03  0A 00 00 00  01 00 00 00                   // one AutoTerrain
         02 00 00 00  00 00 12 03  01 DE CA FA
         FE FF FF FF  01 00 00 00
         01 DE CA FA)"));

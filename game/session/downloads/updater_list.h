@@ -24,7 +24,7 @@ struct SUpdaterFileStatus {
     bool Optional = false; // the game goes on without it
     bool UserData = false; // the file lies in the user's folder
 
-    CMwNodRef<CSystemFids> Folder; // where it belongs; a download waits there to be installed
+    CMwNodRef<CSystemFids> Folder; // where the file belongs; a download waits there to be installed
     bool UpToDate = false;         // no download is needed
 };
 
