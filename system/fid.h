@@ -44,8 +44,7 @@ class CSystemFid : public CMwNod {
     void RemoveLoader(const CSystemLoader* loader);          // does nothing if it is already gone
     CSystemLoader* GetLoader() const { return GetMaster().m_Loader.get(); }
     bool IsInContainer() const { return GetLoader() != nullptr; }
-    // The file on the disk that has the bytes: the master, or the outermost container around it.
-    CSystemFid& GetFidOnDisk();
+    CSystemFid& GetFidOnDisk(); // the master, or the outermost container around it
 
     bool Exists() const;
     u64 GetSize() const;

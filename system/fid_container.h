@@ -25,7 +25,7 @@ public:
     // Objects that were loaded live on without their files. A file id that is still held stays, as a missing file.
     void UninstallAndDeleteFids();
 
-    CSystemFids* GetRootFolder() const { return m_Root.Get(); } // null unless it is installed
+    CSystemFids* GetRootFolder() const { return m_Root.Get(); } // null unless the container is installed
     std::vector<CSystemFid*> ListFids() const;                  // the files that it has installed
     const std::vector<CMwNodRef<CSystemFid>>& GetHiddenFids() const { return m_Hidden; }
     bool ClaimsFid(const CSystemFid& fid) const;

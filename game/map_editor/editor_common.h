@@ -192,7 +192,7 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     u32 CurrentPivot = 0;       // an index into the item's PivotPositions
     bool IsPivotChosen = false; // whether the user has chosen the pivot for this item
     float MouseMoveDist = 0;
-    bool IsCursorMovedByKeys = true; // false: the mouse moves it
+    bool IsCursorMovedByKeys = true; // false: the mouse moves the cursor
     bool IsDraggingBox = false;
     SGameCtnSubCell DragFrom, DragTo;      // corners of the box
     CMwNodLink<CGameCtnBlock> PickedBlock; // the one under the mouse or the cursor

@@ -164,7 +164,7 @@ BENCHMARK_CAPTURE(HostilePages, unknown, "<a/>")->Iterations(1);
 BENCHMARK_CAPTURE(HostilePages, formats, "<format textsize='3'/>")->Iterations(1);
 BENCHMARK_CAPTURE(HostilePages, scripts, "<script>main() { while (True) {} }</script>")->Iterations(1);
 
-// The same layers, but their texts are written only once, and then shown in each frame.
+// The layers of HostilePages, but their texts are written only once, and then shown in each frame.
 static void StillPages(benchmark::State& state, const char* element)
 {
     const CFastString text = Repeat(element, 0x20000);

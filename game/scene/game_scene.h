@@ -47,7 +47,7 @@ class CGameScene : public CMwNod {
     CFastBuffer<CMwNodRef<CPlugDecalModel>> ChallengeDecals_Models;
     std::shared_ptr<CMapStage> Stage;            // what the map shows here: game/scene/stage/map_stage.h
     std::function<void(CPlugTree&)> OnTreeAdded; // called with the tree of a mobil that is added
-    std::shared_ptr<CSceneGhosts> Ghosts;        // null before the first one: see CSceneGhosts::Of
+    std::shared_ptr<CSceneGhosts> Ghosts;        // null before the first ghost: see CSceneGhosts::Of
 
 private:
     bool IsRegistered(const CGameMobil& mobil) const;

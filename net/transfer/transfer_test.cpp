@@ -685,7 +685,7 @@ TEST_F(FileTransfer, AnAddressIsAskedAgainWhileItsPackIsNeeded)
     desc.Url = web.GetUrl() + "/a.tga";
     u32 renewals = 0;
     const auto isHere = [&] {
-        if (renewals++ % 100 == 0) player.Transfer.RequestDownload(desc, 0); // as the game does
+        if (renewals++ % 100 == 0) player.Transfer.RequestDownload(desc, 0); // asks again, as the game does
         return desc.GetFid();
     };
     EXPECT_TRUE(RunUntil(isHere));

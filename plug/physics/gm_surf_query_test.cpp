@@ -80,8 +80,7 @@ TEST(GmSurfContact, MovesTheFirstOutOfTheSecond)
         EXPECT_LT(Length(contact.PointOnFirst - point), 1e-3f);
         EXPECT_GT(Dot(contact.Normal, contact.Depth), 0);
         EXPECT_EQ(contact.SecondSurfaceId, &second == mesh.get() ? 7 : 0);
-        // Two shapes in the same place part in one fixed direction, whichever shape comes first.
-        if (from == GmVec3()) continue;
+        if (from == GmVec3()) continue; // in one place, the shapes part the same way in both orders
         reversed[0].Reverse();
         EXPECT_LT(Length(reversed[0].Depth - contact.Depth), 1e-6f);
         EXPECT_TRUE(first.Type == second.Type || reversed[0].PointOnSecond == contact.PointOnSecond);

@@ -179,7 +179,8 @@ TEST(Lightning, ItsPeriodsDependOnTheirNumbersAlone)
     EXPECT_EQ(channel.End - channel.Start, 29484);
 }
 
-// The time runs ten minutes forwards and back again.
+// The same flashes are seen when the time runs ten minutes forwards, and back again. Each flash that a camera sees
+// thunders once.
 TEST_F(Clouds, ThunderOnceForEachFlashThatIsSeen)
 {
     Lightning->NodeList = { FlatCurve(1).Get() };

@@ -87,8 +87,7 @@ const SSha256& CSystemPackDesc::TakeChecksum()
 bool CSystemPackDesc::WasReplaced() const
 {
     if (!m_Fid || Checksum == kByUrl || Checksum == kInContainer || IsLightMapName(m_Fid->FileName)) return false;
-    // The file may come from another archive by now.
-    if (m_Fid->IsInContainer()) return ComputeFidChecksum(*m_Fid) != Checksum;
+    if (m_Fid->IsInContainer()) return ComputeFidChecksum(*m_Fid) != Checksum; // it may come from another archive now
     const u64 time = GetFileChangeTime(m_Fid->GetFullFileName());
     return time != ~0ull && time != m_FileTime;
 }

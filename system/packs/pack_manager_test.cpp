@@ -354,7 +354,7 @@ TEST_F(PackManager, TrimsOrphansThenWhatWasNotUsedForLongest)
                                             "locators.txt", "x.tmp",      "x.loc",    "x.png" };
     for (const auto& names : { removable, kept })
         for (const std::string& name : names) Files.Disk.Write("user/Cache/" + name, "1");
-    for (const char* const orphan : { "orphan1.tga", "orphan2.tga" }) // a younger orphan would stay
+    for (const char* const orphan : { "orphan1.tga", "orphan2.tga" }) // younger orphans would not be removed
         AgeFile(std::string("user/Cache/") + orphan, std::chrono::hours(25));
     const u64 ahead = 2 * CurrentFileTime(); // the clock of the file's server may be ahead
     for (const char16_t* const name : { u"orphan2.tga", u"new.tga" })
@@ -420,7 +420,7 @@ TEST_F(PackManager, AScanDeletesStrayFilesButNoUnreadableOne)
         for (const std::string& name : names) Files.Disk.Write("user/Cache/" + name, "1");
     const std::filesystem::path cache = Files.Disk.Host / "user/Cache";
     std::filesystem::resize_file(cache / "unreadable.zip", 0x100000000); // 4 GiB: too large to be read
-    Files.Disk.Write("user/Cache/young.tmp");                            // another program may be at work on it
+    Files.Disk.Write("user/Cache/young.tmp");                            // another program may still write this file
     for (const std::string& name : stray) AgeFile("user/Cache/" + name, std::chrono::hours(1));
     Manager->RescanCache();
     EXPECT_TRUE(std::filesystem::exists(cache / "young.tmp"));

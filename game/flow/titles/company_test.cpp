@@ -1383,7 +1383,7 @@ void JoinMaker(u16 port, int host)
 {
     SMaker game(u"Bob", port);
     const CPace pace(host);
-    game.MakeItem("Lamp", 6); // the guest has other things of these names
+    game.MakeItem("Lamp", 6); // the guest has other items with these names
     game.MakeBlock("Hut", 9);
     const auto find = [&](const char* name) {
         const CGameCtnArticle* const article =

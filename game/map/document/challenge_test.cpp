@@ -334,7 +334,7 @@ TEST(Challenge, AuthorsFromStrangersStayInTheFolder)
     }
 }
 
-// Each of these takes one file's bytes and spoils one value.
+// Each case takes the bytes of a map's file, and spoils one value.
 TEST(Challenge, MadeUpFilesDoNotLoad)
 {
     const CLogCapture quiet;

@@ -225,7 +225,7 @@ TEST_F(OnlinePages, NewFavouritesAreListedAtOnce)
         for (int i = 0; i < 100; ++i) PerformWebTransfers(1), Frame();
         return std::ranges::count(Server.TakeNames(), "Search");
     };
-    look(); // for the first time
+    look(); // the player opens the favourites for the first time
     EXPECT_EQ(look(), 0) << "nothing has changed";
     const CMwNodRef<CGameCtnNetServerInfo> server = new CGameCtnNetServerInfo;
     server->NetHostName = "home";
