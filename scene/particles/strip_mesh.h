@@ -13,7 +13,7 @@ public:
         GmVec3 Center, AxisX, AxisY;
         float Radius;
         GmVec4 Color;
-        GmVec2 Normal; // outwards, and along the tube
+        GmVec2 Normal; // x: outwards; y: along the tube
     };
 
     explicit SSceneParticleMesh(const SLimits& limits, u32 sideCount = 0);

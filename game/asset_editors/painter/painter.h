@@ -29,7 +29,7 @@ class CGameCtnPainter : public CMwNod, private SGameMenuInput {
 
     // Asks for the file to save a skin as: game/dialogs/editing/save_skin_as.cpp
     struct SSaveAs {
-        CMwNodRef<CSystemFid> File = {}; // null after a cancel
+        CMwNodRef<CSystemFid> File = {}; // null if the player has cancelled
         bool IsDds = false;
     };
     static CMwRoutineOf<SSaveAs> AskSaveAs(CMwNodRef<CGameCtnMenus> menus, CMwNodRef<CGameCtnArticle> article,

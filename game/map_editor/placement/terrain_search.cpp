@@ -269,7 +269,7 @@ private:
         size_t ChangeCount; // how many entries m_Changes had before this choice
     };
     std::vector<SChosen> m_Chosen;
-    std::vector<std::pair<size_t, CLattice::SPoint>> m_Changes; // changed points, as they were before
+    std::vector<std::pair<size_t, CLattice::SPoint>> m_Changes; // the points that were changed, as they were before
     std::map<std::array<u32, kSlots>, std::vector<const SNode*>> m_BestNodes;
 };
 

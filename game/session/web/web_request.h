@@ -28,7 +28,7 @@ public:
 
     const ENetHttpContext Context;
     const bool IsPageOnly;
-    SWebLimits Limits;                     // for the next address; they depend on who has named it
+    SWebLimits Limits;                     // limits for the next address, which depend on who has named it
     const CMwNodRef<CGameDialogs> Dialogs; // null: the player sees nothing of the request
     const u32 Start;                       // ms
     std::optional<CFastString> Post;
