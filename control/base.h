@@ -67,7 +67,7 @@ class CControlBase : public CSceneToy {
     float GetWidth() const { return GetSize().x; }
     float GetHeight() const { return GetSize().y; }
     static GmVec2 GetAlignmentOffset(GmVec2 size, EAlignHorizontal horizontal, EAlignVertical vertical);
-    virtual GmBoxAligned ComputeBox(bool excludeBackground = false); // empty while it is hidden
+    virtual GmBoxAligned ComputeBox(bool excludeBackground = false); // returns an empty box while the control is hidden
     void SetBoxFromVisual(bool force);
     void FitToVisual();
     void Relayout(); // call it after a change of an alignment
@@ -95,7 +95,7 @@ class CControlBase : public CSceneToy {
     float GetBoundValueStep(const SControlValueRange& range = {}) const;
     SControlBoundList GetBoundNodeList() const;
     SControlBoundList GetBoundStringList() const { return GetBoundStringList(MemberPath); }
-    SControlBoundList GetBoundStringList(const SMwMemberPath& path) const; // the list of another member of the owner
+    SControlBoundList GetBoundStringList(const SMwMemberPath& path) const; // the list in the owner's member `path`
     virtual bool BindOwner(CMwNod* owner, std::string_view path) { return BindMember(owner, path); }
 
     // Commands. SetCommand returns null, and changes nothing, if the event has a command already.
@@ -167,7 +167,7 @@ class CControlBase : public CSceneToy {
     CFastStringInt ToolTip;
     EAlignHorizontal AlignHorizontal = EAlignHorizontal::Left;
     EAlignVertical AlignVertical = EAlignVertical::Top;
-    GmBoxAligned Box; // empty: it has no size yet
+    GmBoxAligned Box; // empty: the control has no size yet
     CMwNodRef<CControlLayout> Layout;
     SControlStyleRef Style;
     CMwNodLink<CPlugTree> HoveredTree;

@@ -16,7 +16,7 @@ bool CControlBase::BindMember(CMwNod* owner, std::string_view text)
     SMwMemberPath path;
     if (!owner || wanted.empty() || path.SetFromText(*owner, wanted) != 0) return false;
     if (BindMemberPath(owner, path)) return true;
-    StackText = wanted; // tried again when the control is added to a scene
+    StackText = wanted; // kept, so that the member is looked for again when the control is added to a scene
     m_Owner.SetNod(owner);
     return false;
 }

@@ -39,4 +39,4 @@ bool FindKeyFactorLooped(const SFastKeyTimes& keys, float period, float time, SK
                          bool searchForward = true);
 
 s32 FindKeyNearTime(const SFastKeyTimes& keys, float time, float tolerance); // returns -1 if there is none
-u32 FindFirstKeyAfter(const SFastKeyTimes& keys, float time);                // the number of keys if there is none
+u32 FindFirstKeyAfter(const SFastKeyTimes& keys, float time);                // the number of keys if none comes later

@@ -44,7 +44,7 @@ class CFuncShader : public CFuncPlug {
 
     virtual CFuncStateRef NewCache(CPlugShader& shader) const;
     virtual void Apply(float x, CPlugShader& shader, CFuncStateRef& cache) = 0;
-    void ApplyAt(float x, CPlugShader& shader, CFuncStateRef& cache);           // makes the cache when it is missing
+    void ApplyAt(float x, CPlugShader& shader, CFuncStateRef& cache);           // makes `cache` if it is null
     virtual void Update(u32 timeMs, CPlugShader& shader, CFuncStateRef& cache); // `timeMs`: global clock
     virtual void Restore(CPlugShader& shader, CFuncStateRef& cache); // undoes the function's changes to the shader
     virtual void OnShaderLoaded(CPlugShader&) {}                     // called for a shader that has this function

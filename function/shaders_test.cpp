@@ -211,7 +211,7 @@ TEST(FuncShaders, HoldNeitherThemselvesNorOneTwice)
     EXPECT_EQ(funcs->FuncShaders[0].Get(), layer.Get());
 }
 
-// Tools can put lists into lists, and files may hold such lists.
+// When a list of functions is loaded, the functions of lists inside it take their place, each only once.
 TEST(FuncShaders, ListsWithinAListGiveItTheirFunctions)
 {
     const CMwNodRef<CFuncShaders> outer(new CFuncShaders), inner(new CFuncShaders);

@@ -58,7 +58,8 @@ struct SShiver {
         std::weak_ptr<SShiver>& known = All()[&visual];
         std::shared_ptr<SShiver> shiver = known.lock();
         if (!shiver || !shiver->Rest.IsOf(visual))
-            known = shiver = std::make_shared<SShiver>(visual); // none yet, or that of a former visual at this address
+            // `known` is empty, or belongs to a former visual at the same address.
+            known = shiver = std::make_shared<SShiver>(visual);
         return shiver;
     }
 

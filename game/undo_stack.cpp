@@ -82,7 +82,7 @@ void SUndoStack::PushUndoState()
 void SUndoStack::Undo()
 {
     if (m_IsBusy || m_Position == 0) return;
-    if (!CanRedo()) PushState(); // so that `Redo` can come back to it
+    if (!CanRedo()) PushState(); // stores the present state, so that `Redo` can come back to it
     Restore(m_Position - 1);
 }
 

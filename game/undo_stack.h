@@ -41,7 +41,7 @@ private:
 
     FArchive m_Archive;
     std::deque<SState> m_States;
-    std::shared_ptr<const SEnd> m_LastEnd; // the end that was packed last
+    std::shared_ptr<const SEnd> m_LastEnd; // the newest end, which the next state may share
     std::vector<u8> m_LastEndBytes;
     size_t m_Position = 0; // how many states lie before the present one, which is stored only once something was undone
     bool m_IsBusy = false;

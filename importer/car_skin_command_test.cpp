@@ -67,7 +67,8 @@ TEST(CarSkinCommand, PacksAFolder)
     EXPECT_EQ(entries[3], std::pair(std::string("\xC3\xA9t\xC3\xA9.txt"), std::string("summer")));
 }
 
-// All skins have a body of the same name, and several may be packed at once.
+// The archive gets the body of its own skin, whatever lies in the temporary folder. All skins have a body of the same
+// name, and several may be packed at once.
 TEST(CarSkinCommand, PacksItsOwnBodyWhateverOthersLeaveInTemp)
 {
     SSkinFolders program;
@@ -84,7 +85,7 @@ TEST(CarSkinCommand, LeavesOutWhatLiesElsewhere)
     create_symlink("../Config/StoredTexts.key", program.User / "Src/Notes.txt");
     create_symlink("/etc/hostname", program.User / "Src/Licence.txt");
     create_hard_link(program.User / "Config/StoredTexts.key", program.User / "Src/Readme.txt");
-    program.Write("Src/tavok.ini", "[DrovaSphere]\nAdminPassword=secret"); // left by a program started here
+    program.Write("Src/tavok.ini", "[DrovaSphere]\nAdminPassword=secret"); // the settings of a program started in Src
     create_symlink("icon.tga", program.User / "Src/small.tga");
     program.Write("Common/Sizes.txt", "large");
     create_symlink("../Common/Sizes.txt", program.User / "Src/Sizes.txt");

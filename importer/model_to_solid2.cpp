@@ -109,7 +109,7 @@ private:
 
     struct SMaterialUse {
         s32 Index = -1;
-        s32 LightMapLayer = -1; // -1: it has no light map
+        s32 LightMapLayer = -1; // -1: the material has no light map
     };
     bool UseLibraryMaterial(CPlugModelMesh& part, SMaterialUse& use, CFastStringInt* error)
     {

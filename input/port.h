@@ -27,7 +27,7 @@ class CInputPort : public CMwNod {
     CInputPort();
     ~CInputPort() override;
 
-    // The ports of platforms override these.
+    // The input ports of the platforms override these functions.
     virtual void ApplyConfig(const CSystemConfig&) {}
     virtual void SetAnalogResponse(float /*sensitivity*/, float /*deadZone*/) {}
     virtual bool Init(CInputWindow* window); // if it returns false, ErrorText says why

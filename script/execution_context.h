@@ -123,7 +123,7 @@ private:
     u32 m_NextOperation = 0;
     u32 m_Place = 0; // the element that ran last; CodePlaces knows better during a run
     u64 m_StepsLeft = 0;
-    u64 m_Work = 0; // since the last pause
+    u64 m_Work = 0; // the work done since the last pause; too much of it ends the script
     s64 m_TimeLeft = s_MostTime;
     u64 m_NextLook = 0; // when CheckTime looks at the processor time again, by the rough clock
     const CTimed* m_Timed = nullptr;

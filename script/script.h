@@ -31,7 +31,7 @@ struct SScriptFunction {
 
 // A variable that belongs to an object.
 struct SScriptTrait {
-    CFastString Name;  // the name that the object uses
+    CFastString Name;  // the name that the object has for the variable
     CFastString Alias; // the name that the script uses
     const SScriptType* Type;
     EScriptTraitKind Kind;

@@ -75,7 +75,7 @@ private:
 
     struct SNode {
         CMwNod* Nod = nullptr;
-        bool IsFid = false;  // the file itself is meant, not the object in it
+        bool IsFid = false;  // the reference is to the file itself, not to the object in it
         bool IsOpen = false; // its chunks are still being read or written
     };
     // Another file that the object refers to. These are listed in the order of first use.

@@ -16,7 +16,7 @@ public:
     virtual ~CSystemLoader() = default;
     virtual u64 GetSize() const = 0;
     virtual std::unique_ptr<CClassicBuffer> Open() const = 0; // null when the bytes are damaged
-    virtual CSystemFid* GetContainerFid() const = 0;          // null once that file is not known any more
+    virtual CSystemFid* GetContainerFid() const = 0;          // null once the container is not known any more
 
     SSha256 Checksum = {};                  // checksum of the bytes, set by ComputeFidChecksum
     std::unique_ptr<CSystemLoader> Covered; // the loader of another container, which this one hides
@@ -44,7 +44,7 @@ class CSystemFid : public CMwNod {
     void RemoveLoader(const CSystemLoader* loader);          // does nothing if it is already gone
     CSystemLoader* GetLoader() const { return GetMaster().m_Loader.get(); }
     bool IsInContainer() const { return GetLoader() != nullptr; }
-    CSystemFid& GetFidOnDisk(); // the master, or the outermost container that it lies in
+    CSystemFid& GetFidOnDisk(); // the master, or the outermost container around it
 
     bool Exists() const;
     u64 GetSize() const;

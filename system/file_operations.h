@@ -19,7 +19,7 @@ bool IsDirectory(std::u16string_view path);
 bool GetReadOnlyAttribute(std::u16string_view path);
 u64 GetFileSize64(std::u16string_view path);
 bool GetFileLastWriteTime(std::u16string_view path, u64* time);
-bool GetFileLatestTime(std::u16string_view path, u64* time);   // when it was written or created, whichever is later
+bool GetFileLatestTime(std::u16string_view path, u64* time);   // the later of the times of writing and of creation
 bool SetFileLastWriteTime(std::u16string_view path, u64 time); // creates a missing file
 bool TouchFile(std::u16string_view path);
 bool FileTimesDiffer(u64 a, u64 b); // ignores differences that come from the rounding of file systems

@@ -27,7 +27,7 @@ struct SPathParts {
     CFastStringInt TypeExtension; // "Solid" of "Box.Solid.kvz"
 };
 SPathParts PathSplit(std::u16string_view path);
-CFastStringInt PathGetFolder(std::u16string_view path); // with the drive
+CFastStringInt PathGetFolder(std::u16string_view path); // the folder with its drive
 CFastStringInt PathGetFileName(std::u16string_view path);
 CFastStringInt PathGetFileNameNoExt(std::u16string_view path);
 CFastStringInt PathGetLastExtension(std::u16string_view path); // with its '.'

@@ -133,7 +133,7 @@ void CSystemArchiveNod::WriteReferences()
             DoStringInt(&fid.FileName);
         DoNat32(&reference.Node);
         DoNat32(&isFid);
-        if (!isMedia) DoNat32(&numbers[fid.Folder]); // 0 for the root, which is not among them
+        if (!isMedia) DoNat32(&numbers[fid.Folder]); // the number of the folder; 0 for the root, which has none
     }
 }
 
@@ -153,7 +153,7 @@ struct SStoredFolder {
     CFastStringInt Name;
     bool IsResolved = false;
     CFastStringInt Path = {};
-    CMwNodRef<CSystemFids> Found[2] = {}; // below each of the places where files are looked for
+    CMwNodRef<CSystemFids> Found[2] = {}; // the folder below each of the two roots
 };
 
 void ResolveFolder(std::span<SStoredFolder> folders, u32 index, std::span<CSystemFids* const, 2> roots)

@@ -138,6 +138,6 @@ TEST(ScriptScanner, AgreesWithItsRules)
     for (u32 i = 0; i < 1000; ++i) {
         std::string text(random() % 50, 0);
         for (char& c : text) c = char(random());
-        GetKinds(text); // must come to an end
+        GetKinds(text); // the scanner must come to an end
     }
 }

@@ -26,7 +26,7 @@ class CControlTimeLine2 : public CControlBase {
         virtual u32 GetKeyCount(u32 track, u32 block) = 0;
         virtual float GetKeyTime(u32 track, u32 block, u32 key) = 0;
         virtual void ChangeTime(float time) = 0;
-        virtual void SetBlockStart(u32 track, u32 block, float time) = 0; // the block keeps its length
+        virtual void SetBlockStart(u32 track, u32 block, float time) = 0; // moves the block, which keeps its length
         virtual void SetKeyTime(u32 track, u32 block, u32 key, float time) = 0;
         virtual void Select(s32 track, s32 block, s32 key) = 0;  // kNone where nothing is selected
         virtual void PickKey(u32 track, u32 block, u32 key) = 0; // a key was clicked while the control key was held

@@ -14,7 +14,7 @@ enum EControlEffectEvent : u32 {
     kEffectHiding,
     kEffectSleeping, // while nothing happens
     kEffectAction,
-    kEffectManaged, // its times come from the code that plays it
+    kEffectManaged, // the code that plays the effect also sets its times
     kEffectSpecial,
 };
 

@@ -126,7 +126,7 @@ bool CControlEffectState::PostEvent(u32 event, bool isCounted)
         return false;
     }
     if (std::ranges::count(m_Queue, event, &SQueued::Event)) return false;
-    // Nothing would end this hide, because the queue does not run.
+    // Refuses the hiding effect if Update does not run the queue now, because the effect would never end.
     if (event == kEffectHiding && (!m_Command || m_Event == kEffectManaged)) return false;
     m_IsGone = false;
     if (event >= kEffectFocusGained && event <= kEffectHiding) {

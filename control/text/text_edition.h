@@ -84,7 +84,7 @@ public:
     void MoveToEnd() { SetCursor(GetLast()); }
     void SelectAll() { Select(0, GetLast()); }
     void Select(u32 start, u32 count);
-    bool GoToLine(u32 line, u32 column); // both from 1; returns false if there is no such line
+    bool GoToLine(u32 line, u32 column); // both count from 1; returns false if there is no such line
     void SelectLine(u32 line, bool centre);
     bool FindText(std::u16string_view text, bool backwards, bool ignoreCase);
     void EnsureCursorVisible(bool centre = false);

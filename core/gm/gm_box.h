@@ -46,7 +46,7 @@ struct GmBoxAligned {
     bool IsInside(const GmBoxAligned& other) const;
 
     // Files store a box in one of two forms.
-    void ArchiveRaw(CClassicArchive& archive); // centre, half diagonal
+    void ArchiveRaw(CClassicArchive& archive); // as the centre and half the diagonal
     void ArchiveMinMax(CClassicArchive& archive);
     bool operator==(const GmBoxAligned&) const = default;
 

@@ -23,7 +23,7 @@ TEST(Fields, ChangeEvenlyBetweenCells)
     EXPECT_EQ(field.GetScalar({ 2.5f, 2.5f }), 1.5f);
     EXPECT_EQ(field.GetScalar({ 10, 10 }), 3);
     EXPECT_EQ(field.GetScalar({ 10.0001f, 10 }), -7);
-    EXPECT_EQ(GmField2().GetScalar({ 0.5f, 0.5f }), 0); // no cells
+    EXPECT_EQ(GmField2().GetScalar({ 0.5f, 0.5f }), 0); // a field without cells
     EXPECT_EQ(field.GetNearestValue({ 99, -5 }).Length, 1);
 }
 

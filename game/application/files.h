@@ -17,7 +17,7 @@ bool IsWriteProtected(const CSystemFid& file); // whether the system protects th
 // only has to press Enter.
 CMwRoutineOf<bool> MayOverwrite(CMwNodRef<CGameDialogs> dialogs, CMwNodRef<CSystemFid> file, CFastStringInt shownName,
                                 bool isItself = false);
-// Asks even if the file is read-only.
+// Always asks whether to overwrite the file, even if it is read-only.
 CMwRoutineOf<bool> AskToOverwrite(CMwNodRef<CGameDialogs> dialogs, CFastStringInt shownName, bool isItself = false);
 // Asks whether to overwrite the file that is edited, although another program has written it since.
 CMwRoutineOf<bool> MayOverwriteNewer(CMwNodRef<CGameDialogs> dialogs, CFastStringInt shownName);

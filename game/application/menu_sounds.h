@@ -7,7 +7,7 @@ class CAudioPort;
 class CAudioSound;
 class CGameApp;
 
-// Sets how loud everything is, as long as it exists.
+// Sets how loud everything is, as long as this object exists.
 class CLastingBalance {
 public:
     CLastingBalance(CAudioPort* port, CPlugAudioBalance* balance);

@@ -433,7 +433,7 @@ CSystemData* CGameDrovalinkPage::GetMedia(const CFastString& address, SGameDrova
     if (data->PackDesc) data->PackDesc->IsUrlOfNeighbour |= m_Http->Reaches(ParseHttpUrl(url).Server);
     m_Media.emplace(url, data);
     if (media == SGameDrovalinkHost::EMedia::Image && data->NeedsDownload())
-        data->GetFid(nullptr, nullptr, ClassIdOf<CPlugFileImg>); // asks for the download
+        data->GetFid(nullptr, nullptr, ClassIdOf<CPlugFileImg>); // this call asks for the download
     return data.Get();
 }
 

@@ -52,7 +52,7 @@ class CGameDrovalinkPage : public CMwNod {
     const CFastString& GetMusicUrl() const { return m_MusicUrl; }
     bool HasBackground() const { return m_HasBackground; }
 
-    // For the elements of the page.
+    // The elements of the page call these functions.
     u32 GetVersion() const { return m_Params.Version; }
     float GetUnit() const { return GetVersion() == 0 ? 1 / 64.0f : 0.01f; } // for sizes and places in attributes
     bool TakeControls(u32 count, u32 former = 0); // counts controls; false: the page has too many
@@ -156,7 +156,7 @@ private:
     bool m_HasDropped = false;
 
     CFastString ScriptText;
-    std::map<CFastStringInt, CFastString> m_Libraries; // texts by their names
+    std::map<CFastStringInt, CFastString> m_Libraries; // the texts that the page's script can include, by name
     bool m_IsScriptChanged = false;
     CScript* m_Script = nullptr; // belongs to the script engine, like its context
     CScriptExecutionContext* m_ScriptContext = nullptr;

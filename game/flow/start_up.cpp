@@ -380,7 +380,8 @@ static CMwRoutine GoOnline(CGameCtnApp& app)
 
 static CMwRoutine FindPlayer(CGameCtnApp& app, bool& isOnline)
 {
-    // Otherwise the player would miss the scores without knowing why.
+    // Tells the player which profiles could not be loaded. Otherwise the player would miss the scores without knowing
+    // why.
     for (const CFastString& name : ListUnreadableProfiles(app))
         co_await Tell(app, u"Could not load the profile \"%1\".", Widen(name));
     const bool isOffline = !co_await FindMasterServer(app);

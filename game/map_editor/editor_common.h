@@ -152,7 +152,7 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     CGameCtnBlockInfo* GetMacroblockArticle() const;
     CGameCtnCollector* GetEditedCollector() const; // the one whose icon is made
     void ReleaseBlockEditorPreview();
-    void EditBlockModel(CGameCtnBlockInfo* model); // begins at the cursor; null ends the editing
+    void EditBlockModel(CGameCtnBlockInfo* model); // edits the model at the cursor's cell; null ends the editing
     void EditBlockSolid(CGameCtnBlock* block);     // ends the run, and another editor edits the solid of this block
 
     void DeleteArticle_OnYes();                                              // deletes ArticleToDelete
@@ -192,7 +192,7 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     u32 CurrentPivot = 0;       // an index into the item's PivotPositions
     bool IsPivotChosen = false; // whether the user has chosen the pivot for this item
     float MouseMoveDist = 0;
-    bool IsCursorMovedByKeys = true; // false: the mouse moves it
+    bool IsCursorMovedByKeys = true; // false: the mouse moves the cursor
     bool IsDraggingBox = false;
     SGameCtnSubCell DragFrom, DragTo;      // corners of the box
     CMwNodLink<CGameCtnBlock> PickedBlock; // the one under the mouse or the cursor

@@ -315,7 +315,7 @@ void CMapEditorInput::Update()
 
 void CMapEditorInput::Hold(EMapAction key)
 {
-    if (!IsDown(key)) return; // a button on the screen has been clicked
+    if (!IsDown(key)) return; // the action comes from a click on a button of the screen, not from a key
     m_HeldKeys[std::ranges::find(kRepeatingKeys, key) - kRepeatingKeys] = true;
     m_PressTime = GetTime();
 }

@@ -26,7 +26,7 @@ void CutToCamera(CGameCtnMediaClip& clip, float time); // begins a new camera at
 
 bool HasKeyNear(const CGameCtnMediaBlock& block, float time); // so near that no other key fits there
 bool CanRemoveKey(const CGameCtnMediaBlock& block, u32 key);
-void RemoveInnerKeys(CGameCtnMediaBlock& block); // all but the first and the last one
+void RemoveInnerKeys(CGameCtnMediaBlock& block); // removes all keys but the first and the last one
 // Return the key after or before `key`, round and round. If `key` is negative, they look for a key after or before
 // `time`.
 u32 GetNextKey(const CGameCtnMediaBlock& block, s32 key, float time);

@@ -41,7 +41,7 @@ private:
     void UpdateStart();
 
     CGameCtnZizuzUzeveda& m_Editor;
-    GmNat3 m_Cell{ 0, 1, 0 }, m_DragStart; // the cell under the pointer; the first cell of the box
+    GmNat3 m_Cell{ 0, 1, 0 }, m_DragStart; // m_Cell: the cell under the pointer; m_DragStart: the first cell of the box
     bool m_IsDragging = false;
     u32 m_Level = 1;                                        // the level of the map on which the pointer moves
     CMwNodRef<CGameOutlineBox> m_Cursor, TriggerOutlineBox; // TriggerOutlineBox shows the cells of the clip

@@ -37,7 +37,7 @@ public:
     void ChangeTime(float time) override
     {
         const auto [clip, track, block, key] = m_Editor.GetSelection();
-        if (key >= 0) m_Editor.Select(track, block); // the user now sees another time than that of the key
+        if (key >= 0) m_Editor.Select(track, block); // deselects the key, because the user now sees another time
         m_Editor.SetTime(time);
     }
     void SetBlockStart(u32 track, u32 block, float time) override

@@ -39,7 +39,7 @@ static constexpr struct { const char *Control, *Member; } kTriangleControls[] = 
 };
 // clang-format on
 
-constexpr float kPickRadius = 0.01f; // on the screen
+constexpr float kPickRadius = 0.01f; // distance on the screen
 
 CGameCtnMediaBlockEditorTriangles::~CGameCtnMediaBlockEditorTriangles() { BindUi(nullptr); }
 

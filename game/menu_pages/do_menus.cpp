@@ -47,7 +47,7 @@ static void EnterMenus(CGameCtnMenusDrovaSphere& menus)
         menus.CurrentPage = EMenuPage::Start;
     menus.ShowPage(menus.CurrentPage);
     if (!menus.CurrentFrame && menus.MenuResult == EMenuResult::None)
-        menus.ShowPage(EMenuPage::Main); // because not every page can be shown again
+        menus.ShowPage(EMenuPage::Main); // the former page may be one that cannot be shown a second time
     menus.Part<CMainPage>().WarnOfNewerAccount();
 }
 

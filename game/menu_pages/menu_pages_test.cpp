@@ -309,7 +309,7 @@ TEST_F(MenuPages, OpenedFilesStayUnlessTheyAreTemporary)
     EXPECT_EQ(MapInfoCache().GetInfos().size(), 1u);
     EXPECT_EQ(ReplayRecordInfos().GetInfos().size(), 1u);
 
-    // The file of a map that is to be played once more stays.
+    // A map in the cache is first opened as a download, and then as an installed map (PlayMap). So its file stays.
     const CFastStringInt file = write("Cache/Fetched.Map.Kvz", map);
     open(EKind::PlayDownloadedMap, file);
     EXPECT_EQ(open(EKind::PlayMap, file), EMenuResult::PlayMap);

@@ -96,7 +96,7 @@ class CGameDialogs : public CMwNod {
     static void FitDialogFrame(CGameMenuFrame& frame, bool isCentred = false);
 
     CMwNodRef<CGameMenu> Dialogs;
-    SGameMenuContext* MenuContext = nullptr; // outlives this
+    SGameMenuContext* MenuContext = nullptr; // must outlive this object
     CFastStringInt String;                   // what the user types
 
 private:

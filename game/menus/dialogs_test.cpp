@@ -259,7 +259,7 @@ TEST_F(GameDialogs, WaitsComeBack)
         return Shown() ? FindNamed<CControlLabel>(Shown(), "LabelMessage")->Label : CFastStringInt();
     };
     auto wait = Dialogs->DoWaitMessage({ .Message = u"Joining", .Abort = u"Cancel" });
-    for (const bool isLocked : { false, true }) { // it is locked while shadows are computed
+    for (const bool isLocked : { false, true }) { // IsHideLocked is set while shadows are computed
         Dialogs->IsHideLocked = isLocked;
         const auto question = Dialogs->DoAskYesNo({ u"Pay?" });
         Dialogs->SetWaitMessage(wait, u"Still joining");

@@ -294,7 +294,7 @@ void CGameMenu::HideFrame(CGameMenuFrame& frame)
         ForEachControl(frame, [&frame](CControlBase& control) {
             const auto effects = control.EffectState;
             if (!effects) return;
-            ++frame.PendingCount; // first, for an effect may end at once
+            ++frame.PendingCount; // counted first, because an effect may end at once
             if (!effects->PostEvent(kEffectHiding)) --frame.PendingCount;
         });
     if (frame.PendingCount == 0) return DetachFrame(frame);

@@ -43,7 +43,7 @@ class SGameOverlayPlugin {
 public:
     virtual void Load(const CFastStringInt& url, CControlContainer* barFrame, CControlContainer* frame) = 0;
     virtual void Unload() = 0;
-    virtual const CFastStringInt& GetUrl() const = 0; // the address that it was loaded from
+    virtual const CFastStringInt& GetUrl() const = 0; // the address that the plugin was loaded from
     virtual void Update(u32 nowMs) = 0;
     virtual bool ForcesToolBar() const = 0;
 

@@ -96,7 +96,7 @@ class CGameMasterServer : public CNetMasterServer {
     using FChunkInfos = std::vector<SProfileChunkInfo>;
     FRequestFor<FChunkInfos> GetOnlineProfile(u32 pageValue);
     FRequestFor<FChunkInfos> GetTitlePlayerInfos(u32 pageValue);
-    void CopyOnlineProfile(CGamePlayerProfile& profile) const; // what the server has told of the player and the friends
+    void CopyOnlineProfile(CGamePlayerProfile& profile) const; // copies what the server has told of player and friends
     FRequest UpdateOnlineProfile(CGamePlayerProfile& profile, const CGamePlayerProfile::SUpload& upload, u32 mode,
                                  const SOnlineProfileChange& change = {});
     SOnlineProfile OnlineProfile;
@@ -168,7 +168,7 @@ class CGameMasterServer : public CNetMasterServer {
     CFastStringInt ProfileMessage, ZoneMessage;
     bool IsZoneRequested = false;
 
-    // The answer to the last request that was only checked
+    // What the master server has said about the last request that it only had to check
     struct SCheckAnswer {
         struct SDetail {
             CFastStringInt Text;

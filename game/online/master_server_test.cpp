@@ -584,7 +584,7 @@ TEST_F(GameMasterServer, MayBeLeftAtAnyMoment)
             }
             if (isClientLeaving) {
                 Client = nullptr;
-                if (!isOver) continue; // the routine ends after its client
+                if (!isOver) continue; // here, the routine is destroyed after the client
             }
             routine = {};
             Frame();

@@ -24,7 +24,7 @@ class CGameNamedValues {
 public:
     ~CGameNamedValues() { Replace({}); }
 
-    void Replace(std::vector<SGameNamedValue> values); // settings that are missing now get their first value again
+    void Replace(std::vector<SGameNamedValue> values); // settings that `values` lacks now get their first value again
     const SGameNamedValue* Find(std::string_view name) const;
     bool IsOn(std::string_view name) const
     {

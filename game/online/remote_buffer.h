@@ -50,7 +50,7 @@ class CGameRemoteBuffer : public CMwNod {
     // These request the pages that are missing or old. They give items only if the result is Ready.
     EStatus GetRange(u32 user, u32 first, u32 last, FItems* items);
     EStatus GetOne(u32 user, u32 index, CMwNodRef<CMwNod>* item);
-    // These never send a request.
+    // These functions never send a request.
     bool GetItems(u32 first, u32 last, FItems* items) const;
     bool GetItem(u32 index, CMwNodRef<CMwNod>* item) const;
     bool IsRangePending(u32 first, u32 last) const; // some of it is on its way
@@ -103,7 +103,7 @@ struct SGameRemoteBufferReader : CMwNod {
 
     void Attach(CGameRemoteBuffer* buffer);
     void Detach();
-    bool Request(u32 index); // false if it could not be requested
+    bool Request(u32 index); // returns false if the item cannot be requested
     bool GetItem(u32 index, CMwNodRef<CMwNod>* item) const { return m_Buffer && m_Buffer->GetItem(index, item); }
 
     s32 ErrorCode = 0;

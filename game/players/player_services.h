@@ -42,6 +42,6 @@ struct SGamePlayerServices {
         CMwNodRef<CSystemPackDesc> Skin;
     };
     std::vector<SSkinRemap> SkinRemaps;
-    std::vector<CMwNodRef<CSystemPackDesc>> OtherSkins; // every other skin is replaced by one of these
+    std::vector<CMwNodRef<CSystemPackDesc>> OtherSkins; // one of these replaces each skin not in SkinRemaps
 };
 inline SGamePlayerServices PlayerServices;

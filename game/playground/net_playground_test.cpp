@@ -108,7 +108,7 @@ TEST_F(NetPlaygrounds, KeepTheRunsOfPlayersWhoAreStillThere)
         CGameCtnGhost* const run = replay->FindGhostByLogin(guest->GetLogin());
         ASSERT_TRUE(run);
         if (i == 0) run->Result.RaceTime = 2000; // this guest leaves, too, but the runs without a result go first
-        if (i == 1) guest->WishSpectator = true; // this one has given up, and stays to watch
+        if (i == 1) guest->WishSpectator = true; // this guest has given up, and stays to watch
         if (i < 2) kept.emplace_back(run);
         if (i != 1) Session.PlayerInfos.pop_back();
         Frames(2);

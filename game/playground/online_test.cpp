@@ -430,7 +430,7 @@ TEST_F(OnlinePlayground, TheOwnCarIsKnownFromOthers)
         return u32(players[player]->Mobil->SceneMobil->Item->Flags.CountShadowTexCasted);
     };
     const struct {
-        u32 Setting; // nobody, me, all
+        u32 Setting; // 0: no shadows; 1: that of the own player; 2: all
         bool IsOwnShown, AreOthersShown;
     } cases[] = { { 0, false, false }, { 1, true, false }, { 2, true, true } };
     for (const auto& [setting, isOwnShown, areOthersShown] : cases) {

@@ -896,7 +896,7 @@ TEST_F(Playground, NamesStayHiddenInTheNextGame)
     EXPECT_FALSE(areShown());
     Press(SDL_SCANCODE_GRAVE);
     EXPECT_TRUE(areShown());
-    for (const bool isShown : { true, false, true }) { // with and without pages, and a clean picture
+    for (const bool isShown : { true, false, true }) { // without pages, then a clean picture, then everything
         Press(SDL_SCANCODE_KP_MULTIPLY);
         EXPECT_EQ(areShown(), isShown);
     }
@@ -910,7 +910,7 @@ TEST_F(Playground, ItIsGoneAfterItsEnd)
 {
     const size_t overlays = Viewport.GetLayerSet().Overlays.size();
     const CMwNodRef<CTestPlayground> held = &Running;
-    for (int i = 0; i < 2; ++i) Press(SDL_SCANCODE_MINUS); // the analyser
+    for (int i = 0; i < 2; ++i) Press(SDL_SCANCODE_MINUS); // the key of the analyser
     Game->Switcher->SwitchModule(CGameSwitcher::EMode::None);
     EXPECT_EQ(Viewport.GetLayerSet().Overlays.size(), overlays - 2) << "the screen and the labels";
     EXPECT_FALSE(Game->CurrentPlayground);

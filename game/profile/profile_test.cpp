@@ -45,7 +45,8 @@ SGameCtnIdentifier Map(const std::string& uid) { return { CMwId(uid), CMwId("Kyr
 // A profile as its file holds it, with one chunk.
 std::string OneChunk(std::string_view classId, std::string_view content, u32 size)
 {
-    const std::string profile = "00 00 00 00  01 00 00 00 61  00 00 00 00  00 00 00 00" + // version, name, time, asks
+    // The version, ProfileName, TotalPlayTime and AskOpponents.
+    const std::string profile = "00 00 00 00  01 00 00 00 61  00 00 00 00  00 00 00 00" +
                                 [] {
                                     std::string names;
                                     for (int i = 0; i < 8; ++i) names += " 00 00 00 00";
@@ -484,7 +485,7 @@ TEST(ProfileStations, AreLaidOut)
     EXPECT_FALSE(stations.LoadFromBuffer(false));
     EXPECT_EQ(stations.GetStations()[0]->Order, 100002) << "damage changes nothing";
 
-    // The oldest form is the layout alone.
+    // The oldest form of the stations holds only their layout. Values outside their range are replaced.
     const struct {
         s32 Order, Offset;
         u32 Size;

@@ -37,7 +37,7 @@ struct SGhostEvents {
     u32 Duration = 0; // in ms; 0: there are no events
     SInputEventStore Store;
     CFastString Version;
-    std::optional<u32> ExeChecksum = {}; // without a value, it is that of this program
+    std::optional<u32> ExeChecksum = {}; // the checksum of the recording program; none: this program
     u32 OsKind, CpuKind = 0;
     CFastString RaceSettings;
     u32 Extra = 0;

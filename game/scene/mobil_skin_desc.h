@@ -5,7 +5,7 @@
 
 // The vehicle or character that the game is to make, and what it wears.
 struct SGameMobilSkinDesc {
-    SGameCtnIdentifier Identifier; // the id of its model
+    SGameCtnIdentifier Identifier; // the id of the mobil's model
     std::vector<CMwNodRef<CSystemPackDesc>> SkinPacks = {};
     s32 Usage = 0; // what the vehicle or character is made for: EMobilUsage
     CMwId MobilId = {};

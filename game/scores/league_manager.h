@@ -20,7 +20,7 @@ class CGameLeagueManager : public CMwNod {
 
     void BeginUpdate() { m_IsUpdating = true; }
     void AddLeague(CMwNodRef<CGameLeague> league);
-    CGameLeague& AddOrUpdateLeague(CMwNodRef<CGameLeague> league); // returns the object that is kept
+    CGameLeague& AddOrUpdateLeague(CMwNodRef<CGameLeague> league); // returns the league in `Leagues`, new or updated
     bool AddLeagueFromXml(const TiXmlElement& zone);
     void EndUpdate();
     bool RemoveLeagueByLogin(const CFastString& login);

@@ -51,7 +51,7 @@ TEST(Zones, AreStoredWithTheirPath)
     EXPECT_TRUE(ZonePathPrefixes(u"").empty());
 }
 
-// Cards ask for a logo in every frame.
+// The file of a logo is read only once, even if it is damaged, because cards ask for the logo in every frame.
 TEST(Logos, AreReadOnce)
 {
     CInstallation files;

@@ -131,7 +131,8 @@ TEST(GameAdmission, GuessingCostsTime)
     EXPECT_EQ(join(kEve, "player"), "");
 }
 
-// All players can read all logins, and without accounts nobody can prove that a login is theirs.
+// Nobody takes the place of another player by using the same login. All players can read all logins, and without
+// accounts nobody can prove that a login is theirs.
 TEST(GameAdmission, NobodyGoesOnAsSomebodyElse)
 {
     SNetPlayer<> host("host", 2), bob("bob", 3), eve("bob", 4), again("bob", 3);
@@ -189,7 +190,8 @@ TEST(GameAdmission, NobodyGoesOnAsSomebodyElse)
     EXPECT_EQ(join(again, "secret"), kAlreadyConnected);
 }
 
-// Copies of a computer have the same login, and at a school or at home also the same address.
+// A copy of a player's computer cannot join beside the player, nor take the player's place. Both have the same login,
+// and at a school or at home also the same address.
 TEST(GameAdmission, CopiesOfAComputerThrowNobodyOut)
 {
     CNetMachine<> host("host"), bob("bob"), copy("bob");

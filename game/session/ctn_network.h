@@ -48,7 +48,7 @@ class CGameCtnNetwork : public CGameNetwork, public SGameOnlineGame {
     CGameCtnNetwork(CGameMasterServer* masterServer, CGameCtnApp* app);
     ~CGameCtnNetwork() override;
 
-    virtual void Initialize(); // once the application has its settings: game/session/start.h
+    virtual void Initialize(); // called once the application has its settings: game/session/start.h
     void InitNetwork(CSystemFids* cacheFolder, u64 cacheBytes) override;
     void ShutdownNetwork() override;
 

@@ -31,7 +31,7 @@ TEST(GameServerLists, FilesAreThoseOfTools)
               "\t</player>\n\t<player>\n\t\t<login>eve</login>\n\t</player>\n</guestlist>");
 }
 
-// Tools may load another list for one evening.
+// A tool loads another list for one evening. Logins that are added then do not get into the file of the usual list.
 TEST(GameServerLists, StayInTheirFileWhateverIsLoaded)
 {
     CInstallation program;

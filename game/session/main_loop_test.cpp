@@ -377,7 +377,8 @@ TEST(GameMainLoop, AServerWithoutAPlayerIsNobody)
     }
 }
 
-// The message and the end of the connection arrive together, in the middle of a frame.
+// A player who is sent away reads why, although the message and the end of the connection arrive together, in the
+// middle of a frame.
 TEST(GameMainLoop, WhoIsKickedReadsWhy)
 {
     SHostAndGuest game;

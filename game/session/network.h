@@ -141,7 +141,7 @@ class CGameNetwork : public CMwNod {
 
     // Messages of players. Returns true if a message is used up, so that nobody else gets it.
     virtual bool OnGameFormReceived(CGameNetForm& form);
-    // whether players may send it to each other
+    // whether players may send this message to each other
     virtual bool AcceptFormFromPeer(const CGameNetForm&) const { return true; }
     virtual bool ShouldRelayForm(const CGameNetForm&) const { return true; }
     virtual void OnPlaygroundSyncForm(CGameNetFormPlaygroundSync&, u8 /*sender*/) {}
@@ -205,7 +205,7 @@ class CGameNetwork : public CMwNod {
     const std::unique_ptr<CGameBills> Bills;
     std::unique_ptr<CGameVisit> Visit;            // null unless the player is on another server
     struct SChat {                                // play/chat.h
-        CFastBuffer<CFastStringInt> Texts, Lines; // the lines as typed, and as shown, the newest first
+        CFastBuffer<CFastStringInt> Texts, Lines; // Texts: the lines as typed; Lines: as shown; the newest first
         CFastBuffer<u32> Keys;
         CFastStringInt Draft; // the line that the player has not finished
         u32 DraftCursor = 0;
@@ -277,7 +277,7 @@ private:
     mutable CFastBuffer<CMwNodRef<CSystemPackDesc>> m_PackDescs; // the list that GetPackDescs returned last
     u32 RecvNetRate = 0, SendNetRate = 0;                        // always 0, kept for tools
     bool m_HasLists = false;
-    u32 m_LastPlayerInfos = 0, m_LastServerInfo = 0; // ms: when these were last sent
+    u32 m_LastPlayerInfos = 0, m_LastServerInfo = 0; // ms: when records of players and of the server were last sent
     CMwNodRef<CMwCmdFiber> m_Search;
     const std::unique_ptr<SGameMasterServerSide> m_MasterServerSide;
 };

@@ -45,7 +45,7 @@ public:
 
 private:
     bool IsUsual() const;
-    CSystemFid* FindFile(const CFastStringInt& name) const; // below the user's folder; null elsewhere
+    CSystemFid* FindFile(const CFastStringInt& name) const; // null if `name` leads out of the folder Config
 
     CFastString GetTitle() const { return Kind + CFastString(" list"); }
     CFastStringInt GetUsualName() const { return WidenLatin1(Kind) + u"list.txt"; }

@@ -346,7 +346,7 @@ TEST_F(GameSession, SilentStrangersAreSentAway)
     EXPECT_TRUE(Host->Server->GetClients().empty());
 }
 
-// Connections for file transfers may be silent for long.
+// A stranger cannot take all connections of a server with those for file transfers, which may be silent for long.
 TEST_F(GameSession, OneStrangerTakesNotAllConnections)
 {
     const u32 most = std::exchange(NetSettings.MaxPending, 20);
@@ -414,7 +414,8 @@ TEST_F(GameSession, PlayersHaveToTellOfThemselves)
     EXPECT_EQ(Host->Server->Players.size(), 2u);
 }
 
-// Reading records takes time, and the server needs that for all players.
+// A player who sends the same record 2,000 times loses the connection. Reading records takes time, and the server needs
+// that for all players.
 TEST_F(GameSession, NobodyTellsOfHimselfWithoutEnd)
 {
     CMachine& ada = Join("ada");

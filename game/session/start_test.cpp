@@ -72,7 +72,8 @@ TEST(NetworkStart, FasterLinesCarryMorePlayers)
     EndNetwork(*app);
 }
 
-// A dedicated server on the same computer, or another player's server behind the same router, needs these ports.
+// A player who plays alone leaves the usual ports free. A dedicated server on the same computer, or another player's
+// server behind the same router, needs them.
 TEST(NetworkStart, WhoPlaysAloneLeavesTheUsualPortsToOthers)
 {
     const CMwNodRef<CMwCmdBufferCore> core = CMwCmdBufferCore::CreateGlobal();

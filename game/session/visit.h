@@ -23,7 +23,7 @@ public:
     void OnSentAway(const CFastString& reason);
 
     const CFastString Server;   // the login of the other server
-    bool IsLoginProven = false; // the server has asked for a proof of the login
+    bool IsLoginProven = false; // the player has answered the server's request to prove the login
 
 private:
     CGameNetwork& m_Session;

@@ -25,7 +25,7 @@ public:
     void Clear();
 
     const std::vector<SEntry>& Get() const { return m_Entries; }
-    const std::vector<CFastStringInt>& GetRefused() const { return m_Refused; } // paths, as the user sees them
+    const std::vector<CFastStringInt>& GetRefused() const { return m_Refused; } // the paths as the user sees them
 
 private:
     std::vector<SEntry> m_Entries;

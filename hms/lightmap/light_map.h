@@ -44,7 +44,7 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     enum class EForm : u32 {
         Single,
         Directional, // one image for each of three directions
-        Compact,     // the mean of the three, and the share of each
+        Compact,     // the mean of the three directions, and the share of each
     };
     enum class EResult : u32 { LightMap, Compact, Harmonics };
 
@@ -174,7 +174,7 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     CMwNod* CacheProvider = nullptr; // the renderer's viewport
     ECacheMode CacheMode = ECacheMode::Full;
     CMwNodRef<CHmsLightMapCache> LoadedCache;             // describes the result that is stored under `MapKey`
-    CMwNodRef<CHmsLightMapCacheSH> LoadedCacheSH;         // describes its harmonics
+    CMwNodRef<CHmsLightMapCacheSH> LoadedCacheSH;         // describes light that is stored as spherical harmonics
     std::weak_ptr<SHmsLightMapCacheSmall> SmallCacheData; // belongs to the map
     CMwNodRef<CHmsLightMapCacheSmallTest> SmallCacheTest; // if set, its variants are shown in place of the small cache
     bool ValueRange = false;                              // the shown light may be brighter than usual

@@ -131,7 +131,7 @@ TEST(LightMapMapping, WhatIsLeftOverGetsNoLight)
     EXPECT_EQ(scene.Constants[0].LightMapRect.x + scene.Constants[1].LightMapRect.x, 1);
 }
 
-// Files may say that receivers are infinitely far from each other.
+// Each receiver gets a rectangle of its own, even if a file says that receivers are infinitely far from each other.
 TEST(LightMapMapping, EachRectangleIsGivenOnce)
 {
     std::vector<GmVec3> positions;

@@ -9,7 +9,7 @@
 class CHmsDynaZone : public CMwNod {
     MW_CLASS(CHmsDynaZone, CMwNod)
 
-    void Init(CHmsCollZone& collZone, u32 capacity); // before that, bodies pass through everything
+    void Init(CHmsCollZone& collZone, u32 capacity); // before this call, bodies pass through everything
     SHmsDynaItem* AddBody(const SHmsDynaParams& params, SHmsCollItem* item1, SHmsCollItem* item2,
                           const GmIso4& location);
     void RemoveBody(SHmsDynaItem* body); // the last body takes its place in the order

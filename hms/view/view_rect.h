@@ -29,7 +29,7 @@ struct SHmsViewRect {
     SHmsPixelRect ToCoveringPixels(SHmsNat2 size) const;             // rounds each edge outwards
 
     GmRect Rect = kWholeScreen;
-    GmScaleOffset2 ScaleOffset, InvScaleOffset; // from -1 to 1 onto the rectangle, and back
+    GmScaleOffset2 ScaleOffset, InvScaleOffset; // maps -1 to 1 onto the rectangle, and back
     float DepthEnd = 1;
 };
 

@@ -150,7 +150,7 @@ TEST_F(Remote, ToolsLogIn)
     EXPECT_TRUE(Has(tool.Ask(Call("ChangeAuthPassword", { "Admin", "newer" })), "Permission denied."));
 }
 
-// Older tools write texts in the encoding of their system.
+// A tool may write its calls in Latin-1, if the XML header says so. Older tools use the encoding of their system.
 TEST_F(Remote, ToolsMayWriteInLatin1)
 {
     CFastString call = Call("Authenticate", { "SuperAdmin", "K\xF6ln f\xFCr \xFF" });

@@ -524,7 +524,7 @@ TEST_F(NetSession, ConnectionsMayOutliveTheirOwner)
         EXPECT_EQ(Member<u32>(*connection, "UDPPort"), 0u);
 }
 
-// The game is told of ended connections only in its frames.
+// The game is told of ended connections only in its frames, also if they end between two frames.
 TEST_F(NetSession, EverythingMayEndBetweenFrames)
 {
     StartServer();

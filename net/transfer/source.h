@@ -28,7 +28,7 @@ class CNetSource : public CMwNod, public CNetPeerUser {
     void StopTransfer(bool soon);
     void EndTransfer();
     void AskAgain(); // sends the request again, because something in it has changed
-    void End();      // the file is complete
+    void End();      // stops using this source, for example because the file is complete
     void Restart();
 
     void OnAnswer(const CNetFileTransferForm& form, CNetConnection& connection);

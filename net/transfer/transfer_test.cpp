@@ -685,7 +685,7 @@ TEST_F(FileTransfer, AnAddressIsAskedAgainWhileItsPackIsNeeded)
     desc.Url = web.GetUrl() + "/a.tga";
     u32 renewals = 0;
     const auto isHere = [&] {
-        if (renewals++ % 100 == 0) player.Transfer.RequestDownload(desc, 0); // as the game does
+        if (renewals++ % 100 == 0) player.Transfer.RequestDownload(desc, 0); // asks again, as the game does
         return desc.GetFid();
     };
     EXPECT_TRUE(RunUntil(isHere));
@@ -1323,7 +1323,8 @@ TEST_F(FileTransfer, OffersNoMoreThanThePartnerTakes)
     }
 }
 
-// Three fetch a file each from a fourth one, who then has less to give.
+// Three players fetch a file each from a fourth one. When that player can send less, the least urgent download loses
+// channels first.
 TEST_F(FileTransfer, AShortageTakesFromTheLeastUrgent)
 {
     SPlayer& owner = AddPlayer();

@@ -20,8 +20,8 @@ class CNetURLSource : public CMwNod {
     u32 GetTransferTime() const;
 
     const CFastString Url;
-    const bool IsFromPeer;     // a player has named the address: it is used for this download only
-    bool HasOtherFile = false; // has another file than the one that is wanted
+    const bool IsFromPeer;     // told by a player: it serves this download, and is not remembered
+    bool HasOtherFile = false; // the address gives another file than the one that is wanted
     EState URLSourceState = EState::WaitingConnection;
     CMwNodRef<CNetMasterServerDownload> MasterServerDownload;
 

@@ -134,7 +134,7 @@ class CPlugSkelSetup : public CMwNod, public SPlugSkelSetupJoints {
     template <class F> void ForEachJoint(const F& use); // calls `use` for each field that names a joint by its place
 
     void BuildStdJointMap(const CPlugSkel& skel); // to be called before the functions below
-    u32 FindStdJoint(u32 joint) const;            // kStdJointCount for other joints
+    u32 FindStdJoint(u32 joint) const;            // returns kStdJointCount if `joint` is no standard joint
     void BuildMirrorJoints(const CPlugSkel& skel);
     void BuildJointLimits();
     void BuildBoneRules();

@@ -52,7 +52,7 @@ struct SGmSweptAxis {
 
 // The part of a step in which two bodies overlap along all axes that were looked at.
 struct SGmSweptOverlap {
-    bool Update(const SGmSweptAxis& axis); // false when they can't meet in this step
+    bool Update(const SGmSweptAxis& axis); // returns false if the bodies cannot meet in this step
 
     bool IsFromStart = true;
     float Depth = std::numeric_limits<float>::max(); // at the start, a leaves b by moving this far along DepthAxis

@@ -35,7 +35,7 @@ class CPlugMaterial : public CPlug {
     // The shaders of each entry, first for the day, then for the night. Each is followed by the shader that draws for
     // it when lighting is deferred, if there is one.
     std::vector<CPlugShader*> GetAllShaders();
-    void DropLoadedShaders(); // the next use loads them again, with this material's current changes
+    void DropLoadedShaders(); // makes the next use load the shaders again, with this material's current changes
     u32 GetVertexRequirements();
     u32 GetMaxTexCoordCount(); // the most texture layers that any of its shaders reads
     // The texture layers that the material takes from a mesh that has more layers than its shaders read, counted from

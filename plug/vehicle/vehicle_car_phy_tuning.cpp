@@ -373,7 +373,8 @@ MW_CLASS_TABLE(CPlugVehicleCarPhyTuning) = {
         {0x004, kReadOnly, STORES(bool())},
         {0x005, kSaved, [](Self& it, CClassicArchive& archive) {
             DoFields(archive, it.GroundGravityCoef);
-            if (!archive.IsWriting) it.AirGravityCoef = it.GroundGravityCoef; // unless a later chunk says otherwise
+            // The same value holds in the air, unless a later chunk gives another one.
+            if (!archive.IsWriting) it.AirGravityCoef = it.GroundGravityCoef;
         }},
         {0x006, kReadOnly, STORES(OldReals<4>())},
         {0x007, kSaved, STORES(it.LowSpeedSteerSpeed)},

@@ -12,7 +12,7 @@
 
 namespace {
 
-constexpr u32 kGun = 0x00301000, kBullet = kGun | 1; // both of the first model
+constexpr u32 kGun = 0x00301000, kBullet = kGun | 1; // a gun of the owner 3, and its bullet 1
 
 struct BulletVisuals : testing::Test {
     BulletVisuals()

@@ -69,7 +69,7 @@ struct SCharVisInstance {
     bool IsShown = true;
     bool IsLookSuppressed = false, HasTacticalLight = false; // set by the game
 
-    u32 VisualId = 0xFFFFFFFF; // the id of its visual in the zone
+    u32 VisualId = 0xFFFFFFFF; // the id of the character's visual in the zone
     CHmsSolidVisCst_Dynamic* VisCst = nullptr;
     u32 Skin = 0xFFFFFFFF;                 // the skin of the present visual
     CMwNodLink<CSceneMgrAnim> AnimManager; // the manager that owns AnimLink

@@ -210,7 +210,7 @@ TEST_F(SceneDecals, KeepTheNamesOfMissingModels)
     EXPECT_EQ(ToHex(saved.Bytes), ToHex(buffer.Bytes));
 }
 
-// Maps from before there was a light map name their models likewise.
+// Decals of the oldest maps hold neither opacity nor mirroring: they are opaque, and not mirrored.
 TEST_F(SceneDecals, OfOlderMapsAreOpaque)
 {
     const CInstallation system;

@@ -34,7 +34,7 @@ void CSceneFxNod::ReadOldInputs(CClassicArchive& archive)
 {
     CFastBuffer<CMwNodRef<CSceneFxNod>> inputs;
     archive.DoNodRefs(&inputs);
-    DoFields(archive, u32()); // which of several inputs was in use
+    DoFields(archive, u32()); // skips the index of the input that was in use
     SetStoredInput(inputs.empty() ? nullptr : inputs[0].Get(), archive);
 }
 

@@ -83,7 +83,7 @@ class CSceneMobil : public CSceneObject {
     virtual bool ReadState(const SSample&, const SSample* /*next*/, u64 /*nowNs*/, u32 /*version*/) { return false; }
     // Reads a sample and moves behind it in the buffer. A car keeps the sample, to extrapolate from it.
     virtual bool ConsumeSample(const SSample&, u32 /*format*/) { return false; }
-    virtual bool HasMovedSinceState() const { return true; } // since the last state was written
+    virtual bool HasMovedSinceState() const { return true; } // whether the mobil has moved since the last state
 
     // Called when the pointer comes to the mobil, in each further frame that it stays, and when it leaves.
     virtual void OnPickEnter(const SScenePickInfo&) {}

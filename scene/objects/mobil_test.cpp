@@ -294,7 +294,7 @@ TEST(SceneMobil, TheLightOfALampGoesWhereThatIsMoved)
         const CMwNodRef<CPlugTreeLight> lamp = new CPlugTreeLight;
         lamp->OnCreate();
         arm->AddChild(lamp.Get());
-        if (isMoved) arm->FuncTree = new CFuncTreeTranslate; // from 0 to 1
+        if (isMoved) arm->FuncTree = new CFuncTreeTranslate; // moves the arm from 0 to 1 along x
         mobil->AddTree(arm.Get());
         scene->AddObject(*mobil);
         const CMwNodRef<CSceneObject> light = mobil->GetLinks().at(0)->Object;

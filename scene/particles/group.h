@@ -70,7 +70,7 @@ protected:
     virtual void JoinParticle(u32, SSceneParticleLink&) {} // joins a particle to its emitter, or to its strip
     virtual void Forget(const SSceneParticleLink&) {}
     virtual void WriteTip(const SSceneParticleLink&, u32) {} // writes the tip of a chain
-    virtual u32 Evaluate(u32) { return 0; }                  // returns how many particles it shows at that time
+    virtual u32 Evaluate(u32) { return 0; }                  // returns how many particles the group shows at that time
 
     void SetVisual(CPlugVisual& visual, bool withMaterial = true);
     void AddLight(const GmVec3& position, const GmVec4& color, float hue, float ratio);
@@ -86,7 +86,7 @@ protected:
     u32 m_WrittenNow = 0; // particles of this frame, for a kind that has one for each emitter
     u32 m_Seed;
     CMwNodLink<CHmsZone> m_Zone;
-    CMwNodRef<CPlugSolid2Model> m_Solid; // null while no zone has it
+    CMwNodRef<CPlugSolid2Model> m_Solid; // null while the group is in no zone
     std::vector<std::unique_ptr<SSceneParticleLink>> m_Links;
 
 private:

@@ -483,7 +483,7 @@ TEST_F(SceneParticles, ChainsAreClosedAndGivenInTurn)
     Particles->Update(1111);
     EXPECT_EQ(second.Links[0]->Chain, 1);
     EXPECT_EQ(third.Links[0]->Chain, -1);
-    Particles->DestroyEmitterInstance(second); // frees a chain whose turn has not come
+    Particles->DestroyEmitterInstance(second); // frees chain 1, but chain 0 has to be taken next
     Particles->Update(1212);
     EXPECT_EQ(third.Links[0]->Chain, -1);
     Particles->DestroyEmitterInstance(first);
@@ -522,7 +522,7 @@ protected:
 
 TEST_F(SceneImpacts, OfUnknownSurfacesAreTheDefaultOnes)
 {
-    Set->ImpactModels[4] = new CPlugParticleImpactModel; // lacks everything
+    Set->ImpactModels[4] = new CPlugParticleImpactModel; // an impact model without particles, sound and decal
     u32 count = 0;
     for (u32 surface : { 0, 3, 4, 200 }) {
         Particles->SpawnMaterialImpact(*Set, 0, { { float(surface), 0, 0 }, { 0, -1, 0 }, { 0, 1, 0 }, surface });
@@ -540,7 +540,7 @@ TEST_F(SceneImpacts, OfUnknownSurfacesAreTheDefaultOnes)
 TEST_F(SceneImpacts, LeaveNoDecalsUponEachOther)
 {
     EXPECT_EQ(CountDecals(4, {}), 1u);
-    EXPECT_EQ(CountDecals(1, { 0.05f, 0, 0 }), 1u); // left out, because it would lie in the middle of a larger one
+    EXPECT_EQ(CountDecals(1, { 0.05f, 0, 0 }), 1u); // left out, because it would lie in the middle of a larger decal
     EXPECT_EQ(CountDecals(2, { 10, 0, 0 }), 2u);
     EXPECT_EQ(CountDecals(2, { 10, 0, 0 }), 2u); // replaces the one before
     EXPECT_EQ(CountDecals(2, { 10.3f, 0, 0 }), 3u);

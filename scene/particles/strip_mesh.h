@@ -13,14 +13,14 @@ public:
         GmVec3 Center, AxisX, AxisY;
         float Radius;
         GmVec4 Color;
-        GmVec2 Normal; // outwards, and along the tube
+        GmVec2 Normal; // x: outwards; y: along the tube
     };
 
     explicit SSceneParticleMesh(const SLimits& limits, u32 sideCount = 0);
 
     void Clear();
     bool HasRoom(u64 vertexCount, u64 indexCount) const;
-    static bool Fits(u64 vertexCount) { return vertexCount <= 0x10000; } // whether an empty mesh has room for them
+    static bool Fits(u64 vertexCount) { return vertexCount <= 0x10000; } // whether an empty mesh has room
     u32 GetSideCount() const { return u32(m_Ring.size()); }
     u32 GetVertexCount() const { return u32(m_Vertices.size()); }
     std::span<const SPlugVisual3DVertex> GetLast(u32 count) const { return std::span(m_Vertices).last(count); }

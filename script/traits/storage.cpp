@@ -264,7 +264,7 @@ void CScriptTraitStorage::Archive(CClassicArchive& archive, bool isTyped)
             m_Variables.push_back({ name, type, DefaultScriptValue(*type) });
             ArchiveValue(archive, *type, m_Variables.back().Value, isTyped);
             m_Variables.back().Size = SizeOf(*type, m_Variables.back().Value);
-        } catch (const SScriptFailure&) { // there is no memory for it
+        } catch (const SScriptFailure&) { // there is not enough memory for the value
             archive.ThrowCorrupted("script value");
         }
     }
@@ -280,7 +280,7 @@ void CScriptTraitStorage::SkipOld(CClassicArchive& archive)
         SScriptSlot value = DefaultScriptValue(*type);
         const CScriptSlotGuard guard(value, *type);
         ArchiveValue(archive, *type, value, false);
-    } catch (const SScriptFailure&) { // there is no memory for it
+    } catch (const SScriptFailure&) { // there is not enough memory for the value
         archive.ThrowCorrupted("script value");
     }
 }

@@ -12,7 +12,7 @@ class CSystemConfigDisplay : public CMwNod {
     void OnArchiveRead() override;
 
     void ResetNormal();
-    void InitSafe(u32 width, u32 height); // what every machine can show
+    void InitSafe(u32 width, u32 height); // sets what every machine can show
     void ChooseResolution();              // the largest of the desktop's shape that the adapter can fill
     void AutoPreset();
     void SetPreset(u32 level);

@@ -87,7 +87,8 @@ const SSha256& CSystemPackDesc::TakeChecksum()
 bool CSystemPackDesc::WasReplaced() const
 {
     if (!m_Fid || Checksum == kByUrl || Checksum == kInContainer || IsLightMapName(m_Fid->FileName)) return false;
-    if (m_Fid->IsInContainer()) return ComputeFidChecksum(*m_Fid) != Checksum; // another archive may bring it by now
+    // The file may come from another archive by now.
+    if (m_Fid->IsInContainer()) return ComputeFidChecksum(*m_Fid) != Checksum;
     const u64 time = GetFileChangeTime(m_Fid->GetFullFileName());
     return time != ~0ull && time != m_FileTime;
 }

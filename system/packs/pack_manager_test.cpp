@@ -233,7 +233,8 @@ TEST_F(PackManager, ForgetsWhatAFileNeedsWithIt)
     EXPECT_EQ(Manager->FindContentsOfFile(*Files->GetFidByPath(u":user:\\Maps\\b"), false).size(), 1u);
 }
 
-// An older and a newer program may use the same folder in turns.
+// Notes by older programs are read, and those by newer ones stay as they are, because both programs may use the same
+// folder in turns.
 TEST_F(PackManager, NotesOfFormerProgramsAreReadAndThoseOfNewerOnesStay)
 {
     const SSha256 checksum = ComputeSha256("sign"), none = {};
@@ -315,7 +316,8 @@ TEST_F(PackManager, TwoProgramsShareAnIndex)
     EXPECT_TRUE(Manager->FindPackDescByChecksum(ComputeSha256("b.tga")));
 }
 
-// Copies in memory and undo keep the sign of their original, although no file has its checksum any more.
+// The picture of a sign is drawn anew, so no file has the former checksum any more. Copies in memory and undo still
+// find the sign's file.
 TEST_F(PackManager, ASignThatIsDrawnAnewStaysOnWhatHasIt)
 {
     Files.Disk.Write("user/Skins/Sign.tga", "old");
@@ -352,7 +354,7 @@ TEST_F(PackManager, TrimsOrphansThenWhatWasNotUsedForLongest)
                                             "locators.txt", "x.tmp",      "x.loc",    "x.png" };
     for (const auto& names : { removable, kept })
         for (const std::string& name : names) Files.Disk.Write("user/Cache/" + name, "1");
-    for (const char* const orphan : { "orphan1.tga", "orphan2.tga" }) // a younger orphan would stay
+    for (const char* const orphan : { "orphan1.tga", "orphan2.tga" }) // younger orphans would not be removed
         AgeFile(std::string("user/Cache/") + orphan, std::chrono::hours(25));
     const u64 ahead = 2 * CurrentFileTime(); // the clock of the file's server may be ahead
     for (const char16_t* const name : { u"orphan2.tga", u"new.tga" })
@@ -418,7 +420,7 @@ TEST_F(PackManager, AScanDeletesStrayFilesButNoUnreadableOne)
         for (const std::string& name : names) Files.Disk.Write("user/Cache/" + name, "1");
     const std::filesystem::path cache = Files.Disk.Host / "user/Cache";
     std::filesystem::resize_file(cache / "unreadable.zip", 0x100000000); // 4 GiB: too large to be read
-    Files.Disk.Write("user/Cache/young.tmp");                            // another program may be at work on it
+    Files.Disk.Write("user/Cache/young.tmp");                            // another program may still write this file
     for (const std::string& name : stray) AgeFile("user/Cache/" + name, std::chrono::hours(1));
     Manager->RescanCache();
     EXPECT_TRUE(std::filesystem::exists(cache / "young.tmp"));

@@ -183,7 +183,8 @@ TEST_F(MapStart, GlassesShowDepthInEachMap)
     }
 }
 
-// Recordings of players name the animation clips of items, such as those for sitting on a bench.
+// Characters know the animation clips of the map's items, such as those for sitting on a bench, because recordings of
+// players name these clips.
 TEST_F(MapStart, CharactersKnowTheClipsOfItsItems)
 {
     const CLogCapture quiet;

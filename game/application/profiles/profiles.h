@@ -28,7 +28,7 @@ void SetCurrentProfile(CGameCtnApp& app, CGamePlayerProfile* profile);
 // campaigns, ranks, and how other players see this one. Call it when another profile becomes the current one, or when
 // the profile has changed: by a sign-in, a title, or what the player has done at another computer.
 void TieToCurrentProfile(CGameCtnApp& app);
-void SelectProfile(CGameCtnApp& app, CGamePlayerProfile& profile); // makes it the current one, also at the next start
+void SelectProfile(CGameCtnApp& app, CGamePlayerProfile& profile); // makes `profile` current, also at the next start
 void CreateDefaultCurrentProfile(CGameCtnApp& app);                // a new one is not saved at first
 CFastStringInt GetWishedNickName(const CGameCtnApp& app);          // from the command line; empty: none
 

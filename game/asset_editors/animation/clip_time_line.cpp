@@ -113,7 +113,7 @@ void CGameEditorAnimClip::MoveKey(u32 track, float from, float to)
     }
     const bool isChannel = layer == ELayer::EffectorLayer;
     SetTime(MoveKeys(isChannel ? clip->GetChannelCurves(layer, track) : clip->GetCurves(layer), from, to));
-    m_Before.Time = State.Time; // the new time belongs to the same step
+    m_Before.Time = State.Time; // the new time belongs to the same step for undo
     OnKeysChanged(layer);
     UpdateKeyTimes();
 }

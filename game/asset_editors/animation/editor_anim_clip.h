@@ -94,7 +94,7 @@ class CGameEditorAnimClip : public CMwNod {
     void MakeMissingTracks();
 
     // Undo.
-    void TakeUndoState(); // before a change
+    void TakeUndoState(); // must be called before a change
     void DropUndoState(); // if the change did not happen
     void ArchiveState(CClassicArchive& archive);
 
@@ -189,7 +189,7 @@ private:
     CMwNodRef<CPlugAnimFile> m_File;
     u32 m_Clip = kNoAnimIndex;
     SGameEditorAnimClipState m_Before;                     // `State` after the last frame
-    SAnimClipMoment m_Sample;                              // what the clip has at the present time
+    SAnimClipMoment m_Sample;                              // the clip's pose, motion and camera at the present time
     bool m_IsFirstFrame = true;                            // changes before the first frame are no steps for undo
     bool m_IsOver = false;                                 // the clip has come to its end at least once
     bool m_IsRootMotionOld = false, m_IsCameraOld = false; // older than the poses

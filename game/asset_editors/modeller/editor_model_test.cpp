@@ -484,7 +484,7 @@ TEST(Modeller, ThePreviewFollowsTheMeshAlone)
     stage.Frame();
     CPlugTree& preview = *stage.Scene->Mobils[0]->GetTree()->FindById(CMwId("EditionCrystal"));
     EXPECT_FALSE(preview.GetChilds().empty());
-    preview.DeleteChilds(); // so that the test sees when it is built again
+    preview.DeleteChilds(); // so that the test sees when the preview is built again
     stage.PointAt({ 0.5f, 1, 0.5f });
     stage.Tap("_MouseButLeft");
     for (int i = 0; i < 10; ++i) stage.Frame();

@@ -49,7 +49,7 @@ private:
     const CMwNodRef<CSystemFid> m_File;
 };
 
-// A wait message with its progress, which the player can cancel.
+// A message that shows how far the creation of a pack has come. The player can cancel it.
 class CCreationDialog {
 public:
     explicit CCreationDialog(CGameDialogs& dialogs) : m_Dialogs(dialogs) {}

@@ -25,11 +25,11 @@ class CGameCtnPainter : public CMwNod, private SGameMenuInput {
     bool Start(CGameCtnMenus& menus, CControlContainer& page, CGameCtnArticle& article, CSystemPackDesc& skin);
     void Stop();                                              // what was not saved is lost
     bool IsModified() const { return m_IsModified; }          // since the last save
-    CSystemPackDesc* GetSkin() const { return m_Skin.Get(); } // changes when it is saved as another skin
+    CSystemPackDesc* GetSkin() const { return m_Skin.Get(); } // another one once the skin was saved in another file
 
     // Asks for the file to save a skin as: game/dialogs/editing/save_skin_as.cpp
     struct SSaveAs {
-        CMwNodRef<CSystemFid> File = {}; // null after a cancel
+        CMwNodRef<CSystemFid> File = {}; // null if the player has cancelled
         bool IsDds = false;
     };
     static CMwRoutineOf<SSaveAs> AskSaveAs(CMwNodRef<CGameCtnMenus> menus, CMwNodRef<CGameCtnArticle> article,

@@ -26,7 +26,7 @@ struct SSkinPicture {
 
 // The content of a skin. It is a copy, because the file may be removed while the skin is painted.
 struct SSkinContent {
-    std::vector<u8> Bytes; // the bytes of its archive or pack
+    std::vector<u8> Bytes; // the bytes of the skin's archive or pack
     bool IsPack = false;
     CFastStringInt Texture, Icon; // the names of these two pictures in the skin
 };

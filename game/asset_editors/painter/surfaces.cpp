@@ -70,7 +70,7 @@ void CPaintSurfaces::DrawOutput()
 void CPaintSurfaces::DrawSolid(bool commit)
 {
     Output.Render->TriggerSolid = EPlugTrigger::Once;
-    DrawOutput(); // the texels that no triangle covers are the target's
+    DrawOutput(); // texels that no triangle covers show the picture of `Target`
     m_IsShown = false;
     if (commit) Commit();
 }

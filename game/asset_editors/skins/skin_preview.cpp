@@ -243,7 +243,7 @@ void CSkinPreview::Draw(const SSceneHelperDrawSet& set) const
         for (const GmIso4& joint : model->Skel->RefGlobalJoints)
             set.Lines0->AddAxes(GmIso4(joint).MultLeft(shown->GetLocation()), 0.1f);
     if (Settings.Collision && vehicle && vehicle->PhyModel) {
-        vehicle->PhyModel->UpdateCache(); // an artist may be changing it
+        vehicle->PhyModel->UpdateCache(); // an artist may have changed the model meanwhile
         const GmSurfCompoundInstance* const surface = vehicle->PhyModel->Surface.get();
         const GmSurfCompound* const parts = surface ? surface->GetCompound() : nullptr;
         CSceneSurfaceDrawer drawer;

@@ -62,7 +62,7 @@ private:
     struct SLock {
         void Update(const STrackingParams& params, float now, float limit, float angle, float velocity);
 
-        float Reference = std::numeric_limits<float>::quiet_NaN(); // nothing was followed yet
+        float Reference = std::numeric_limits<float>::quiet_NaN(); // NaN: nothing was followed yet
         bool IsLocked = false;
         float Time = 0;
     };

@@ -127,7 +127,7 @@ TEST_F(PlayerDialogs, NewProfilesAreMadeInsideOrByTheCaller)
 {
     const struct {
         bool CreatesInside;
-        const char* Button; // to press in the dialog that follows
+        const char* Button; // the button to press in the dialog that follows
         SAnswer::EKind Kind;
     } cases[] = { { false, nullptr, SAnswer::Add },
                   { true, "ButtonOk", SAnswer::Create },

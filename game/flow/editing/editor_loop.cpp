@@ -160,7 +160,7 @@ CMwRoutineOf<EGameState> GameState_LocalLoopEditor(CGameCtnApp& app)
             continue;
         }
         EEdit next = EEdit::GoOn;
-        co_await RunBranch(RunTask(app, *task, next), "Back to the editor"); // the map is still there
+        co_await RunBranch(RunTask(app, *task, next), "Back to the editor"); // a task that fails does not lose the map
         if (next == EEdit::Play) co_return kStateLocalPlaying;
         if (next == EEdit::Leave) co_return kStateLocalEnd;
     }

@@ -945,7 +945,7 @@ void HostWatchers(u16 port, int guest)
     for (int visit = 0; visit < 2; ++visit) {
         ASSERT_TRUE(game.RunUntil(isWatched)) << visit << game.GetState();
         ASSERT_TRUE(game.RunUntil([&] { return session.PlayerInfos.size() == 1; })) << visit << game.GetState();
-        if (visit == 0) pace.Stall(); // while the guest comes back
+        if (visit == 0) pace.Stall(); // the host's program stands still while the guest comes back
     }
     game.QuitServer();
 }
@@ -1008,7 +1008,8 @@ void HostOnline(u16 port, int guest, const CRsaKey& masterKey)
     ASSERT_TRUE(game.Launch()) << game.GetState();
     game.PressButton("CardMultiplayer");
     ASSERT_TRUE(game.RunUntil([&] { return game.Accept(), game.GetPage() == "FrameInternetLeague"; }));
-    // The host's account has signed in elsewhere. The guest must still prove the own login.
+    // The host's account has signed in on another computer, so the master server refuses this request. The guest must
+    // still prove the own login.
     game.Own.Server.Answers["GetBuddies"] = "<e><v>8</v></e>";
     game.MakeServer();
     ASSERT_TRUE(game.RunUntil([&] { return game.Accept(), bool(game.Game->CurrentPlayground); })) << game.GetState();
@@ -1382,7 +1383,7 @@ void JoinMaker(u16 port, int host)
 {
     SMaker game(u"Bob", port);
     const CPace pace(host);
-    game.MakeItem("Lamp", 6); // the guest has other things of these names
+    game.MakeItem("Lamp", 6); // the guest has other items with these names
     game.MakeBlock("Hut", 9);
     const auto find = [&](const char* name) {
         const CGameCtnArticle* const article =

@@ -61,12 +61,12 @@ TEST(BlockInfoVariant, ReadsOldChunks)
 {
     CGameCtnBlockInfoVariantGround ground;
     ASSERT_TRUE(Load(ground, R"(
-        01 B0 15 03  01 00 00 00                                // one slot
+        01 B0 15 03  01 00 00 00                                // one slot for mobils
         01 00 00 00  01 00 00 00  00 20 12 03                   // with an object
         00 20 12 03  FF FF FF FF  05 00 00 00  01 DE CA FA      // that is drawn by its weight
         FF FF FF FF  FF FF FF FF  FF FF FF FF                   // trigger and helpers
         03 B0 15 03  00 00 00 00  07 00 00 00  02 00 00 00      // the mirrored variant, and its direction
-        00 C0 15 03  0A 00 00 00  01 00 00 00                   // the ground
+        00 C0 15 03  0A 00 00 00  01 00 00 00                   // one AutoTerrain
         02 00 00 00  00 00 12 03  01 DE CA FA
         FE FF FF FF  01 00 00 00
         01 DE CA FA)"));
@@ -276,7 +276,7 @@ TEST(BlockInfo, OldCellsNameTheGroundBelow)
     EXPECT_EQ(terrains[1]->Genealogy->CurrentIndex, 5u);
 }
 
-// Nothing tells where a chunk ends. If one is read too far or not far enough, the rest of the file is lost.
+// Each old chunk is read exactly to its end. Nothing else tells where it ends, so the rest of the file would be lost.
 TEST(BlockInfo, OldChunksEndWhereTheyDid)
 {
     const std::string zero = "00 00 00 00 ", none = "FF FF FF FF ", id = "03 00 00 00 " + none,

@@ -24,7 +24,7 @@ class CGameCtnChapter : public CMwNod {
     // the authors differ.
     static constexpr u32 kNone = 0xFFFFFFFF;
     const CFastBuffer<CMwNodRef<CGameCtnArticle>>& GetArticles() const { return Articles; }
-    u32 AddArticleSorted(CGameCtnArticle& article); // returns its index, or kNone if there is one already
+    u32 AddArticleSorted(CGameCtnArticle& article); // returns the article's index, or kNone if its name is taken
     u32 IndexOfArticle(const SGameCtnIdentifier& ident) const;
     CGameCtnArticle* FindArticle(const SGameCtnIdentifier& ident) const;
     CGameCtnArticle* FindArticleByCollectorFid(const CSystemFid* fid) const;
@@ -61,7 +61,7 @@ private:
 
     struct SMusic {
         CMwNodLink<CSystemFid> Fid;
-        CFastStringInt Name; // name of its folder
+        CFastStringInt Name; // the name of the chapter's folder
     };
     struct SMusicList {
         std::vector<SMusic> Entries;

@@ -6,7 +6,7 @@
 
 #include <algorithm>
 
-constexpr u32 kMaxLevels = 255; // a map has no more
+constexpr u32 kMaxLevels = 255; // a map has no more levels
 
 const CGameCtnCollection::SZonesOfId& CGameCtnCollection::FindZones(CMwId zoneId) const
 {

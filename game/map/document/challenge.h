@@ -59,7 +59,7 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     void OnArchiveRead() override;
     CMwId* GetIdPtr() override { return &Identifier.Id; }
     SScriptTraitsSet* GetScriptTraits() override { return m_ScriptTraits.get(); }
-    void OnFidReplaced(CSystemFid& old, CSystemFid& fid) override; // called when its music has arrived
+    void OnFidReplaced(CSystemFid& old, CSystemFid& fid) override; // called when the file of its own music has come
 
     // The map's identity, decoration, author and file.
     void CreateUid();

@@ -102,7 +102,7 @@ class CGameCtnMacroBlockInfo : public CGameCtnCollector {
     CFastBuffer<CMwNodRef<CPlugSpline3D>> TrafficPathSplines;
     std::vector<SGameCtnAnimSlot> AnimationSlots;
     SGameCtnBoxVolume OutOfZoneVolume; // as it was on the map from which this was cut
-    GmNat3 OutOfZoneOrigin;            // the corner of this macroblock on that map
+    GmNat3 OutOfZoneOrigin;            // the corner of this macroblock on the map from which it was cut
     CMwNodRef<CScriptTraitsMetadata> ScriptMetadata;
     std::vector<CMwNodRef<CSystemPackDesc>> MadeWith; // contents by others, as in the map from which this was cut
 

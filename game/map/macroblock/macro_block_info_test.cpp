@@ -532,7 +532,7 @@ TEST(MacroBlock, ReadsOldChunks)
     EXPECT_EQ(macroBlock.Blocks[0].VariantIndex, 0u);
 }
 
-// A block whose icon shows it among others.
+// The icon of a block is a macroblock that contains the same block. It can be saved and loaded.
 TEST(MacroBlock, IsTheIconOfABlock)
 {
     const CMwNodRef<CGameCtnBlockInfoClassic> saved = new CGameCtnBlockInfoClassic,

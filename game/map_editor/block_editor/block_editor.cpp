@@ -229,7 +229,7 @@ void CBlockEditor::Warn() const
     const auto leavesOrigin = [&](u32 GmNat3::*axis) {
         return std::ranges::none_of(units, [&](const auto& unit) { return unit->Offset.*axis == 0; });
     };
-    CFastStringInt warnings; // together: a second dialog would take the place of the first
+    CFastStringInt warnings; // in one text, because a second dialog would take the place of the first
     if (std::ranges::any_of(kCellAxes, leavesOrigin))
         warnings = u"Warning: you must place at least one volume unit on the x/y/z origins of the block (= lower right "
                    u"extremity with reset camera direction)\n";

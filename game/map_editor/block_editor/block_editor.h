@@ -43,7 +43,7 @@ private:
 
     bool ToggleClip(const GmNat3& cell, u32 dir);
     bool TogglePylon(const GmNat3& cell, u32 dir);
-    bool LetPylonsPass(const GmNat3& cell, u32 dir); // toggles whether they pass
+    bool LetPylonsPass(const GmNat3& cell, u32 dir); // toggles whether pylons pass at this side of the column
 
     CGameCtnEditorCommon& m_Editor;
     const CMwNodRef<CGameCtnBlockInfo> m_Model;

@@ -13,7 +13,7 @@ public:
     static constexpr u32 kNone = 0xFFFFFFFF;
 
     explicit CDecalFinder(const std::vector<SBitmapDecal>& decals);
-    u32 Find(const SBitmapDecal& decal) const; // the index of the first one, or kNone
+    u32 Find(const SBitmapDecal& decal) const; // the index of the first decal that is alike, or kNone
 
 private:
     const std::vector<SBitmapDecal>& m_Decals;

@@ -51,7 +51,7 @@ class CGameCtnEditorDecals : public CMapEditorTool {
     void SetBitmap(CPlugBitmap* bitmap);      // to edit its decals; ignored while those of the map are edited
 
     CMwNodRef<CGameCtnDecalsBrush> BrushPlace, BrushModify;
-    CFastStringInt StatusText; // what the brush holds
+    CFastStringInt StatusText; // tells the user what the brush holds
     bool IsDirty = false;      // the set has changed since it was last stored
 
     // What the user can ask for. `s_Actions` has a row for each, in the same order.

@@ -25,7 +25,7 @@ public:
     CGameCtnArticle* GetSelected(EInventory page) const;          // null if nothing is selected
     CGameCtnArticle* GetChosen(EInventory page) const; // the selected one, else the first one of the open directory
     void SelectFirst(EInventory page);
-    bool SelectArticle(EInventory page, const SGameCtnIdentifier& ident); // false if the page lacks it
+    bool SelectArticle(EInventory page, const SGameCtnIdentifier& ident); // false if the page has no such article
     void SetSelected(EInventory page, CGameCtnArticle* article);          // null deselects; `article` may be on no page
     void SelectIcon(u32 index); // `index` counts in the list that was opened last
     // Closes the list that was opened last, or else deselects the article. Returns false if there was neither.

@@ -357,7 +357,7 @@ CGameCtnBlock* CGameCtnEditorCommon::PlaceBlock(CGameCtnBlockInfo& model, const 
 CGameCtnBlock* PlacePreviewBlock(CGameCtnEditorCommon& editor)
 {
     if (!editor.BlockEditor_PreviewBlockInfo) return nullptr;
-    CellKeys cells; // not used, so that the user's items in these cells stay
+    CellKeys cells; // nobody reads them, so the user's items in these cells stay
     const CScopedValue together(editor.Placement->RemovedTogether, &cells);
     const CScopedValue isInternal(editor.Placement->IsInternal, true);
     SPlace place = editor.Placement->PreviewPlace;

@@ -172,7 +172,7 @@ static void ShowSharedCells(CGameCtnEditorCommon& editor, const CGameCtnBlock& f
 
 struct SRemoval {
     bool FixesNeighbours = false;
-    bool RestoresReplaced = false; // also removes the pillars below
+    bool RestoresReplaced = false; // brings back the replaced blocks, and removes the pillars below
     bool WithPillarsBelow = false;
 };
 static bool RemoveBlockCore(CGameCtnEditorCommon& editor, CGameCtnBlock& block, const SRemoval& removal)

@@ -181,8 +181,8 @@ bool CGameCtnEditorCommon::SweepSelection(bool saves)
     {
         const CRemovedTogether together(*this);
         const CMapGrid::CRemovals removals(grid);
-        constexpr u32 kMostSharing = 16;     // blocks in one cell
-        for (int pass = 0; pass < 2; ++pass) // the second one removes blocks that came back during the first
+        constexpr u32 kMostSharing = 16;     // the most blocks in one cell
+        for (int pass = 0; pass < 2; ++pass) // the second pass removes blocks that came back during the first
             for (const GmNat3& cell : cells)
                 for (u32 i = 0; i < kMostSharing; ++i) {
                     CGameCtnBlock* const block = grid.GetBlockAt(cell);

@@ -269,7 +269,7 @@ private:
         size_t ChangeCount; // how many entries m_Changes had before this choice
     };
     std::vector<SChosen> m_Chosen;
-    std::vector<std::pair<size_t, CLattice::SPoint>> m_Changes; // changed points, as they were before
+    std::vector<std::pair<size_t, CLattice::SPoint>> m_Changes; // the points that were changed, as they were before
     std::map<std::array<u32, kSlots>, std::vector<const SNode*>> m_BestNodes;
 };
 
@@ -354,7 +354,7 @@ std::optional<TerrainTargets> CSearch::Run(const GmNat3& start)
         return a.x - b.x + 1 <= 2 && a.z - b.z + 1 <= 2; // a difference of -1 wraps round, so that adding 1 gives 0
     };
     struct SAttempt {
-        u32 Length; // how many columns have their ground already
+        u32 Length; // how many columns have a ground in this attempt
         const SNode* Last;
     };
     std::vector<SAttempt> open{ { 0, nullptr } };

@@ -19,7 +19,7 @@ class CGameCtnEditorMapTypeScriptHandler : public CGameCtnEditorPluginScriptHand
     void OnMapModified() { ValidationStatus = m_FormerStatus = EValidation::NotValidable; }
     bool IsMapValid(CFastStringInt* reason) const;
     void Validate();                         // asks the script, which may let the user drive the map
-    bool EditProperty(CGameCtnBlock& block); // false if the script leaves that to a dialog
+    bool EditProperty(CGameCtnBlock& block); // returns false if a dialog has to edit the property, not the script
 
     EValidation ValidationStatus = EValidation::NotValidable;
 

@@ -27,7 +27,7 @@ public:
     // The plug-in that is edited is CGameCtnEditorCommon::PluginToEdit. It does not run while its text is changed.
     void ChooseToEdit(const CFastStringInt& name);
     void MoveWindow();                          // moves the plug-in's window to CGameCtnEditorCommon::PluginOffset
-    CMwNodRef<CPlugFileTextScript> BeginEdit(); // null: none is chosen
+    CMwNodRef<CPlugFileTextScript> BeginEdit(); // returns null if no plug-in is chosen
     void EndEdit();
 
     void StartMapType(); // ends the former script, and starts that of the map's type; the type for races has none

@@ -20,7 +20,7 @@ class CGameCtnEditorScriptAnchoredObject : public CMwNod {
 
 private:
     GmVec3 GetPosition() const;
-    void UseDefaultAnchor(); // the anchor of its model
+    void UseDefaultAnchor(); // takes the anchor of the item's model
     void UseCustomAnchor();  // an anchor of its own, which can be changed
 
     const CMwNodRef<CGameCtnAnchoredObject> m_Item;

@@ -225,7 +225,7 @@ TEST_F(OnlinePages, NewFavouritesAreListedAtOnce)
         for (int i = 0; i < 100; ++i) PerformWebTransfers(1), Frame();
         return std::ranges::count(Server.TakeNames(), "Search");
     };
-    look(); // for the first time
+    look(); // the player opens the favourites for the first time
     EXPECT_EQ(look(), 0) << "nothing has changed";
     const CMwNodRef<CGameCtnNetServerInfo> server = new CGameCtnNetServerInfo;
     server->NetHostName = "home";
@@ -347,7 +347,7 @@ TEST_F(OnlinePages, AreFilteredByEnvironment)
     add("Vorrit", false);
     add("Vehicles", true, false);
     add("Common", true);
-    add("Kyrel", true); // servers send this name, files hold a number
+    add("Kyrel", true); // servers send the environment's name, while files hold its number
     Open();
     for (const auto& [cell, sent] : { std::pair(0, ""), std::pair(1, "Kyrel") }) {
         Menus->RunAction("MenuInternetLeague_OnFilterEnvironment");

@@ -33,7 +33,7 @@ static FRankedZones ZoneRankings_CollectZones()
     FRankedZones zones = told ? told->FindLeaguesWithPath({}) : FRankedZones();
     if (known && account && account->League) {
         const FRankedZones own = known->GetLeaguesOfZonePath(account->League->GetPathAndName(), true);
-        for (const CMwNodRef<CGameLeague>& zone : own) // adds those that the master server has not sent
+        for (const CMwNodRef<CGameLeague>& zone : own) // adds the zones that the master server has not sent
             if (std::ranges::find(zones, zone->GetPathAndName(), &CGameLeague::GetPathAndName) == zones.end())
                 zones.push_back(zone);
     }

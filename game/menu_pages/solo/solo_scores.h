@@ -13,7 +13,7 @@ class CSoloScores : public CGameMenusPart {
     void OnScoresChanged() override;
 
     void MenuSolo_InitScores(CGameMenuFrame* page);
-    void MenuSolo_UpdateScoreFrames(bool showsLadders); // the ladders take the place of the maps
+    void MenuSolo_UpdateScoreFrames(bool showsLadders); // `showsLadders`: also shows the ladder
     void ToggleLadder(bool showsLadders);               // switches between medals and skill points
 
     // The record that the player wants to beat. Its map is in `SelectedChallengeInfo`.

@@ -37,7 +37,7 @@ class CGameNetDataDownload : public CMwNod {
     bool SetUrl(const CFastString& url); // after `Resume`, the rest comes from `url`
 
     const CFastString& GetUrl() const;
-    CSystemFid* GetFile() const; // for content, null until it is here
+    CSystemFid* GetFile() const; // if `PackDesc` is set, null until the file is here
     void GetProgress(u32* done, u32* total) const;
     bool CanResume() const; // if not, a resumed download begins anew
     bool IsShared() const;  // more than one caller wants it

@@ -21,7 +21,7 @@ inline CGameUpdatePage* s_UpdatePage = nullptr;
 // Files that the master server has. Each is known by its checksum, which also serves as the name of a file without one.
 struct SGamePackages {
     std::vector<SUpdaterFileStatus> Files;
-    CMwNodRef<CSystemFids> Folder; // none: the packs cache
+    CMwNodRef<CSystemFids> Folder; // null: the files go to the packs cache
     bool IsQuiet = false;          // nobody is asked, errors go to the log
     CFastStringInt PageUrl = {};
 };

@@ -42,7 +42,7 @@ void CModeRules::TakeServerSettings(const CFastStringInt& mode)
 CMwRoutineOf<bool> CModeRules::Begin(CFastStringInt name)
 {
     if (m_Session) {
-        m_Session->FailedMode = nullptr; // its author may have mended the file
+        m_Session->FailedMode = nullptr; // the author of the mode may have mended the script since it failed
         if (m_Session->ServerInfo) TakeServerSettings(name);
     }
     const auto file = LoadScriptFile(m_App, u"Modes", name);

@@ -82,7 +82,7 @@ class CGamePlaygroundScript : public CMwNod {
 
     CGamePlaygroundScriptXmlRpc& GetXmlRpc() const;
     void OnLadderAnswer(); // called when a request to open or close the match is over
-    void AddReplayGhosts(const CGameCtnReplayRecord& replay); // does nothing if they were driven on another map
+    void AddReplayGhosts(const CGameCtnReplayRecord& replay); // does nothing if the ghosts were driven on another map
     const std::vector<CMwNodRef<CGameCtnGhost>>& GetGhosts()
     {
         if (LoadGhosts) std::exchange(LoadGhosts, {})();

@@ -80,5 +80,5 @@ private:
         u32 Add(u32 now) { return Elapsed += now - std::exchange(Last, now); }
     } m_ServerClock, m_ClientClock;
     u32 m_NextReceiver = 0;
-    std::array<std::unique_ptr<SPlayer>, 256> m_Players; // by id
+    std::array<std::unique_ptr<SPlayer>, 256> m_Players; // by player id
 };

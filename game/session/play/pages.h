@@ -41,7 +41,7 @@ public:
     bool HidesOnClick = false;
     std::shared_ptr<const CXmlTree> Document;
     const TiXmlElement* Element = nullptr; // the part of `Document` that holds this page
-    CMwNodRef<CGameDrovalinkPage> Shown;   // null again whenever there is another element
+    CMwNodRef<CGameDrovalinkPage> Shown;   // the page that was made from `Element`; null until it is made
     CMwNodRef<CGameDrovalinkPage> Former;  // stays on the screen until the new one is shown
 };
 

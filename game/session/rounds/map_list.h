@@ -12,7 +12,7 @@ public:
 
     void Set(std::vector<SMap> maps); // replaces the list; the first map comes next
     const std::vector<SMap>& Get() const { return m_Maps; }
-    s32 Find(CMwId uid) const; // its place, or -1
+    s32 Find(CMwId uid) const; // the index of the map in the list, or -1
 
     u32 GetNext() const { return m_Next; } // the index of the next map; it may be that behind the last one
     const SMap* GetNextMap() const;        // null without maps

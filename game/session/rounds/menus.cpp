@@ -105,7 +105,7 @@ CMwRoutineOf<SMenusResult> ApplyCommand(FSession session, SGameServerRequest com
 
 // What the player chooses
 
-// Returns whether the player has to sign in again.
+// Returns whether the player has played online, but is not signed in any more.
 bool IsSignedOut(const CGameCtnNetwork& session)
 {
     const CGameMasterServer* const server = session.MasterServer.Get();

@@ -38,7 +38,7 @@ public:
     virtual void ShowVote(const CFastStringInt& line, bool isOver) = 0; // an empty line: there is no vote
     virtual void FollowPlayer(u8 id, u16 camera) = 0;                   // 255: nobody
     virtual u8 GetFollowedPlayer() const = 0;
-    virtual CMwNodRef<CGameCtnReplayRecord> MakeReplay(bool ofPreviousRace) = 0; // null: there is none
+    virtual CMwNodRef<CGameCtnReplayRecord> MakeReplay(bool ofPreviousRace) = 0; // null if there is no such replay
     // Returns true once after the player has asked for the menu.
     virtual bool TakeMenuRequest() { return false; }
 

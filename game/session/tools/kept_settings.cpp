@@ -60,7 +60,7 @@ SModeSettings ReadModeSettings(const std::vector<u8>& value)
     return settings;
 }
 
-// The settings of each mode have a name of their own.
+// The settings of a mode are kept under this name, followed by the name of the mode.
 constexpr const char* kModeSettings = "SetModeScriptSettings";
 CFastString NameModeSettings(const CFastStringInt& mode)
 {

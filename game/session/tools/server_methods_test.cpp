@@ -433,7 +433,7 @@ TEST_F(LadderServer, SendsTheResultsOfItsMatch)
     EXPECT_EQ(Tell(play()), "");
 }
 
-// A server may send any number of results.
+// A server may send any number of ladder results. The profile keeps the last 100.
 TEST_F(LadderServer, KeepsItsPlayersLastResults)
 {
     const CMwNodRef<CGamePlayerProfile> profile(new CGamePlayerProfile);

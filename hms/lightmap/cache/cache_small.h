@@ -26,7 +26,7 @@ struct SHmsLightMapCacheSmall {
     bool DecodeSprite(CPlugBitmap& bitmap) const;
 
     CMwNodRef<CHmsLightMapCache> Cache;
-    CFastBuffer<u8> Diffuse, Bump, Sprite;   // encoded
+    CFastBuffer<u8> Diffuse, Bump, Sprite;   // encoded images
     u32 DiffuseQuality = 0, BumpQuality = 0; // in percent
     EDiffuseFormat DiffuseFormat = kNormalisedWebP;
     SHmsAtlasSize DiffuseSize, BumpSize, SpriteSize;

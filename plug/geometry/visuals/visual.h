@@ -130,7 +130,7 @@ class CPlugVisual : public CPlug {
     // To be called after writing into the vertices or the indices.
     void MarkChanged();
     void MarkIndexationChanged();
-    void MarkStructureChanged(); // for changes of texture layers, streams or flags
+    void MarkStructureChanged(); // to be called after changes of texture layers, streams or flags
     struct SChanges {
         bool OfGeometry, OfIndexation, OfStructure;
     };

@@ -65,7 +65,7 @@ bool FaceAllSides(const CPlanes& planes)
 // axis.
 struct SHolders {
     u32 First = 0, Second = 0, Third = 0; // if there are fewer planes, one of them is repeated
-    float Cosine = 1;                     // between the normals of the first two
+    float Cosine = 1;                     // cosine of the angle between the normals of First and Second
 };
 
 // Finds the two planes whose normals differ most. The planes are sorted by their angle to the mean normal. Two normals

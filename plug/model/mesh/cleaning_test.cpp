@@ -126,7 +126,7 @@ TEST(MeshCleaning, DropsPolygonsWithoutArea)
 {
     const auto mesh = MakePoints({ { 0, 0, 0 }, { 1, 0, 0 }, { 2, 0, 0 }, { 2, 2, 0 }, { 1, 5e-6f, 0 } });
     const std::vector<std::vector<u32>> polygons{
-        { 0, 1, 3 },    // good
+        { 0, 1, 3 },    // a triangle with an area
         { 0, 1 },       // too few corners
         { 0, 1, 0 },    // a corner twice
         { 0, 1, 2 },    // on a line
@@ -153,7 +153,7 @@ TEST(MeshCleaning, LeavesWhatPolygonsUse)
     EXPECT_TRUE(mesh->Materials.empty());
 }
 
-// A model may hold small things that a location enlarges: what is far apart in the model stays so.
+// A cube that is smaller than the tolerance disappears, but not if the location of its mesh enlarges it.
 TEST(MeshCleaning, ToleranceIsALengthOfTheModel)
 {
     GmIso4 thousandfold;

@@ -30,7 +30,7 @@ private:
     CMwNodRef<CPlugMaterial> MaterialColors;
     FidNodRef<CPlugBitmap> BitmapDepth;
 
-    // Only kept: nothing is drawn with them.
+    // These shaders are only kept: nothing is drawn with them.
     CMwNodRef<CPlugShaderApply> ShaderAutoSaturateWithLight;
     float CloudsIntensity = 1;
     CMwNodRef<CPlugBitmap> BitmapSbch;

@@ -87,7 +87,7 @@ private:
     SFxCopyPass m_Copy;
 
     CMwNodRef<CFuncKeysReal> m_KeyValueCurve;
-    CMwNodRef<CPlugBitmap> m_AdaptedExposure, m_SrgbToHdr; // null: the effect makes its own
+    CMwNodRef<CPlugBitmap> m_AdaptedExposure, m_SrgbToHdr; // null: the effect makes its own bitmaps
     // Stored in files, but not used.
     FidNodRef<CPlugFilePHlsl> m_DepthProgram;
     CMwNodRef<CMwNod> m_SecondCurve;

@@ -70,7 +70,7 @@ private:
     double GetScroll(float speed, float represented) const;
 
     float m_Delta = 0, m_WindAngle = 0; // in radians; their sum is the direction of the swell
-    float m_Sin = 0, m_Cos = 1;         // sine and cosine of that sum
+    float m_Sin = 0, m_Cos = 1;         // sine and cosine of the direction of the swell
     u32 m_Time = kNoTime;
     float m_Scroll = 0; // how far the texture has scrolled, as a fraction of its length
     float m_GpuRepresentedX = 100, m_GpuRepresentedZ = 100, m_GpuSpeed = 10, m_GpuAngle = 0;

@@ -56,7 +56,7 @@ public:
 
     SWeather Weather;
     SBoatWind Wind;              // relative to the water
-    float TrueWindDirection = 0; // relative to the water, too
+    float TrueWindDirection = 0; // the direction of the wind over the water
     float Heading = 0, Speed = 0, TargetSpeed = 0;
     float Tiller = 0, Heel = 0;
     float AverageSpeed = 0, AverageSpeedOverGround = 0, AverageCourseOverGround = 0;

@@ -78,7 +78,7 @@ private:
     void ConvertOldTeam();
 
     float m_OldHeelLoss = 0.3f;
-    CMwNodRef<CPlugFileText> m_OldHeelFile; // only until OnArchiveRead has converted it
+    CMwNodRef<CPlugFileText> m_OldHeelFile; // null once OnArchiveRead has converted it
 };
 template <>
 inline constexpr SMwEnum EnumOf<CBoatParam::EBoatType> = { "EBoatType::", { "MonoCoque", "Catamaran", "Trimaran" } };

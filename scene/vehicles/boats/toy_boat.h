@@ -44,7 +44,7 @@ class CSceneToyBoat : public CSceneToy {
     // Steers the boat as another player does. Returns false if the message is damaged.
     bool ApplyControlMessage(const SSample& message);
 
-    bool RequestSail(EBoatSailType type); // asks for this head sail; returns false if refused
+    bool RequestSail(EBoatSailType type); // asks for a head sail of this type; returns false if it is refused
     CBoatSailState* FindSailState(EBoatSailType type) const;
     const CBoatMotion& GetMotionState() const { return m_Motion; }
     const SBoatRecord& GetRecord() const { return m_Current; } // the state after the last step

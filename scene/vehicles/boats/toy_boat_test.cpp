@@ -321,7 +321,7 @@ TEST_F(SailingBoat, CrewWalksWhereItIsNeeded)
     EXPECT_EQ(walk(0.6f), 6);
     const u32 frame = anna.SubVisual.SubVisualIndex1;
     EXPECT_GT(frame, 2u);
-    crew.Trigger(*team, CMwId("Bow")); // Anna does this already
+    crew.Trigger(*team, CMwId("Bow")); // Anna does this already, so her animation must not begin anew
     crew.Update(*team, 0);
     EXPECT_EQ(anna.SubVisual.SubVisualIndex1, frame);
 

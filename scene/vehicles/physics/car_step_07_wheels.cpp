@@ -173,7 +173,7 @@ float CCarStep07::ApplyLateralForces(SCarPhyWheel& wheel, const SDrive& drive, c
     const float slide = Dot(velocity, lateral), slideKmh = std::fabs(SpeedToKmh(slide));
     const float mass = Car.MassProps.Mass, materialGrip = Car.GroundMaterialCoefs.Grip;
 
-    const float share = std::fabs(steerCos) < 1e-5f ? 1 : steerCos; // the code below divides by it
+    const float share = std::fabs(steerCos) < 1e-5f ? 1 : steerCos; // the code below divides by `share`
     const float drifting = EvaluateCurve(Tuning.Drifting_WheelLateralForce_FromWheelLateralSpeed, slideKmh);
     float grip, torqueGrip;
     if (Car.IsDrifting) {

@@ -21,7 +21,7 @@ public:
     void Vibrate(const CPlugVehicleMaterial* ground, SVehicleVisState* state) const;
     // Takes over the impacts of a recorded sample.
     void Replay(const std::array<u8, 3>& levels, const std::array<u8, 2>& materials, u32 now);
-    void ClearLevels() { Body = FrontWheels = RearWheels = kNone; } // call it once they were heard
+    void ClearLevels() { Body = FrontWheels = RearWheels = kNone; } // to be called once the impacts were heard
 
     ELevel Body = kNone, FrontWheels = kNone, RearWheels = kNone;
     u8 BodyMaterial = 0, WheelMaterial = 0;
