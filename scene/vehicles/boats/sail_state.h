@@ -37,7 +37,7 @@ class CBoatSailState : public CMwNod {
     EBoatSailState SailState = EBoatSailState::Down;
     float SailStateCoef = 0;                      // how far SailState has got, from 0 to 1
     bool AutoTrim = false;                        // the crew trims the sail to the wind
-    bool AutomaticSheetTargetSpeedEnable = false; // with AutoTrim: the crew needs some time for it
+    bool AutomaticSheetTargetSpeedEnable = false; // with AutoTrim: the crew takes some time to trim the sail
     bool SailToWind = false;                      // the sheet is loose, so that the sail turns with the wind
     CMwId OptimalCurveSetId;
     float LegacySailAngle = 0; // the best angle of the old physics
