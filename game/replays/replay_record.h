@@ -41,7 +41,7 @@ class CGameCtnReplayRecord : public CMwNod {
     CGameCtnGhost* GetBestStuntsGhost() const;
     u32 GetBestStuntsScore() const;
     u32 GetReplayFormat() const;      // the latest format of its ghosts
-    u32 GetCommonGhostFormat() const; // kNone if they differ
+    u32 GetCommonGhostFormat() const; // kNone if the ghosts have different formats
     bool IsValidationReplay() const;  // only holds the inputs of one race
     bool IsNothingToSave() const;
 

@@ -182,7 +182,7 @@ class CGameNetwork : public CMwNod {
         CNetAddressLookup Lookup;
         SSockAddr Address; // the address that was found last
     } ForcedAddress;
-    u32 LineTime = 0;                          // ms: the last check of the own address and the router
+    u32 LineTime = 0;                          // when the own address and the router were last checked, in ms
     const CMwNodRef<CMwCmdContainer> Commands; // run while networking is enabled
 
     // Players and servers

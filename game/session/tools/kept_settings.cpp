@@ -337,7 +337,7 @@ void LoadServerSettings(CGameCtnNetwork& session)
         if (!refusal.empty()) {
             Log("A saved setting of the server could not be applied: " + method + ": " + refusal);
             if (std::ranges::find(kClosingSettings, method) != kClosingSettings.end()) ProtectServer(session, method);
-        } else if (method == kModeSettings) // older versions did not write the mode into the name
+        } else if (method == kModeSettings) // older versions saved this setting without the mode in its name
             session.Kept->OfOwner[NameModeSettings(ReadModeSettings(*value).Mode)] = *value;
         else
             session.Kept->OfOwner[method] = *value;
