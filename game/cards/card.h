@@ -135,7 +135,7 @@ private:
     CFastString m_SelectionMember;
     CMwNodCall<> m_FocusGainedCommand, m_FocusLostCommand;
     bool CardFocused = false, CardSelected = false;
-    bool m_IsGrayed = false; // what `SetReadOnly` was last told
+    bool m_IsGrayed = false; // the value with which SetReadOnly was last called
 
     CMwNodLink<CControlButton> m_ButtonSelection;
     CMwNodLink<CControlFrame> m_StateFrames[4]; // index: 1 for the focus, plus 2 for the selection

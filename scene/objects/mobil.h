@@ -33,7 +33,7 @@ class CSceneMobil : public CSceneObject {
     CSceneObjectLink* AttachLinkedObject(CSceneObject& object, CSceneObjectLink* link = nullptr);
     void RemoveLink(u32 index);
     void RemoveLink(CSceneObjectLink& link);
-    u32 FindLinkByObjectId(CMwId id) const; // kNoPlace if there is none
+    u32 FindLinkByObjectId(CMwId id) const; // kNoPlace if no link has this object
     const CFastBuffer<CMwNodRef<CSceneObjectLink>>& GetLinks() const { return Links; }
 
     // Returns a copy that looks alike. It shares what CollectReferencedNods lists, such as the model of the solid.

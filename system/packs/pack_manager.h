@@ -108,7 +108,7 @@ class CSystemPackManager : public CMwNod {
 
     std::vector<CMwNodRef<CSystemPackDesc>> PackDescs;
     CFastStringInt CacheFileName = u"checksum.txt";
-    bool IsChanged = false;        // the index is to be written
+    bool IsChanged = false;        // the list of files has to be saved
     bool RequireValidation = true; // files are not handed out before they were found valid
     bool RestrictRemoteOnly = false;
 

@@ -16,7 +16,7 @@ CGamePlayerProfile* FindProfileOfNickName(const CGameCtnApp& app, const CFastStr
 CMwNodRef<CGamePlayerProfile> CreatePlayerProfile(CGameCtnApp& app, const CFastStringInt& nickName,
                                                   const CFastStringInt& avatarName = {});
 bool SavePlayerProfile(CGamePlayerProfile& profile); // also returns true for a profile that is never saved (`NoSave`)
-bool SaveChangedProfiles(const CGameCtnApp& app);    // also those of former players
+bool SaveChangedProfiles(const CGameCtnApp& app);    // also saves the profiles of former players
 // Deletes the profile and its files. Does nothing for the current profile.
 void DeletePlayerProfile(CGameCtnApp& app, CGamePlayerProfile& profile);
 void RemoveUnsavedProfiles(CGameCtnApp& app);

@@ -557,7 +557,7 @@ TEST_F(LocalPlayers, KeepWhatTheyHaveReached)
     EXPECT_EQ(GetRecord(*saved), GetRecord(*Ann));
 }
 
-// The master server gives each letter only once.
+// The master server gives each letter only once, so the profile is saved as soon as a letter has come.
 TEST_F(LocalPlayers, KeepTheLettersThatTheyHearOf)
 {
     SAccount account(u"ann");

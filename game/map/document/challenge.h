@@ -121,7 +121,7 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     bool HasCheckpointBlock() const;
     bool HasSpecialProperties() const;
     bool HasSkinnableBlocks() const;
-    bool RemoveAnchoredObject(const CGameCtnAnchoredObject* item); // false when it was not there
+    bool RemoveAnchoredObject(const CGameCtnAnchoredObject* item); // returns false if the map does not have it
     void UpdateCheckpointCoords();
     bool IsBlockKeptWhenBaked(const CGameCtnBlock& block) const; // true for blocks from which the others follow
     CGameCtnZoneGenealogy* GetTerrainCell(u32 x, u32 z) const;   // null outside, and before there are any

@@ -182,7 +182,7 @@ TEST_F(SailingBoat, GainsSpeedUnderSail)
         EXPECT_FALSE(boat->RequestSail(EBoatSailType::MainSail));
         EXPECT_TRUE(boat->RequestSail(EBoatSailType::Genoa));
         const GmIso4 first = boat->Step({}, 1);
-        EXPECT_NEAR(first.Transl.z, boat->GetMotionState().Speed, 1e-3f); // the boat moves as fast as it says
+        EXPECT_NEAR(first.Transl.z, boat->GetMotionState().Speed, 1e-3f); // the boat moves at the speed that it tells
         const GmIso4 place = Sail(*boat, 30);
         EXPECT_GT(Member<float>(*boat, "BSKnot"), 5);
         EXPECT_GT(place.Transl.z, 30);
