@@ -152,7 +152,7 @@ class CControlBase : public CSceneToy {
     bool IsStackNeeded = true;   // can show a member of an owner; old files may change this
     bool IsClipped = true;       // containers with ClipChildren clip it
     bool IsFocusCaptured = false;
-    bool IsDynamic = false;  // its look changes often
+    bool IsDynamic = false;  // the control's look changes often
     bool IsSubSolid = false; // draws into the tree of the parent
     bool IsSelected = false;
     bool IsCreatedByScript = false;

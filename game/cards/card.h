@@ -34,7 +34,7 @@ class CGameControlCard : public CControlFrame {
     explicit CGameControlCard(u32 shownClass = 0, std::span<const SGameCardChild> childs = {});
     void UpdateFromBoundValue() override;
     void UpdateHover() override;
-    bool AcceptsMemberBinding() const override; // false without a `shownClass`
+    bool AcceptsMemberBinding() const override; // false for a card without a `shownClass`
 
     virtual void PreUpdateFromBoundValue() {}
     virtual void SetDisplayedNod(CMwNod* nod); // ignores objects of another class

@@ -22,7 +22,7 @@ private:
 
     struct SFreeSlot {
         u32 Slot;
-        std::vector<u32>* Free; // the list that the slot returns to
+        std::vector<u32>* Free; // the list of free slots to which `Slot` returns
         void operator()(CScriptCompiler* compiler) const { compiler->FreeSlot(Slot, *Free); }
     };
     // The slot of a value that has been computed. A passing (temporary) value owns its slot, and frees it at the end of
