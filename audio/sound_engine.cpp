@@ -116,7 +116,7 @@ void CAudioSoundEngine::GetTracks(std::vector<SAudioTrack>* tracks) const
                     return loop.Kind == view && (loop.Throttle > 0) == isThrottled;
                 });
             };
-            // If the loops of one kind are missing, the other kind stands for both.
+            // If there are loops only for an open throttle, or only for a closed one, they are used for both.
             const float open = !has(false) ? 1 : !has(true) ? 0 : throttle;
             AddNeighbours(engine, kind, true, rpm, ofView * open, *tracks);
             AddNeighbours(engine, kind, false, rpm, ofView * (1 - open), *tracks);

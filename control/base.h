@@ -36,7 +36,7 @@ class CControlBase : public CSceneToy {
     CPlugTree* GetDrawTree(bool keepAttachment = false); // Draw builds into this tree; effects show moving copies of it
     virtual CPlugTree* GetDisplayTree(const CControlBase& requester);
     CPlugTree* GetDisplayTree() { return GetDisplayTree(*this); }
-    static void ReleaseTree(CMwNodRef<CPlugTree>& tree); // also removes it from its parent
+    static void ReleaseTree(CMwNodRef<CPlugTree>& tree); // also removes the tree from its parent
     virtual void UpdateEffect();
     virtual u32 GetIdleEffectEvent() const;                               // which effect plays while nothing happens
     virtual std::vector<CPlugTree*> GetVisualTrees() const { return {}; } // the trees that effects move and colour
@@ -153,7 +153,7 @@ class CControlBase : public CSceneToy {
     bool IsStackNeeded = true;
     bool IsClipped = true;       // containers with ClipChildren clip it
     bool IsFocusCaptured = false;
-    bool IsDynamic = false;  // its look changes often
+    bool IsDynamic = false;  // the control's look changes often
     bool IsSubSolid = false; // draws into the tree of the parent
     bool IsSelected = false;
     bool IsCreatedByScript = false;

@@ -111,7 +111,7 @@ void CControlEntry::UpdateFromBoundValue()
     CFastStringInt text = FormatEntryValue(target, value.Ptr, &Type);
     m_ShownForm = u32(Type) << 2 | u32(IsPassword) << 1 | u32(IsReadOnly);
     if (IsPassword) text.assign(text.size(), u'*');
-    if (!IsReadOnly && text.size() < 3) text.resize(3, text.empty() ? u'.' : u' '); // long enough to be pointed at
+    if (!IsReadOnly && text.size() < 3) text.resize(3, text.empty() ? u'.' : u' '); // pads the text for easier clicks
     const bool isNew = SetText(text);
     m_ShownValue = bytes;
     if (isNew) Draw();

@@ -257,7 +257,7 @@ TEST_F(ControlEntries, AreWrittenInAtThePointer)
         }
 }
 
-// A menu draws its entries anew when the language changes, for example.
+// A text that is being typed is not lost when the entry is drawn anew, for example because the language changes.
 TEST_F(ControlEntries, GoOnWhenTheyAreDrawnAnew)
 {
     ASSERT_TRUE(Entry->BindMember(Player.Get(), "Name"));

@@ -5,7 +5,7 @@
 
 // A period, and how far into it the clock's 0 lies.
 struct SMotionRhythm {
-    u32 PeriodMs = 1000; // files and tools may leave 0 here
+    u32 PeriodMs = 1000; // 0 acts as 1000: files and tools may leave it here
     float Phase = 0;
 
     u32 GetPeriodMs() const { return PeriodMs ? PeriodMs : 1000; }

@@ -187,7 +187,7 @@ bool IsPrivateAddress(const in6_addr& address)
     if (IN6_IS_ADDR_V4MAPPED(&address) || std::equal(kTranslated, std::end(kTranslated), bytes))
         return IsPrivateAddress(olderAt(12));
     if (bytes[0] == 0x20 && bytes[1] == 0x02) return IsPrivateAddress(olderAt(2));
-    return (bytes[0] & 0xE0) != 0x20; // all other public addresses begin with these bits
+    return (bytes[0] & 0xE0) != 0x20; // other public IPv6 addresses begin with the bits 001
 }
 
 // Returns the one form of a host name that may be written in several ways.

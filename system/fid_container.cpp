@@ -79,7 +79,7 @@ static void GivePlaceBack(const CMwNodRef<CSystemFid>& file)
 {
     CSystemFids& folder = *file->Folder;
     CSystemFid* const other = folder.GetFidByPath(file->FileName, false);
-    if (other == file.Get()) return; // the file is in another container, and never left its folder
+    if (other == file.Get()) return; // a file in another container was never taken out of its folder
     if (other) folder.RemoveFid(*other);
     folder.Leaves.push_back(file);
     folder.Sort();

@@ -37,7 +37,7 @@ public:
     template <class P>
     requires std::is_base_of_v<SParam, P>
     bool SetParam(P param) { return SetParam(std::shared_ptr<const SParam>(new P(std::move(param)))); }
-    bool SetParam(std::shared_ptr<const SParam> param); // false when the set had it already
+    bool SetParam(std::shared_ptr<const SParam> param); // returns false if the set had it already
     template <class P> const P* GetParam(u64 key) const { return static_cast<const P*>(Find(P::kKind, key)); }
     s32 GetIdParamValue(CMwId id) const; // 0 if it is not set
 
@@ -45,7 +45,7 @@ public:
     // whether this set has changed.
     bool MergeFrom(const CSystemFidParameters& other, std::span<const u32> classIds = {});
     void Prune(u32 classId);
-    bool IsDefault() const; // loading with it is the same as loading without parameters
+    bool IsDefault() const; // true if loading with this set is like loading without parameters
     bool KeepsDefaults() const { return m_KeepsDefaults; }
     // Returns whether an object of the class `classId` that was loaded with this set is the one that `other` would
     // give.

@@ -56,7 +56,7 @@ bool IsFolderPath(std::u16string_view path);
 bool IsValidFileNameText(std::u16string_view text);
 bool IsSingleName(std::u16string_view name);  // returns true for a name without any path
 bool LeadsDown(std::u16string_view path);     // returns true for a relative path that never leads upwards
-bool IsLegalPath(std::u16string_view path);   // PathSanitize would not turn it into another file's name
+bool IsLegalPath(std::u16string_view path);   // returns true if the path has no forbidden character
 bool IsKvzFileName(std::u16string_view path); // the name of a resource file, not of a pack
 bool StringIntEndsWithNoCase(std::u16string_view text, std::string_view suffix);
 

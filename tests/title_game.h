@@ -192,7 +192,7 @@ struct STitleProgram : SGameProgram {
     CFastStringInt PlayerName = u"Ann";
     const SAccount* Account = nullptr;                                            // null: the player stays offline
     std::function<void()> OnCreate;                                               // called before the game starts
-    std::function<void()> OnStart;                                                // called until the main page is open
+    std::function<void()> OnStart;                                                // each frame, until FrameMain is open
     std::string Pages = "FrameMain: Button CardBack\nFrameSolo: Button CardBack"; // see NewMenu
     std::string Dialogs = "FrameDialogReplayLoaded: Button ButtonWatch";
 

@@ -38,7 +38,7 @@ class CControlScriptEditor : public CControlBase {
 
     CFastStringInt GetText() const { return m_Edition ? m_Edition->GetText() : m_Text; }
     bool SetText(const CFastStringInt& text) override;
-    void SetTextReadOnly(bool isReadOnly); // the cursor still moves
+    void SetTextReadOnly(bool isReadOnly); // the user can still move the cursor
     // GoToLine, SelectLine and Find do nothing until the editor has been drawn. Lines and columns count from 1.
     bool GoToLine(u32 line, u32 column);
     void SelectLine(u32 line);

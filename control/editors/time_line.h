@@ -171,7 +171,7 @@ private:
     u32 m_PressClock = 0;
     SHit m_Pressed;
     float m_PressedTime = 0;       // the time of the pressed element
-    std::vector<SKeyTime> m_Moved; // the pressed key and those that may move with it: of the range, or of its block
+    std::vector<SKeyTime> m_Moved; // the pressed key, and the keys of its range or block that may move with it
     SLimits m_MovedLimits{ 0, 0 }; // the ends towards which m_Moved is squeezed
     bool m_IsRangeMoved = false;
 

@@ -62,7 +62,7 @@ struct SControlText {
 // The icon that a button or an enumeration shows, beside its text or without it.
 struct SControlTextIcon {
     EControlDisplayType DisplayType = EControlDisplayType::TextAndIcon;
-    CFuncEnum* Icons = nullptr; // null: those of the style
+    CFuncEnum* Icons = nullptr; // null: the icons of the style
     u32 State = kIconNormal;
     CMwId IconId = {};
     u32 SubIcon = 0; // which cell of the icon's picture is shown
@@ -139,7 +139,7 @@ class CControlStyle : public CPlug, public SControlStyleValues {
     void BuildFocusArea(CMwNodRef<CPlugTree>* tree, CControlBase& control, const SFocusArea& area) const;
 
     CMwId Id;
-    CMwNodLink<CControlStyleSheet> OwningSheet; // the sheet that found it last, whose colours it takes
+    CMwNodLink<CControlStyleSheet> OwningSheet; // the sheet that found the style last, whose colours the style takes
 
 private:
     const SControlTextColors& GetColors(ETextMode mode) const;

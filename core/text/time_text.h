@@ -6,7 +6,7 @@
 CFastString FormatTimeWithHundredths(s32 ms); // "1:01.23", "1:02:03.45", "-0:05.00"
 CFastString FormatTimeHMS(s32 ms);
 CFastString FormatTimeHoursMinutes(s32 ms);
-CFastString FormatTimeMinutesSeconds(s32 ms); // whole hours are not shown
+CFastString FormatTimeMinutesSeconds(s32 ms); // leaves out whole hours: "2:03" for 1:02:03
 
 // Numbers that are missing at the end count as 0. The functions return false, and leave `ms` as it is, if the text does
 // not begin with a number.

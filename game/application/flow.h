@@ -96,7 +96,7 @@ public:
         bool Repeats = false;
     };
     virtual CMwRoutineOf<CMwNodRef<CGameCtnChallengeInfo>> ChooseNextPlaylistChallenge(SPlaylistPlace& place);
-    virtual CMwRoutineOf<bool> LocalLoopPrepare() { return {}; } // true: there will be no session
+    virtual CMwRoutineOf<bool> LocalLoopPrepare() { return {}; } // returns true if nothing is to be played
     virtual CMwRoutineOf<CMwNodRef<CGameCtnChallenge>> LocalLoopGetTestChallenge() { return {}; }
     virtual CMwRoutineOf<bool> LocalLoopPlay(); // true: there is nothing to play
     struct SPlayed {

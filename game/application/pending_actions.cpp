@@ -97,7 +97,8 @@ void CGameCtnApp::OnLinkAddFavourite(const CFastString& server)
     Queue(*this, { .Kind = AddFavourite, .Texts = { server } });
 }
 
-// Takes a text such as "campaign:map: 12 :1F": two names, a decimal and a hexadecimal number.
+// Queues the action that shows a score. `text` holds two names, a decimal and a hexadecimal number, such as
+// "campaign:map: 12 :1F".
 void CGameCtnApp::OnLinkScore(const CFastString& text, CMwId target)
 {
     const std::vector<CFastString> parts = Split(text, ":", true);

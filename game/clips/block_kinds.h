@@ -4,7 +4,7 @@
 
 // What the editor of cut scenes shows while a block is selected.
 struct SMediaBlockPanel {
-    const char* Frame = nullptr; // the name of its frame on the editor's screen
+    const char* Frame = nullptr; // the name of the panel's frame on the editor's screen
     bool HasKeys = false;
     // The editor's EditionMode while the block is selected. It must not be one of CGameCtnZizuzUzeveda::EEditionMode,
     // except 0, because the others mean that the editor is busy.

@@ -140,7 +140,7 @@ TEST(RunClips, StayThoseOfTheirDriver)
     const CMwNodRef<CGameCtnMediaClip> whole = CreateClipFromReplay(replay, {});
     EXPECT_EQ(whole->CollectBlocksOfKind(ClassIdOf<CGameCtnMediaBlockCameraCustom>)[0]->GetStart(), 0);
 
-    // A friend's run beside one whose first five seconds were cut away.
+    // A ghost that is added to a clip leaves out the same first five seconds as the ghosts that are there.
     for (CGameCtnMediaBlockGhost* const ghost : clip->CollectGhostBlocks())
         if (!ghost->IsOfMap) ghost->StartOffset = 5, ghost->EndTime = 15;
     const CMwNodRef<CGameCtnGhost> friends[] = { newGhost(12) };

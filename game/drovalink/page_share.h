@@ -37,7 +37,7 @@ public:
     CPace Requests{ 50, 1 };     // web requests of scripts, to any site
     CPace Downloads{ 2000, 10 }; // downloads of pictures and sounds
     const std::shared_ptr<CFileBudget> Pictures = std::make_shared<CFileBudget>(0, CFileBudget::kFloor);
-    s64 GetMostControls() const { return IsTimed ? 10'000 : 100'000; } // a table of scores with 128 players has 3,000
+    s64 GetMostControls() const { return IsTimed ? 10'000 : 100'000; } // scores of 128 players take 3,000 controls
 
     // Returns true if the pages have time left. They get half of the time, but little of it at once, so that no frame
     // gets long. A page that finds no time left waits for a later frame.

@@ -132,7 +132,7 @@ void CGamePlaygroundUIConfigMgr::UILayerDestroyAll()
     UILayers.clear();
 }
 
-// Finds the configuration of a player. Modes that see no cars know their players by their records.
+// Finds the configuration of a player. `player` is the player's record, or the player in the match.
 EMwParamResult CGamePlaygroundUIConfigMgr::GetUI(CGamePlaygroundUIConfig*& ui, CMwNod* player)
 {
     if (!player) return Refuse("Player is null");

@@ -243,7 +243,7 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     CMwNodRef<CPlugFileImg> MacroDecalsPicture; // the picture that was taken last
     CMwNodLink<CGameCtnBlock> BlockEditor_PreviewBlock;
     CMwNodRef<CGameCtnBlockInfo> BlockEditor_PreviewBlockInfo;
-    std::shared_ptr<CBlockEditor> BlockEditor; // null outside its place modes
+    std::shared_ptr<CBlockEditor> BlockEditor; // null unless a block model is edited
     std::shared_ptr<CIconCapture> IconCapture; // null unless its dialog is open
     CMwNodRef<CGameCtnBlock> BlockEditor2_Block;
     CMwNodRef<CGameCtnBlockInfo> BlockEditor2_BlockInfo;

@@ -15,7 +15,7 @@ enum class EPlaceMode : u32 {
     Cards,
     BlockProperty,
     Decals,
-    Clips, // the next four edit the model of a block
+    Clips, // Clips, Pylons, PylonColumns and Volume edit the model of a block
     Pylons,
     PylonColumns,
     Volume,

@@ -12,7 +12,8 @@ bool SetBlockStart(CGameCtnMediaTrack& track, u32 block, float time);
 bool SetBlockEnd(CGameCtnMediaTrack& track, u32 block, float time);
 // Returns where a new block ends that begins at `start`: after some seconds, or just before the next block.
 float GetNewBlockEnd(const CGameCtnMediaTrack& track, float start);
-// Stretches the block to that range and inserts it. Returns its place in the track, or kNone if it does not fit.
+// Stretches `block` to the time from `start` to `end`, and inserts it. Returns its place in the track, or kNone if it
+// does not fit.
 u32 InsertBlock(CGameCtnMediaTrack& track, CGameCtnMediaBlock& block, float start, float end);
 void ShortenBlockToFit(CGameCtnMediaTrack& track, u32 block); // after a change has made it longer
 

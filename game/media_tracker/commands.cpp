@@ -346,8 +346,8 @@ bool CGameCtnZizuzUzeveda::OnInputEvent(const SInputValue& input)
         const bool isPressed = row.Key.IsPressed(event, modifiers) || row.OtherKey.IsPressed(event, modifiers);
         if (isPressed && row.IsAvailable(*this)) QueueCommand(command);
     }
-    // A click of the right mouse button turns the start of a recording, and a drag turns the view, so that both need
-    // the event.
+    // A click of the right mouse button turns the place where a recording starts, and a drag with it turns the view. So
+    // the event goes to the cameras even if a command has used it.
     const bool isUsed = m_Queue.size() != before;
     return (isUsed && event.Input != Input("_MouseButRight")) || Cameras->OnInputEvent(event) || isUsed;
 }

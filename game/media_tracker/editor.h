@@ -149,7 +149,7 @@ class CGameCtnZizuzUzeveda : public CGameCtnEditor {
 
     void StartGroupPreview(); // tasks.cpp
     void StopGroupPreview();
-    CMwNodRef<CGameCtnMediaClip> BuildShootClip(); // with the camera and the ghosts that are shown now
+    CMwNodRef<CGameCtnMediaClip> BuildShootClip(); // copies the clip, with the camera and ghosts shown now
 
     const std::unique_ptr<CEditedValues> Values;
     const std::unique_ptr<CTrackerCameras> Cameras;

@@ -104,7 +104,7 @@ void CGameDialogs::Answer(EDialogAnswer answer)
     ReturnToWait();
 }
 
-// Also called when other code closes the menu.
+// Answers an open question with No. Also called when other code closes the menu.
 void CGameDialogs::CloseUnanswered()
 {
     if (m_Answer && *m_Answer == EDialogAnswer::None) *m_Answer = EDialogAnswer::No;

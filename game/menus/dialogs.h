@@ -110,7 +110,7 @@ private:
         CFastStringInt Detail = {};
         float Progress = 0;
         bool IsThrobber = false;
-        std::weak_ptr<EDialogAnswer> Answer = {}; // gone when nobody waits any more
+        std::weak_ptr<EDialogAnswer> Answer = {}; // expired when nobody waits for the answer any more
     };
     enum class EFileMode { ChooseFolder, Open, Save };
 

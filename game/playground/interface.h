@@ -30,7 +30,7 @@ class CGamePlaygroundInterface : public CMwNod, public SGameDrovalinkPlayground 
 
     void Begin(); // called when a game begins
     void End();
-    void Update(); // each frame
+    void Update(); // to be called in each frame
     bool OnInputEvent(const SInputValue& event);
     bool PressPageKey(s32 key); // presses the button of a page that names the key; returns false if there is none
     bool IsTyping() const;

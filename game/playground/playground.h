@@ -125,7 +125,7 @@ private:
     void HideAnalyzer();
     void SetPaused(bool* reason, bool isPaused);
 
-    CMwNod* GetSpectating() const { return nullptr; } // no kind of game has one
+    CMwNod* GetSpectating() const { return nullptr; } // always null: no kind of game has such an object
     // Calls of the editor of sounds, which belongs to the menus.
     const CFastBuffer<CMwNodRef<CSystemFid>>& GetSoundsToEdit() const;
     void EditSoundInit();

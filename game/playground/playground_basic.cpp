@@ -141,7 +141,7 @@ void CGamePlaygroundBasic::AddCameras(CGameTerminal& screen)
         return behind;
     };
     const CMwNodRef<CGameControlCamera> eyes = new CGameControlCameraFirstPerson;
-    constexpr GmVec3 kRoof{ 0, 2, 0 }; // on a split screen the others see the player's car, which would be in the way
+    constexpr GmVec3 kRoof{ 0, 2, 0 }; // for a split screen: the car is drawn there, and would hide the view
     eyes->RelativeFollowedPos = GameTerminals.size() > 1 ? kRoof : CGameControlCameraFirstPerson::kSeat;
     eyes->Id = kCameraFirstPerson;
     const CMwNodRef<CGameControlCameraFree> free = new CGameControlCameraFree;

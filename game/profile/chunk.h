@@ -52,7 +52,7 @@ protected:
     }
     bool IsOnline() const { return m_Form == EProfileForm::Online; }
 
-    EProfileForm m_Form = EProfileForm::File; // the form in which it is being archived
+    EProfileForm m_Form = EProfileForm::File; // File or Online: what the chunk is archived for
 
 private:
     EProfileForm GetBufferForm() const { return IsOnlineSave ? EProfileForm::Online : EProfileForm::File; }

@@ -40,9 +40,9 @@ class CGameCtnReplayRecord : public CMwNod {
     STimeAndRespawns GetBestTimeAndRespawns() const;
     CGameCtnGhost* GetBestStuntsGhost() const;
     u32 GetBestStuntsScore() const;
-    u32 GetReplayFormat() const;      // the latest format of the replay's ghosts
-    u32 GetCommonGhostFormat() const; // kNone if they differ
-    bool IsValidationReplay() const;  // whether the replay only holds the inputs of one race
+    u32 GetReplayFormat() const;      // the latest format of its ghosts
+    u32 GetCommonGhostFormat() const; // kNone if the ghosts have different formats
+    bool IsValidationReplay() const;  // only holds the inputs of one race
     bool IsNothingToSave() const;
 
     CMwNodRef<CGameCtnReplayRecord> CreateValidationCopy(); // null unless there is one ghost

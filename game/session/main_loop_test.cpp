@@ -276,7 +276,8 @@ TEST(GameMainLoop, VisitsLeaveNothingBehind)
     EXPECT_LT(getTime(), 60000u);
 }
 
-// Without accounts, copies of a computer have the same login. No server can take it from the player.
+// Without accounts, copies of a computer have the same login. A guest whose login the host has already plays under
+// another one, and gets the own login back afterwards.
 TEST(GameMainLoop, CopiesOfAComputerPartWhereTheyMeet)
 {
     SHostAndGuest game;

@@ -232,7 +232,7 @@ void CGameNetwork::ApplyNetworkTuning(const SGameNetTuning& tuning)
     NetSettings = tuning.Network;
     NetTransferParams = tuning.Transfers;
     CNetHttpClient::s_Timeout = tuning.WebTimeout;
-    // The limits of the first title stay. Later titles do not change them.
+    // The limits that the first title has set stay. Later titles do not change them.
     if (!former.MinClientBuild.empty()) GameNetTuning.MinClientBuild = former.MinClientBuild;
     if (!former.MinServerBuild.empty()) GameNetTuning.MinServerBuild = former.MinServerBuild;
 }

@@ -147,7 +147,7 @@ class CGameNetwork : public CMwNod {
     virtual void OnPlaygroundSyncForm(CGameNetFormPlaygroundSync&, u8 /*sender*/) {}
 
     // Votes: tools/votes.h
-    virtual void OnVoteChanged() {}   // also called when it changes who may vote
+    virtual void OnVoteChanged() {}   // called when a vote begins or is cancelled, and when its counts change
     virtual void OnGuestsChanged() {} // the guest list has changed, and so the free places
     virtual void OnVoteEnded(bool /*hasPassed*/) {}
     // Returns true if this was one of the game's own commands, which are no remote methods.
@@ -160,7 +160,7 @@ class CGameNetwork : public CMwNod {
     CGameRemoteControlListener* Listener = nullptr;
     std::unique_ptr<CSystemFile> ServerLog; // opened by the code that runs a server: server_log.h
     CFastStringInt MapsFolder; // the folder in which tools may write files, ended by '\\'; empty: they may not
-    CFastString GameName = "TavokGame", GameVersion = "0.0"; // programs only play together if both are equal
+    CFastString GameName = "TavokGame", GameVersion = "0.0"; // programs must agree in both to play together
     SNetSessionConfig Config;
     struct SSettings {
         bool AreApplied = false;                           // true: the user's settings; false: the defaults below
@@ -182,7 +182,7 @@ class CGameNetwork : public CMwNod {
         CNetAddressLookup Lookup;
         SSockAddr Address; // the address that was found last
     } ForcedAddress;
-    u32 LineTime = 0;                          // ms: the last check of the own address and the router
+    u32 LineTime = 0;                          // when the own address and the router were last checked, in ms
     const CMwNodRef<CMwCmdContainer> Commands; // run while networking is enabled
 
     // Players and servers

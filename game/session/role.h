@@ -29,8 +29,8 @@ bool IsServerStateIn(const CGameNetwork& session, u32 mask);
 bool IsSyncState(u32 state); // whether a machine in this state has loaded what is played
 bool IsSynchronised(const CGameNetwork& session);
 
-bool IsInGame(const CGameNetwork& session);  // whether this machine hosts a game, or is connected to one
-bool IsPlaying(const CGameNetwork& session); // is in a game, and may take part
+bool IsInGame(const CGameNetwork& session);  // hosts one, or is connected to one
+bool IsPlaying(const CGameNetwork& session); // this machine hosts a game, or is in one and may take part
 // To join a server with another title, the application has to change this one first.
 CFastString GetCurrentTitleId();
 bool IsLanMode(const CGameNetwork& session);

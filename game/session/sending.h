@@ -24,7 +24,7 @@ bool SendAdminMessage(CGameNetwork& session, const CFastString& text, const CFas
 
 // Records of players and of the server
 void SendLocalPlayerInfo(CGameNetwork& session, u32 level);
-void SendPlayerInfosTo(CGameNetwork& session, SNetServerConnection& client); // all but the player's own
+void SendPlayerInfosTo(CGameNetwork& session, SNetServerConnection& client); // sends all records but the client's own
 void SendChangedPlayerInfos(CGameNetwork& session);                          // a server tells all players
 // `client`: gets the whole record; all others get only its changes
 void SendServerInfo(CGameNetwork& session, SNetServerConnection* client = nullptr);

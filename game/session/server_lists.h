@@ -52,7 +52,7 @@ private:
 
     const char *const Kind, *const Remark;
     CFastStringInt FileName = GetUsualName();
-    CGameLoginList m_Stored; // what this program knows of the usual file
+    CGameLoginList m_Stored; // the list as this program has last read it from the usual file, or written it there
     bool m_IsReadable = true;
 };
 

@@ -405,7 +405,7 @@ TEST_F(GameSession, PlayersHaveToTellOfThemselves)
     Run(10);
     EXPECT_TRUE(OnHost(ada));
 
-    // A silent player who comes back again and again still takes no place for longer.
+    // A silent player who connects again and again loses the place each time.
     for (int i = 0; i < 20; ++i) {
         Host.Frame(NetSettings.HandshakeTimeout + 1);
         silent.Do(connect);

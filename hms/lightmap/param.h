@@ -52,7 +52,7 @@ class CHmsLightMapParam : public CMwNod {
     bool SkipTyTz = false; // the compact form, without the three directional targets
     u32 BumpNorm = 1;      // the sum of these targets is scaled by 1/3; 0: by the root of 1/3
     bool IsHdr = false;
-    bool AmbDirOccAsRedGreen = false; // ambient and directional occlusion in place of a colour
+    bool AmbDirOccAsRedGreen = false; // red and green hold ambient and directional occlusion, in place of a colour
     bool IsSpriteLDirInAlpha = false;
     u32 CompressMode = 0;
     bool DdsCompressFlag = false;

@@ -13,7 +13,7 @@ struct SHmsVPackerLodNode {
     CHmsCorpus* Corpus = nullptr;
     GmIso4 Location;
     GmBoxAligned Box = {}, CoarsestBox = {};
-    std::vector<GmOctreeKey> Places = {}; // the cells that list the node: those of both boxes
+    std::vector<GmOctreeKey> Places = {}; // the cells that list this node: those of Box and of CoarsestBox
     bool IsVisible = true;
     bool IsMoving = false;
 };

@@ -23,7 +23,7 @@ struct SMotionWeatherLook {
     bool AreStarsVisible;
     GmColor CloudsMinColor, CloudsMaxColor;
     SGxFogDesc Fog;
-    static inline float s_FogScale = 1; // how far the player wants to see through it
+    static inline float s_FogScale = 1; // how far the player wants to see through the fog
     float FogScale = s_FogScale;        // the value of s_FogScale when this look was made
 
     // For the constants of the sea's shader.

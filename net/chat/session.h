@@ -43,7 +43,7 @@ public:
     CNetXmppSession(const SNetXmppSessionParams& params, CNetTcpConnectedSocket socket);
 
     bool IsConnected() const { return m_State == Connected; }
-    bool GetError(CFastString* text) const; // false if there is none
+    bool GetError(CFastString* text) const; // returns false if there was no error
     void Disconnect();                      // the session ends within the next frames, and is deleted then
     bool PopMessage(SNetXmppMessage* message);
     const std::vector<SNetXmppRosterItem>& GetRoster() const { return m_Roster; }

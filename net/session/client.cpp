@@ -104,7 +104,7 @@ bool CNetClient::OpenTcp(CNetConnection& connection)
             connection.Tcp = socket.Connect(connection.ServerInfo->RemoteTcp);
         } catch (const CNetSystemError& error) {
             if (error.Kind != CNetSystemError::AddressInUse) return false;
-            ++m_TcpPort; // an earlier connection from that port to the server is not quite over
+            ++m_TcpPort; // tries the next port, because an earlier connection from this one is not quite over
             continue;
         }
         connection.State = CNetConnection::Connecting;

@@ -1151,7 +1151,7 @@ TEST_F(FileTransfer, WhatIsOnItsWayIsPassedOn)
 TEST_F(FileTransfer, WhatTheGameWaitsForComesAtOnce)
 {
     NetTransferParams = {};
-    for (int i = 0; i < 200; ++i) Core->Frame(); // long after the start
+    for (int i = 0; i < 200; ++i) Core->Frame(); // long after the start of the engine
     SPlayer &server = AddPlayer(), &other = AddPlayer(), &player = AddPlayer();
     player.Transfer.WaitForDownload = true;
     std::vector<CSystemPackDesc*> files;

@@ -107,7 +107,7 @@ struct SPlugSkelSetupJoints {
     float LowerJawRotMaxAngleDeg = 20;
     GmVec3 LowerJawRotLocalAxis{ 1, 0, 0 };
 
-    // Filled by the Build functions when they are needed.
+    // The Build functions fill the following members on demand.
     std::array<u16, kStdJointCount> StdJoints;    // the skeleton's joint for each standard one
     std::vector<u16> MirrorJoints;                // one per joint
     std::vector<SPlugSkelJointLimit> JointLimits; // one per standard joint

@@ -6,7 +6,7 @@
 
 // The area that a link covers on one line.
 struct SUrlLink {
-    GmRect Rect;     // in the space of the tree
+    GmRect Rect;     // in the space of `Tree`
     CPlugTree* Tree; // null for a line that is not shown: End removes such areas
     CMwNodLink<CMwNod> Owner;
     CFastStringInt Target;

@@ -79,7 +79,7 @@ void CPlugTreeFrustum::ResetGrid(u32 visualsX, u32 visualsZ, u32 pointsX, u32 po
     NbPointX = NbVisualX * ownX;
     NbPointZ = NbVisualZ * ownZ;
 
-    // The new grid looks like the old one.
+    // The new grid takes over the look of the old one: the shader, the material, and whether vertices have colours.
     const CPlugTree& model = GetChilds().empty() ? *this : *GetChilds()[0];
     const CMwNodRef<CPlugShader> shader = model.Shader;
     const CMwNodRef<CPlugMaterial> material = model.Material;

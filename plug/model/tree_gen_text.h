@@ -44,7 +44,7 @@ private:
     float GetSingleLineOffsetY(const GmBoxAligned& box) const;
     struct SRow {
         CFastStringInt Text;
-        bool IsRest = false; // whether it continues the row above
+        bool IsRest = false; // whether the row continues the one above
     };
     size_t GetFittingSize(std::u16string_view word, float room) const;
     std::vector<SRow> BreakLines(u32 limit) const;

@@ -30,7 +30,7 @@ struct SPlugShaderFlagChanges {
     // RenderFlags2.
     enum EOverride : u32 {
         kVIds = 1 << 0,
-        kShadowDepthBiasExtra = 1 << 1, // this bit itself is the new value of the flag
+        kShadowDepthBiasExtra = 1 << 1, // the flag gets the value of this bit
         kIsDoubleSided = 1 << 2,
         kIsFogEyeZEnable = 1 << 3,
         kShadowRecvGrps = 1 << 4,
@@ -41,7 +41,7 @@ struct SPlugShaderFlagChanges {
         kShadowCasterDisable = 1 << 9,
         kAdditiveBlend = 3 << 26,
         kSortIndex = 1 << 28,
-        kIsInsideTunnel = 1 << 29, // this bit itself is the new value of the flag
+        kIsInsideTunnel = 1 << 29, // the flag gets the value of this bit
         kNone = 1u << 31,
     };
 

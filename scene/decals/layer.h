@@ -12,7 +12,7 @@ class CSystemFids;
 struct SBitmapDecal : SDecalRef {
     bool IsFlat() const { return Model && Model->DiffuseA; }
 
-    GmIso4 Location;             // its z axis goes into the surface
+    GmIso4 Location;             // the z axis goes into the surface
     GmVec2 LightMapUv{ -1, -1 }; // where the surface lies in the zone's light map; negative until that is known
 };
 

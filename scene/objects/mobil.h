@@ -33,7 +33,7 @@ class CSceneMobil : public CSceneObject {
     CSceneObjectLink* AttachLinkedObject(CSceneObject& object, CSceneObjectLink* link = nullptr);
     void RemoveLink(u32 index);
     void RemoveLink(CSceneObjectLink& link);
-    u32 FindLinkByObjectId(CMwId id) const; // kNoPlace if there is none
+    u32 FindLinkByObjectId(CMwId id) const; // kNoPlace if no link has this object
     const CFastBuffer<CMwNodRef<CSceneObjectLink>>& GetLinks() const { return Links; }
 
     // Returns a copy that looks alike. It shares what CollectReferencedNods lists, such as the model of the solid.
@@ -64,7 +64,7 @@ class CSceneMobil : public CSceneObject {
     virtual void SetNoEngine(bool) {}
     virtual float GetFrontSpeedKmh() const { return 0; }
     virtual GmVec3 GetVisVelocity() const { return {}; }
-    virtual GmIso4 GetViewLocation() const { return GetLocation(); } // the view from its eyes, if it has any
+    virtual GmIso4 GetViewLocation() const { return GetLocation(); } // the view from the mobil's eyes, if it has any
     virtual float GetInputSteer() const { return 0; }
     virtual void SetInputSteer(float) {}
     virtual void SetInputGas(float) {}

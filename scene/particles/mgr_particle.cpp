@@ -88,7 +88,8 @@ SSceneParticleGroup* CSceneMgrParticle::FindOrCreateGroup(CSubModel& subModel)
     return m_Groups.emplace_back(std::move(group)).get();
 }
 
-// The last group takes the place of the removed one. Groups emit in this order.
+// Removes a group that nobody uses. The last group takes its place in the list, and so in the order in which the groups
+// emit.
 void CSceneMgrParticle::DestroyUnusedGroup(SSceneParticleGroup& group)
 {
     if (group.IsUsed()) return;

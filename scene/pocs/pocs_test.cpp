@@ -108,7 +108,7 @@ TEST(SceneSounds, StartFortyOfAKindAndUseSilentOnesAgain)
     scene->Update(10, 0.01f);
     EXPECT_EQ(scene->Sounds[39]->GetLocation().Transl.x, 7);
 
-    EXPECT_EQ(scene->GetDefaultZone()->Sounds.size(), 40u); // where the audio port finds them
+    EXPECT_EQ(scene->GetDefaultZone()->Sounds.size(), 40u); // the audio port finds the sounds in this list
 
     scene->Sounds[3]->Stop();
     manager.PlaySound({ .Sound = sound.Get(), .Location = PlaceAt({ 1, 2, 3 }) });

@@ -519,7 +519,7 @@ TEST_F(VehicleCar, SplashesWhereItHitsTheWater)
     EXPECT_GT(particles->FindGroup(*splash->ParticleEmitterSubModels[0])->GetLiveCount(), 0u);
 }
 
-// The car sounds the same in its recording.
+// A car is heard in the water, and so is its recording.
 TEST_F(VehicleCar, IsHeardInTheWater)
 {
     constexpr u32 kWheels = CPlugVehicleVisModel::kWheelSurface, kEngine = CPlugVehicleVisModel::kEngine;

@@ -22,7 +22,7 @@ private:
 
     struct SFreeSlot {
         u32 Slot;
-        std::vector<u32>* Free; // the list that the slot returns to
+        std::vector<u32>* Free; // the list of free slots to which `Slot` returns
         void operator()(CScriptCompiler* compiler) const { compiler->FreeSlot(Slot, *Free); }
     };
     // The slot of a value that has been computed. A passing (temporary) value owns its slot, and frees it at the end of
@@ -267,7 +267,7 @@ private:
     std::unordered_map<std::string_view, u32> m_Settings;
     std::deque<SLabel> m_OpenLabels;
     const SLabel* m_Label = nullptr; // the label that the current statement comes from
-    u32 m_StatementCount = 0;        // how many statements labels have inserted
+    u32 m_StatementCount = 0;        // how many statements the uses of labels have inserted
     u32 m_FunctionLooks = 0;         // how many functions were compared with calls
     u32 m_InsertedNodes = 0;
     bool m_IsExhausted = false;

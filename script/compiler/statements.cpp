@@ -76,7 +76,7 @@ bool CScriptCompiler::Flatten(const SNode& list, const SLabel* label, std::vecto
 // Returns false if the node is no statement.
 bool CScriptCompiler::Statement(const SNode* node)
 {
-    // The first statement of a body counts together with it.
+    // The body and its first statement share the operation Enter, which counts both.
     if (m_Script.Code.back().Code == EOp::Step && m_JumpEnd != Here())
         m_Script.Code.back() = { EOp::Enter, 0, 0, m_Place == kAny ? 0 : m_Place };
     else

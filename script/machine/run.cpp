@@ -231,7 +231,7 @@ void CScriptExecutionContext::Work(u64 amount)
 // Fails if an element that begins with this operation lies too deep.
 void CScriptExecutionContext::CheckLevel(u32 operation) const
 {
-    const std::span places = std::span(m_Script.Places).subspan(1); // the first place stands for none
+    const std::span places = std::span(m_Script.Places).subspan(1); // Places[0] means "no place"
     for (const SScriptPlace& place : std::ranges::equal_range(places, operation, {}, &SScriptPlace::Operation))
         if (m_Calls.back().Level + place.Level > m_Script.MaxLevel())
             FailForResources(u32(&place - m_Script.Places.data()));

@@ -13,7 +13,8 @@ class CCopiedContents {
 public:
     using FContents = std::vector<CMwNodRef<CSystemPackDesc>>;
 
-    // `contents` is null for a file within the copy, which is written as any other file.
+    // With null for `contents`, references are written as in any file. SaveNodToBuffer needs this when it is called
+    // while a copy is written.
     explicit CCopiedContents(FContents* contents) : m_Contents(contents) {}
     CCopiedContents(const CCopiedContents&) = delete;
     ~CCopiedContents() { s_Current = m_Former; }

@@ -63,7 +63,7 @@ class CSystemPackDesc : public CMwNod {
     bool IsLocked = false;            // must not be removed
     bool IsPreferred = false;
     bool AutoUpdate = false;   // to be fetched again when it changes
-    bool IsRemoteOnly = false; // fetched on demand alone
+    bool IsRemoteOnly = false; // only fetched when somebody needs it
     bool IsValid = true, NeedsValidation = true;
     bool Option1 = true; // false: the file is an archive that cannot be read, so nobody needs to wait for it
     bool Option2 = true; // OnContentMissing is called when the file is wanted but not here

@@ -62,7 +62,7 @@ class CSystemPackManager : public CMwNod {
     // is null. If `names` begins with '*' or is ".", `desc` may also be a single file of the class.
     struct SResolved {
         CSystemFid* Fid = nullptr;
-        bool IsMissing = false; // it is missing for good; otherwise it may still come
+        bool IsMissing = false; // true: the file will never come; false: it still may
     };
     SResolved ResolveFidFromNames(CSystemPackDesc* desc, std::string_view names, u32 classId, bool checkValid = true);
     CSystemFids* ResolveFolderInPack(CSystemPackDesc* desc, std::string_view path, CSystemFids* defaultFolder);
@@ -108,7 +108,7 @@ class CSystemPackManager : public CMwNod {
 
     std::vector<CMwNodRef<CSystemPackDesc>> PackDescs;
     CFastStringInt CacheFileName = u"checksum.txt";
-    bool IsChanged = false;        // the index is to be written
+    bool IsChanged = false;        // the list of files has to be saved
     bool RequireValidation = true; // files are not handed out before they were found valid
     bool RestrictRemoteOnly = false;
 
@@ -173,7 +173,7 @@ private:
         u32 ClassId;
         CMwNodRef<CSystemFid> Result; // what the listener has so far
         CMwNodWatch<CMwNod> Listener;
-        bool Retried; // `Result` is the file itself, not yet found valid
+        bool Retried; // `Result` is the file itself, but was not yet found valid
     };
     CSystemPackDesc& DropRequest(size_t index);
     void OnListenerEnds(CMwNod*);

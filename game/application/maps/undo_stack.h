@@ -29,7 +29,8 @@ public:
 
     // The results on a course, such as medals, are kept with its state, and restored with it.
     void LeaveCourse(); // call it before the map forgets its results
-    // Call it when only the rules of the map have changed, before it forgets the results. OnRestored has to follow.
+    // Call it when only the rules of the map have changed, before the map forgets its results. A call of OnRestored has
+    // to follow.
     void ChangeRules();
     // Call it after the map has forgotten its results: gives back those that the restored state knows.
     void ReturnToCourse();

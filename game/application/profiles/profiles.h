@@ -16,7 +16,7 @@ CGamePlayerProfile* FindProfileOfNickName(const CGameCtnApp& app, const CFastStr
 CMwNodRef<CGamePlayerProfile> CreatePlayerProfile(CGameCtnApp& app, const CFastStringInt& nickName,
                                                   const CFastStringInt& avatarName = {});
 bool SavePlayerProfile(CGamePlayerProfile& profile); // also returns true for a profile that is never saved (`NoSave`)
-bool SaveChangedProfiles(const CGameCtnApp& app);    // also those of former players
+bool SaveChangedProfiles(const CGameCtnApp& app);    // also saves the profiles of former players
 // Deletes the profile and its files. Does nothing for the current profile.
 void DeletePlayerProfile(CGameCtnApp& app, CGamePlayerProfile& profile);
 void RemoveUnsavedProfiles(CGameCtnApp& app);
@@ -28,8 +28,8 @@ void SetCurrentProfile(CGameCtnApp& app, CGamePlayerProfile* profile);
 // campaigns, ranks, and how other players see this one. Call it when another profile becomes the current one, or when
 // the profile has changed: by a sign-in, a title, or what the player has done at another computer.
 void TieToCurrentProfile(CGameCtnApp& app);
-void SelectProfile(CGameCtnApp& app, CGamePlayerProfile& profile); // makes `profile` current, also at the next start
-void CreateDefaultCurrentProfile(CGameCtnApp& app);                // a new one is not saved at first
+void SelectProfile(CGameCtnApp& app, CGamePlayerProfile& profile); // makes it the current one, also at the next start
+void CreateDefaultCurrentProfile(CGameCtnApp& app);                // the new profile is not saved at first
 CFastStringInt GetWishedNickName(const CGameCtnApp& app);          // from the command line; empty: none
 
 // Lets the player sign in with another account. The former account is not deleted.

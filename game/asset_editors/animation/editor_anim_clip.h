@@ -192,7 +192,7 @@ private:
     SAnimClipMoment m_Sample;                              // the clip's pose, motion and camera at the present time
     bool m_IsFirstFrame = true;                            // changes before the first frame are no steps for undo
     bool m_IsOver = false;                                 // the clip has come to its end at least once
-    bool m_IsRootMotionOld = false, m_IsCameraOld = false; // older than the poses
+    bool m_IsRootMotionOld = false, m_IsCameraOld = false; // the poses have changed since this track was made
 
     std::shared_ptr<CTimeLineIo> m_TimeLineIo;
     std::vector<std::vector<float>> m_KeyTimes; // for each track of the time line

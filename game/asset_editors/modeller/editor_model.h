@@ -152,7 +152,7 @@ private:
     void SplitEdge();
     void SplitEdge2();
     void EndSplitEdge2();
-    bool GoToSelection(); // moves the cursor there; returns false if nothing is selected
+    bool GoToSelection(); // moves the cursor to the selection; returns false if nothing is selected
     void StartMove();
     void UpdateMove();
     void StartTransform(EOperation operation);

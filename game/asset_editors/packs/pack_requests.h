@@ -14,7 +14,7 @@ using FExistingPacks = std::vector<SExistingPack>;
 CGameMasterServer::FRequestFor<FExistingPacks> GetCreditedPackages(); // asks for the packs of the player's account
 
 struct SPackRegistration {
-    SExistingPack Pack; // a new one if it has no `Id`
+    SExistingPack Pack; // a pack without an `Id` is a new one
     CFastString BaseTitleId;
     CFastStringInt FileName;
     SSha256 FileDigest = {}, Checksum = {};

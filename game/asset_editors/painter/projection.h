@@ -13,8 +13,8 @@ struct SPaintImage {
     std::array<float, 6> GetTransform(float roll = 0) const;
     GmMat4 GetMatrix(float roll = 0) const;
 
-    GmVec2 Place;    // the place of its middle
-    float Scale = 1; // the length of its longer side
+    GmVec2 Place;    // where the middle of the image lies
+    float Scale = 1; // the length of the image's longer side
     float Angle = 0;
     bool IsMirrored = false;
     u32 Width = 1, Height = 1; // in pixels

@@ -67,7 +67,7 @@ TEST_F(MapCards, TellWhatWasReached)
                                        "FrameGold", "FrameNone", "EntryPlayerLeagueRanking" });
     FindNamed<CControlEntry>(card.Get(), "EntryNextMedalTime")->Type = EEntryType::Natural; // screens may use this type
     const CMwNodRef<CGameCtnReplayRecordInfo> replay = new CGameCtnReplayRecordInfo;
-    card->SetDisplayedNod(replay.Get()); // ignored, also before the card knows its controls
+    card->SetDisplayedNod(replay.Get()); // ignored, because a replay is no map; the card does not know its controls yet
     EXPECT_FALSE(card->GetDisplayed());
     card->SetDisplayedNod(Map.Get());
     Frame();

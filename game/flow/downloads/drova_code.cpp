@@ -71,7 +71,7 @@ public:
         if (!m_Former.empty()) RemoveFile(m_Former);
     }
 
-    bool MayBegin = true; // whether the former file could be kept
+    bool MayBegin = true; // false: the former file could not be kept
     bool IsRefused = false;
 
 private:

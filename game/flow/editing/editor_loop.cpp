@@ -68,7 +68,7 @@ FEdit SaveMapAgain(CGameCtnApp& app)
     co_return EEdit::GoOn;
 }
 
-// Saves the map as a script wants it. The user has allowed it.
+// Saves the map under the name and in the folder that a script wants. The user has allowed it already.
 FEdit SaveFromScript(CGameCtnApp& app)
 {
     const CGameCtnEditorCommon* const editor = GetMapEditor(app);

@@ -1544,7 +1544,7 @@ void HostVersion(u16 port, int guest, u32 version)
     game.QuitServer();
 }
 
-// Between the visits, the guest empties the cache. At home, the guest's own things count on the guest's own maps.
+// Joins a host twice, and empties the cache in between. At home, the player's own maps show the player's own things.
 void JoinVersion(u16 port, int host, u32 version, u32 hosted)
 {
     SVersionOfTitle game(u"Bob", port, version);

@@ -186,7 +186,7 @@ struct LocalPlayers : testing::Test, STitleGame {
     bool IsWarned = false;
 };
 
-// A race whose cars have a pedal of their own, so that two players can share a keyboard.
+// The accelerator of the cars in CPedalRace. It has two keys, so that two players can share a keyboard.
 const SInputDesc kPedal{ .Name = "Accelerate", .DeviceIndex = 0, .ObjectIndex = 0x201 };
 class CPedalRace : public CPadRace {
     void MovePlayers() override
@@ -557,7 +557,7 @@ TEST_F(LocalPlayers, KeepWhatTheyHaveReached)
     EXPECT_EQ(GetRecord(*saved), GetRecord(*Ann));
 }
 
-// The master server gives each letter only once.
+// The master server gives each letter only once, so the profile is saved as soon as a letter has come.
 TEST_F(LocalPlayers, KeepTheLettersThatTheyHearOf)
 {
     SAccount account(u"ann");

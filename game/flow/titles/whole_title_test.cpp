@@ -329,7 +329,7 @@ TEST_F(WholeTitle, AFilmOfTheBestRunStays)
     Frames(5);
     Key(SDL_SCANCODE_UP, true);
     const auto isBack = [&] {
-        // The player was faster than before.
+        // This message tells that the player was faster than before.
         if (GetDialog() == "FrameMessage") Answer(Game->BasicDialogs->Dialogs, "ButtonOk");
         return Game->Menus->Menus->IsDisplayed;
     };
@@ -498,7 +498,7 @@ TEST_F(FilmOfTitle, IsShotAsItsMakerHasSetIt)
         EXPECT_EQ(MusicVolume, 0.25f);
     }
 
-    // Pictures begin with other settings, and are taken from where the editor stands.
+    // Pictures have settings of their own at first, and show the moment at which the editor's clip stands.
     GetTracker().SetTime(0.3f);
     for (const auto& [box, orders] : { std::pair("", "3x3 cars sub"),
                                        { "ButtonSharpen", "3x3 sharp cars sub" },

@@ -30,7 +30,7 @@ class CGameCtnChapter : public CMwNod {
     CGameCtnArticle* FindArticleByCollectorFid(const CSystemFid* fid) const;
     u32 CountVisibleArticles() const;
     CGameCtnArticle* GetVisibleArticle(u32 index) const;
-    CGameCtnArticle* GetSingleDecorationArticle() const; // null unless there is exactly one
+    CGameCtnArticle* GetSingleDecorationArticle() const; // null unless there is exactly one decoration
     void RemoveArticleAt(u32 index);
     void RemoveArticlesWithoutCollector();
     void ClearArticles();

@@ -106,7 +106,7 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     bool IsIncomplete() const { return m_IsIncomplete; }
     // Set by the code that changes, loads or saves the map.
     bool IsModified = false;       // since it was loaded or saved
-    bool IsCourseModified = false; // the same for its course: older runs on the map then tell nothing about it
+    bool IsCourseModified = false; // the course has changed, so that older runs tell nothing about the map
     SSha256 FileDigest = {};       // the digest of the file that the map came from; zeros: none
     struct SCopy {
         CMwNodLink<CSystemFid> File;
@@ -121,7 +121,7 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     bool HasCheckpointBlock() const;
     bool HasSpecialProperties() const;
     bool HasSkinnableBlocks() const;
-    bool RemoveAnchoredObject(const CGameCtnAnchoredObject* item); // false when it was not there
+    bool RemoveAnchoredObject(const CGameCtnAnchoredObject* item); // returns false if the map does not have it
     void UpdateCheckpointCoords();
     // Returns false for clips, pylons and flat ground, which follow from the other blocks.
     bool IsBlockKeptWhenBaked(const CGameCtnBlock& block) const;

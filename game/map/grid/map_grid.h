@@ -29,7 +29,7 @@ public:
     // Blocks. One that does not fit on the map is refused and leaves no trace.
     static constexpr u32 kAnyMobilVariant = 63; // choose one that the neighbours do not have, if possible
     CGameCtnBlock* CreateBlock(CGameCtnBlockInfo& model, CGameCtnBlock::SPlace place,
-                               CGameCtnBlockSkin* skin = nullptr); // adds it to the list, the grid and the scene
+                               CGameCtnBlockSkin* skin = nullptr); // adds the block to the list, grid, and scene
     enum class EUpdates { None, All };                             // whether pylons and clips are updated, too
     bool AddBlock(CGameCtnBlock& block, EUpdates updates = EUpdates::All); // leaves the map's list of blocks as it is
     bool RemoveBlock(CGameCtnBlock* block);                                // also from the map's list of blocks

@@ -15,7 +15,7 @@ class CGameCtnChallengeGroup : public CMwNod, public SMedalCounts {
 
     CGameCtnChallengeGroup();
 
-    bool LoadMaps(bool isInternal);                               // false when some are missing
+    bool LoadMaps(bool isInternal);                               // returns false if some maps are missing
     void AddChallenge(CGameCtnChallengeInfo& map, bool isMarked); // leaves the map's Kind to LoadMaps
     bool RemoveChallenge(CGameCtnChallengeInfo& map);
     s32 FindMap(const CGameCtnChallengeInfo* map) const;

@@ -125,5 +125,5 @@ private:
 
     SScriptTraitsSet m_ScriptTraits;
     CGameCtnCollection* m_Collection = nullptr;                          // while connected
-    std::unordered_map<const CMwNod*, CMwNodWatch<CMwNod>> m_UsedModels; // the models, and the collection
+    std::unordered_map<const CMwNod*, CMwNodWatch<CMwNod>> m_UsedModels; // connected models, and the collection
 };

@@ -18,7 +18,7 @@ u32 GetBlockGroundHeight(CGameCtnEditorCommon& editor, CGameCtnBlockInfo* model,
 
 // The camera follows the cursor.
 void FollowCursor(CGameCtnEditorCommon& editor, const SGameCtnEditEvent& event);
-bool KeepCursorOnScreen(CGameCtnEditorCommon& editor); // returns whether a side of it is off the screen
+bool KeepCursorOnScreen(CGameCtnEditorCommon& editor); // returns whether a side of the cursor is off the screen
 // Returns how far the camera's target goes towards something at the edge of the screen: one `step` for each side that
 // it reaches. `seen` is the part of the screen that it takes up, whose x grows to the left.
 GmVec2 GetWayOntoScreen(const GmRect& seen, float cameraAngle, float step);

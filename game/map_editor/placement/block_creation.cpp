@@ -293,7 +293,7 @@ CGameCtnBlock* CGameCtnEditorCommon::PlaceOrKeepBlock(CGameCtnBlockInfo& model, 
         if (!block->IsClip() && (IsGiven(*this, *block) || StaysFor(*block, model, chosen))) return block.Get();
         const bool isWide = block->Flags.HasReplacementUnits && !block->GetVariant()->IsSingleColumn();
         if (!RemoveBlockRaw(*block, false, false) || !isWide) continue;
-        // Brings back what the removed block stood in for in its other columns.
+        // The removed block had replaced others in its other columns, too: brings them back.
         for (const auto& unit : block->BlockUnits) {
             const GmNat3 other = unit->GetAbsoluteCoord();
             if (unit->HasReplacement() && (other.x != cell.x || other.z != cell.z))

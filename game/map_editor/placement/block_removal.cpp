@@ -158,7 +158,8 @@ void MarkBlockRemoved(CGameCtnEditorCommon& editor, const CGameCtnBlock& block)
     MarkBlockDirty(editor, block, false);
 }
 
-// The neighbours of a removed block see the blocks that shared its cells, which get their clips back.
+// Shows the blocks that shared cells with the removed block `former` to its neighbours, and gives them their clips
+// back.
 static void ShowSharedCells(CGameCtnEditorCommon& editor, const CGameCtnBlock& former)
 {
     CMapGrid& grid = GetGrid(editor);

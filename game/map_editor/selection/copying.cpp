@@ -226,7 +226,7 @@ CMwNodRef<CGameCtnMacroBlockInfo> CSelectionCapture::Run()
     m_Copy->Ident = { CMwId("Macroblock_CurrentSelection"), m_Map.Collection->CollectionId, {} };
     m_Copy->PageName = "Default/";
     m_Copy->MadeWith = m_Map.MadeWith;
-    m_Copy->CatalogPosition = 0xFFFFFFFF; // sorts it behind all other macroblocks
+    m_Copy->CatalogPosition = 0xFFFFFFFF; // sorts the copy behind all other macroblocks
     for (const CGameCtnBlock* block : blocks) AddBlock(*block);
     for (const CGameCtnBlock* block : blocks)
         if (base && block->Flags.IsGround)

@@ -293,7 +293,7 @@ TEST_F(OnlinePages, AskForWhatIsInView)
     Menus->RunAction("MenuInternetLeague_OnAll");
     EXPECT_TRUE(Menus->Part<CInternetPage>().IsInView("FrameServers"));
     EXPECT_FALSE(Menus->Part<CInternetPage>().IsInView("FramePlayers"));
-    expectAsked(""); // all of it is known
+    expectAsked(""); // nothing is asked, because all lists are known already
     Menus->RunAction("MenuInternetLeague_OnCreate");
     EXPECT_EQ(GetShown(Menus->Menus), "FrameNetworkCreate");
     Press(Menus->Menus, "CardBack");

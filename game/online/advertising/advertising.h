@@ -66,7 +66,7 @@ private:
     CSystemFid* OnFidResolved(const CSystemPackDesc& desc, CMwNod* owner, CSystemFid* found);
 
     void IndexFiles();
-    CSystemFid* FindAdFile(CSystemFid& shown) const; // null for any other image
+    CSystemFid* FindAdFile(CSystemFid& shown) const; // returns null if `shown` is no advertisement
     CGameAdvertisingElement& GetElement(CSystemFid& adFile, CSystemFid& shown, CMwNod* owner);
     void ForgetScene();
     void TellZone();

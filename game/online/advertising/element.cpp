@@ -55,7 +55,7 @@ void CImpressionCollector::Update(u32 frameMs)
 
 void CImpressionCollector::EndRuns()
 {
-    Update(0); // the first call counts the frame under way, the second ends the runs
+    Update(0); // counts the present frame; the next call finds nothing measured, and ends the runs
     Update(0);
 }
 

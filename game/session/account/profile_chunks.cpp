@@ -144,7 +144,7 @@ CMwRoutine SynchronizeProfileChunks(CMwNodRef<CGamePlayerProfile> profile, CFast
         }
         const FChunk chunk(profile->GetChunk(info.ClassId, info.ChunkName, info.GameName));
         if (!chunk) continue;
-        if (!known) chunk->IsSynchronizedFromMS = false; // there is nothing in it yet
+        if (!known) chunk->IsSynchronizedFromMS = false; // a new chunk is still empty
         if (!IsOnlineCopyWanted(*chunk, info)) continue;
         EFetched fetched = EFetched::GivenUp;
         if (isGivenUp)

@@ -30,7 +30,7 @@ public:
         u32 Tag = 0;
         bool CheckUpToDate = false, PauseOnError = false;
         CGameNetDataDownload::FObserver Observer = {};
-        u32 MaxSize = 0xFFFFFFFF; // for content, the cache may set a lower limit
+        u32 MaxSize = 0xFFFFFFFF; // in bytes; for a CSystemPackDesc, the limit of the pack manager counts, too
     };
     using FDownload = CMwNodRef<CGameNetDataDownload>;
     // These return the download of the file that is running already, or start a new one. It may have ended when it is

@@ -9,7 +9,7 @@
 
 using ENext = CGameNetwork::ENext;
 
-// Returns nothing if the round goes on.
+// Runs the rules once. Returns nothing if the round goes on, or else what comes next.
 static std::optional<ENext> GoOnByRules(CGameCtnNetwork& session, CModeRules& rules)
 {
     const CModeRules::ENext next = rules.Run();

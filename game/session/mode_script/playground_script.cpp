@@ -154,7 +154,8 @@ bool CGamePlaygroundScript::SetScript(CPlugFileTextScript* script, CFastString* 
     XmlRpc->ForgetVariables();
     UpdateLists();
     for (const auto& player : Users) player->GetScriptTraits()->Local.Clear();
-    if (m_Session) m_Session->ForgetModeVariables(); // also those of players who may come back
+    // Also forgets the variables of players who have left, because they may come back.
+    if (m_Session) m_Session->ForgetModeVariables();
     Script = script;
     m_ModeName = script && script->Fid ? PathGetFileNameNoExt(script->Fid->FileName) : CFastStringInt();
     NameInServerInfo(m_Session.Get(), m_ModeName, m_Compiled);

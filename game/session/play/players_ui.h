@@ -29,7 +29,7 @@ public:
     CGameShownPages Pages;
     // shared by `Pages` and the pages of the mode
     const std::shared_ptr<CPageShare> PageShare = std::make_shared<CPageShare>(true);
-    u8 PageCount = 0; // the number of the pages that were sent last, 1 to 255
+    u8 PageCount = 0; // the serial number of the pages that were sent last, from 1 to 255
 
 private:
     CGameNetwork& m_Session;

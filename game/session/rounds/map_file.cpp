@@ -111,8 +111,8 @@ CGameMapExchange::ESave CGameMapExchange::SaveAmongDownloads()
     };
     const CGameFid::List& infos = MapInfoCache().GetInfos();
     if (const auto known = std::ranges::find_if(infos, isHere); known != infos.end()) {
-        // From now on the map looks as it does here, also when the player plays alone. Only the player's own maps keep
-        // to the player's own files.
+        // Remembers what the map was made with, so that it looks the same when the player plays it alone. The player's
+        // own maps use the player's own files instead.
         const bool isOwn = m_Session.App && IsOwnLogin(*m_Session.App, Map->Author.Login);
         if (m_Session.PackManager && !isOwn)
             m_Session.PackManager->KeepContentsOfFile(*(*known)->GetFid(), Map->MadeWith);

@@ -31,7 +31,7 @@ struct SMenusResult {
     FServer Server = {};
 };
 
-// Servers that were asked for beforehand
+// Servers that links or tools ask for
 
 FServer FindServerByAddress(CGameCtnNetwork& session, const SSockAddr& address)
 {
@@ -119,8 +119,8 @@ bool IsWantedElsewhere(const CGameCtnNetwork& session)
     return IsSignedOut(session) || (session.App && HasPendingWork(*session.App));
 }
 
-// Returns the same while the player waits for a server. Then requests that do not lead away from the game do not count,
-// nor does the same `command` again, because tools may repeat it.
+// Returns whether something leads a player away who waits for a server, such as a link. Requests that do not lead away
+// from the game do not count, nor does the same `command` again, because tools may repeat it.
 bool IsWantedElsewhere(const CGameCtnNetwork& session, const std::optional<SGameServerRequest>& command)
 {
     if (IsSignedOut(session) || !session.App) return IsSignedOut(session);

@@ -151,7 +151,7 @@ void AssignTeam(CGameCtnNetwork& session, u8 player)
     };
     const u32 team = former != session.FormerTeams.end() ? former->second : count(2) < count(1) ? 2 : 1;
     SetTeam(session, player, team);
-    if (info) info->PlaygroundTeamRequested = team; // what the player's own machine will report, too
+    if (info) info->PlaygroundTeamRequested = team; // the player's own machine will report the same
 }
 
 void BalanceTeams(CGameCtnNetwork& session)

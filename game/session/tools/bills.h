@@ -16,7 +16,7 @@ struct SGameNetBill {
     enum EState : u32 { New, CreatingTransaction, Issued, ValidatingPayment, Payed, Refused, Error };
     using CRequest = CGameMasterServerRequestFor<u32>;
 
-    u32 Id = 0; // from 1
+    u32 Id = 0; // counted from 1
     CFastString Payer, Payee;
     CFastStringInt Label;
     s32 Cost = 0;

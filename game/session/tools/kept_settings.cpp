@@ -331,13 +331,13 @@ void LoadServerSettings(CGameCtnNetwork& session)
     for (const auto& [method, value] : ReadSettingsFile()) {
         constexpr const char* kOfLine[] = { "EnableP2PUpload", "EnableP2PDownload", "SetConnectionRates" };
         const bool isOfLine = std::ranges::find(kOfLine, method) != std::end(kOfLine);
-        // on a player's machine, the player's own settings for the connection count
+        // a server on a player's machine uses the player's own settings for the connection
         if (!CurrentGame().IsServer && isOfLine) continue;
         const CFastString refusal = value ? ApplySetting(session, method, *value) : kUnreadable;
         if (!refusal.empty()) {
             Log("A saved setting of the server could not be applied: " + method + ": " + refusal);
             if (std::ranges::find(kClosingSettings, method) != kClosingSettings.end()) ProtectServer(session, method);
-        } else if (method == kModeSettings) // older versions did not write the mode into the name
+        } else if (method == kModeSettings) // older versions saved this setting without the mode in its name
             session.Kept->OfOwner[NameModeSettings(ReadModeSettings(*value).Mode)] = *value;
         else
             session.Kept->OfOwner[method] = *value;

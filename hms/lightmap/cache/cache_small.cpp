@@ -127,7 +127,7 @@ void SHmsLightMapCacheSmall::SetCache(CHmsLightMapCache* cache)
     copy->CopyFromByArchive(*cache);
     Cache = copy;
     Cache->Key.Bump = true;
-    Cache->Key.BumpMode = 1; // the compact form
+    Cache->Key.BumpMode = 1; // BumpMode 1 stands for the compact form
     IsFilled = true;
 }
 

@@ -263,7 +263,7 @@ TEST_F(LightMapComputing, BouncesCanBeLookedAt)
     Map->ShowBounce(0);
     const float direct = greyOfShown();
     Map->ShowBounce(1);
-    EXPECT_FLOAT_EQ(greyOfShown(), 2 * direct); // the engine hands back the same light each time
+    EXPECT_FLOAT_EQ(greyOfShown(), 2 * direct); // here, each bounce adds the same light
     Map->ShowBounce(2);
     EXPECT_EQ(Map->LightMap->Image, computed) << "there was only one bounce";
     Map->ShowBounce(0);

@@ -97,7 +97,7 @@ class CPlugVisual3D : public CPlugVisual {
 
     virtual void TransformVertices(const GmIso4& place); // `place` must neither scale nor shear
     virtual void TransformByLocation(const GmIso4& matrix);
-    void NegNormals(); // also turns round those of the blend shapes
+    void NegNormals(); // also reverses the normals of the blend shapes
 
     // Computes tangents from a texture layer with two floats for each vertex. Returns false if `layer` is no such
     // layer. `report` tells how many vertices failed and how many lie on a mirrored seam; it stays as it is if there

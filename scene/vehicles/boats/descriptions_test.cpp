@@ -122,7 +122,7 @@ TEST(BoatParam, HeelCostsSpeed)
 TEST(BoatParam, ReadsOldTunings)
 {
     constexpr const char* kReals = "00 00 80 3F ";
-    std::string stored = "08 E0 10 0A  00 00 00 00  01 00 00 00 "; // a catamaran
+    std::string stored = "08 E0 10 0A  00 00 00 00  01 00 00 00 "; // BoatType: a catamaran
     for (u32 i = 0; i < 4; ++i) stored += kReals;
     stored += "00 00 A0 40 "; // 5 m
     for (u32 i = 0; i < 20; ++i) stored += kReals;

@@ -69,7 +69,7 @@ class CBoatSail : public CMwNod {
     const CManoeuvre* GetManoeuvre(EBoatSailState state) const; // null if the crew has nothing to do in this state
     CMwId GetBoomLowId() const { return BoomId.IsAssigned() ? CMwId(BoomId.GetText() + "Low") : CMwId(); }
 
-    CMwNodLink<CBoatParam> Param; // the owner
+    CMwNodLink<CBoatParam> Param; // the parameters that this sail belongs to
 
     EBoatSailType SailType = EBoatSailType::None;
     CMwNodRef<CFuncCurvesReal> VppCurves;                          // the boat's speed by tws and twa

@@ -7,7 +7,7 @@
 // The winds at a boat: their speeds, and their angles from the bow.
 struct SBoatWind {
     float Tws = 0, Twa = 0; // the true one
-    float Aws = 0, Awa = 0; // the apparent one
+    float Aws = 0, Awa = 0; // the apparent wind
 };
 
 // One sail of one boat: how far it is hoisted, how it is trimmed, and how the wind shapes its cloth.
@@ -37,7 +37,7 @@ class CBoatSailState : public CMwNod {
     EBoatSailState SailState = EBoatSailState::Down;
     float SailStateCoef = 0;                      // how far SailState has got, from 0 to 1
     bool AutoTrim = false;                        // the crew trims the sail to the wind
-    bool AutomaticSheetTargetSpeedEnable = false; // with AutoTrim: the crew needs some time for it
+    bool AutomaticSheetTargetSpeedEnable = false; // with AutoTrim: the crew takes some time to trim the sail
     bool SailToWind = false;                      // the sheet is loose, so that the sail turns with the wind
     CMwId OptimalCurveSetId;
     float LegacySailAngle = 0; // the best angle of the old physics
@@ -58,7 +58,7 @@ private:
 
     CMwNodLink<CPlugTree> SailTree, BoomTree, BoomLowTree;
     CMwNodRef<CPlugVisualIndexedTriangles> SailVisualBase, SailVisualFlat; // as modelled
-    CMwNodRef<CPlugVisualIndexedTriangles> m_SailVisual;                   // as the wind shapes it
+    CMwNodRef<CPlugVisualIndexedTriangles> m_SailVisual;                   // the sail's mesh, as the wind shapes it
     std::array<std::vector<u16>, 2> m_Indices; // the farther triangles first; [1] is for an Awa above 0
     u32 m_ShownSide = 0;
     GmIso4 m_RestLocation;

@@ -182,7 +182,7 @@ TEST_F(SailingBoat, GainsSpeedUnderSail)
         EXPECT_FALSE(boat->RequestSail(EBoatSailType::MainSail));
         EXPECT_TRUE(boat->RequestSail(EBoatSailType::Genoa));
         const GmIso4 first = boat->Step({}, 1);
-        EXPECT_NEAR(first.Transl.z, boat->GetMotionState().Speed, 1e-3f); // the boat moves as fast as it says
+        EXPECT_NEAR(first.Transl.z, boat->GetMotionState().Speed, 1e-3f); // the boat moves at the speed that it tells
         const GmIso4 place = Sail(*boat, 30);
         EXPECT_GT(Member<float>(*boat, "BSKnot"), 5);
         EXPECT_GT(place.Transl.z, 30);
@@ -344,7 +344,7 @@ TEST_F(SailingBoat, OldOnesAreConverted)
         07 00 10 0A  FF FF FF FF
         08 00 10 0A  00 00 00 40  00 00 00 00  00 00 00 00  00 00 00 00
         09 00 10 0A  FF FF FF FF
-        0A 00 10 0A  01 00 00 00  00 40 04 08  01 DE CA FA      // the crew
+        0A 00 10 0A  01 00 00 00  00 40 04 08  01 DE CA FA      // Team, the crew
         0B 00 10 0A  0A 00 00 00  00 00 00 00
         10 00 10 0A  02 00 00 00                                // manoeuvres of a spinnaker
             02 00 00 00  00 80 10 0A  00 80 10 0A  00 00 E0 40  00 00 80 3F  03 00 00 00 FF FF FF FF  01 DE CA FA

@@ -23,7 +23,7 @@ public:
 
     struct SFrame {
         const SVehicleVisState& State;
-        const SHmsDynaVisual* Visual; // null without a body
+        const SHmsDynaVisual* Visual; // null for a vehicle without a body
         GmVec2 Lighting;
         u32 Now;
         bool IsExtrapolated;
