@@ -238,7 +238,7 @@ void CGameDialogs::ShowWait()
         BindControlMember(FindControlByName(frame, "ButtonCancel"), this, "DoMessage_Ok");
         return Show(*frame, 0);
     }
-    if (values.Message.empty()) { // the code that waits shows something else, so the menu of the dialogs is hidden
+    if (values.Message.empty()) { // no message: the waiting code has its own screen, and the dialogs' menu is hidden
         Dialogs->OnClosed = nullptr;
         if (IsDialogShown()) MenuContext->HideMenu(*Dialogs, m_Mode);
         return;

@@ -148,7 +148,7 @@ class CGameNetwork : public CMwNod {
 
     // Votes: tools/votes.h
     virtual void OnVoteChanged() {}   // also called when it changes who may vote
-    virtual void OnGuestsChanged() {} // the guest list has changed, and so the free places
+    virtual void OnGuestsChanged() {} // the guest list has changed, and with it the free places
     virtual void OnVoteEnded(bool /*hasPassed*/) {}
     // Returns true if this was one of the game's own commands, which are no remote methods.
     virtual bool RunVotedCommand(const CFastString& /*name*/, const std::vector<CFastString>& /*parameters*/)

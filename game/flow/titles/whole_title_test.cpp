@@ -390,7 +390,8 @@ struct FilmOfTitle : WholeTitle {
     }
     void Add(CGameCtnMediaBlock& block) { GetTracker().AddTrack(MakeClip(block)->Tracks[0].Get()); }
 
-    // Returns what the renderer is told, after the user has ticked a box.
+    // Takes a picture or a video by `command`, with `box` ticked in the dialog. Returns the options that the renderer
+    // got, as a text.
     std::string Shoot(const char* command, const char* box)
     {
         CGameCtnZizuzUzeveda& tracker = GetTracker();

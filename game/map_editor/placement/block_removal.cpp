@@ -46,8 +46,8 @@ static const CGameCtnBlock* GetRectPiece(const CMapGrid& grid, const GmNat3& cel
     return block && block->IsKind(EBlockKind::RectAsym) ? block : nullptr;
 }
 
-// Returns whether the rectangle ends at this side of a piece. Edges end it on one side, corners also on the next. Each
-// side is numbered like the opposite cardinal direction.
+// Returns whether the rectangle of blocks that `piece` belongs to ends at this side of `piece`. An edge ends it at one
+// side, a corner also at the next. Each side is numbered like the opposite cardinal direction.
 static bool ClosesGroup(const CGameCtnBlock& piece, u32 side)
 {
     const u32 index = piece.Flags.MobilIndex;

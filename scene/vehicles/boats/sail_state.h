@@ -6,7 +6,7 @@
 
 // The winds at a boat: their speeds, and their angles from the bow.
 struct SBoatWind {
-    float Tws = 0, Twa = 0; // the true one
+    float Tws = 0, Twa = 0; // the true wind
     float Aws = 0, Awa = 0; // the apparent one
 };
 
