@@ -153,7 +153,7 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     CGameCtnCollector* GetEditedCollector() const; // the one whose icon is made
     void ReleaseBlockEditorPreview();
     void EditBlockModel(CGameCtnBlockInfo* model); // begins at the cursor; null ends the editing
-    void EditBlockSolid(CGameCtnBlock* block);     // ends the run, and another editor edits the solid of this block
+    void EditBlockSolid(CGameCtnBlock* block);     // ends the run; another editor then edits this block's solid
 
     void DeleteArticle_OnYes();                                              // deletes ArticleToDelete
     void Press(EMapAction action) { OnInputEvent({ GetInput(action), 1 }); } // as if its key was pressed

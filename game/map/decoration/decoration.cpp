@@ -110,7 +110,7 @@ void CGameCtnDecoration::OnCreate()
 void CGameCtnDecoration::OnArchiveRead()
 {
     CGameCtnCollector::OnArchiveRead();
-    // A mood that was filled from old chunks has not been told yet that it is complete.
+    // A mood that was filled from old chunks has not had its OnArchiveRead called.
     if (DecoMood) DecoMood->OnArchiveRead();
 }
 

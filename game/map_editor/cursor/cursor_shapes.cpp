@@ -44,7 +44,7 @@ namespace {
 // The cells of a variant and, maybe, of the ground that it brings along.
 struct SBlockCells {
     std::vector<GmInt3> Cells;
-    GmInt3 UnitMax; // Box.Max of the block alone
+    GmInt3 UnitMax; // Box.Max without the cells of the ground
     SBlockBox Box;
 
     void Add(const GmInt3& cell)

@@ -124,8 +124,8 @@ static void RemoveReplacingBlocksBelow(CGameCtnEditorCommon& editor, const CGame
     }
 }
 
-// Brings back what the block stood in for. Pillars that `block` carried on belong to the block above again; returns the
-// units that carried them.
+// Brings back the blocks that `block` has replaced. Where `block` was part of a pillar, the block above gets new
+// pillars. Returns the units of `block` that were part of one.
 static std::vector<const CGameCtnBlockUnit*> RestoreReplacedBlocks(CGameCtnEditorCommon& editor,
                                                                    const CGameCtnBlock& block)
 {

@@ -97,6 +97,6 @@ private:
     std::vector<CMwNodRef<CPlugSpline3D>> m_PlacedOn; // for each click that has placed keys, the first of its lanes
     u32 m_CurrentZone = kNone;
     CMwNodRef<CGameOutlineBox> m_CurrentZoneBox, m_OtherZonesBox;
-    std::optional<u32> m_Time; // of the last frame, in ms
+    std::optional<u32> m_Time; // when the last frame was, in ms
     double m_PhyLate = 0;      // how far the preview is behind, in seconds
 };
