@@ -86,7 +86,7 @@ struct WholeTitle : testing::Test, STitleGame {
         static_cast<CGameCtnEditorCommon&>(*Game->Editor.Nod()).Press(EMapAction::Menu);
         return RunUntil([&] { return GetPage() == "FrameMain"; });
     }
-    void DriveOnOasis(const CMwNodRef<CGameCtnMediaClipGroup>& clips = {}) // in a car that can be seen
+    void DriveOnOasis(const CMwNodRef<CGameCtnMediaClipGroup>& clips = {}) // drives on a map, in a car that can be seen
     {
         Car->PhyModel = new STestCarModel;
         Car->VisModel = new CPlugVehicleVisModel;

@@ -29,7 +29,7 @@ class CGameCtnBlockUnitInfo : public CMwNod {
     CFastArray<CMwNodRef<CGameCtnBlockInfoClip>> Clips{ 4 }; // by direction, like all lists here
     CMwNodRef<CGameCtnBlockInfoClip> TopClip, BottomClip;
     CFastArray<CMwNodRef<CGameCtnBlockInfoPylon>> Pylons{ 4 };
-    GmNat3 Offset; // of the cell within the block
+    GmNat3 Offset; // where the cell lies within the block
     CMwId TerrainZoneId;
     u32 TerrainZoneIndex = 5; // which piece of the zone it is
     ECardinalDir TerrainZoneDir = kNorth;
