@@ -179,7 +179,7 @@ protected:
     virtual void UpdateChildrenVisibility(bool /*force*/) {}
     virtual void UpdateLayoutCommand() {}               // called when the control becomes a root, or no longer is one
     bool IsAttachedTo(const CControlBase& other) const; // whether this is `other`, or stands below it
-    bool HasOwnSolid() const { return HasSolid || IsSubSolid; } // whether a designer has drawn it
+    bool HasOwnSolid() const { return HasSolid || IsSubSolid; } // whether a designer has drawn its solid
 
     CMwNodRef<CPlugTree> BackgroundTree;
 

@@ -117,7 +117,7 @@ TEST_F(ControlEntries, ShowValuesAsTextsAndBack)
     EXPECT_FALSE(ParseEntryValue(EMwParam::Vec3, String, u"1 2", &unused));
 }
 
-// Other countries write numbers with other commas and digits.
+// Numbers can be typed with the commas and digits of any country.
 TEST_F(ControlEntries, TakeTheNumbersOfAllCountries)
 {
     const struct {

@@ -8,7 +8,7 @@ struct SHmsDecal2d {
     GmIso4 Location;
     GmVec3 Size;
     u8 Opacity = 0;
-    u8 Kind = 0;        // the index of its model in GetKinds() of the manager
+    u8 Kind = 0;        // the index of the decal's model in GetKinds() of the manager
     u16 Value : 15 = 0; // `Value` and `Flag` are those that were given to AddDecal
     bool Flag : 1 = false;
 };

@@ -98,7 +98,7 @@ static void ConvertTorus(benchmark::State& state, const File& file, Read read, R
     std::vector<double> ratios;
     double memory = 0;
     for (auto _ : state) {
-        malloc_trim(0); // gives back what writing the file and the last round have used
+        malloc_trim(0); // gives back the memory that writing the file and the last round have used
         PeakMemory();
         const std::clock_t start = std::clock();
         const CMwNodRef<CPlugSolid> solid = Convert(read(file));
@@ -109,7 +109,7 @@ static void ConvertTorus(benchmark::State& state, const File& file, Read read, R
         memory = PeakMemory();
 
         const auto corners = GetCorners(*solid);
-        malloc_trim(0); // the libraries, too, have to get their memory anew
+        malloc_trim(0); // so that the libraries have to get new memory, as the conversion had to
         const std::clock_t librariesStart = std::clock();
         runParser(file);
         std::vector<u8> body;

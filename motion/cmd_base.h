@@ -61,7 +61,7 @@ class CMotionCmdBase : public CMwCmd {
     u32 GetWrapCount() const { return m_WrapCount; }
 
     EMotionWave WaveType = EMotionWave::SawTooth;
-    bool IsOnce = false;          // the player stops at the end of the period
+    bool IsOnce = false;          // `Player` is stopped when the period ends
     bool IsAbsolutePhase = false; // the value follows from the clock alone
     CMotionPlayer* Player = nullptr;
 

@@ -13,7 +13,7 @@
 #include <unordered_set>
 
 constexpr u32 kNoNode = 0xFFFFFFFF;
-constexpr u32 kUsualObjectSize = 0x200; // taken from the budget for each object: its bytes in the file may be few
+constexpr u32 kUsualObjectSize = 0x200; // taken from the budget for each object, which may have few bytes in the file
 
 // The objects whose chunks are being read or written, the innermost last. A null means that the next object is only
 // linked, not held.
@@ -63,7 +63,7 @@ static bool IsHeldBy(const CMwNod* nod, bool isOpen, CClassicArchive& archive)
             if (known.insert(each).second) reached.push_back(each);
     }
     if (!isAnyOpen)
-        for (const CMwNod* const each : reached) t_Held->erase(each); // none of them can hold a later object
+        for (const CMwNod* const each : reached) t_Held->erase(each); // these are complete: they hold no later object
     return false;
 }
 

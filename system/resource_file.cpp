@@ -71,7 +71,7 @@ void CSystemArchiveNod::DoHeader()
     DoData(&m_Version, sizeof m_Version);
     if (m_Version < 3 || m_Version > kVersion) ThrowMissing("The file has an unknown version");
     IsText = DoLetter(*this, IsText, 'T', 'B');
-    DoLetter(*this, false, 'C', 'U'); // was for the references, and has no meaning now
+    DoLetter(*this, false, 'C', 'U'); // in old files, this letter was about the references; it has no meaning now
     m_IsCompressed = DoLetter(*this, m_IsCompressed, 'C', 'U');
     Letter = m_Version >= 4 && DoLetter(*this, Letter == R, 'R', 'E') ? R : E;
     DoNat32Hex(&m_ClassId);

@@ -10,7 +10,7 @@ struct SSystemWantedFile {
 
     SSystemWantedFile(std::string_view names, u32 classId = kAnyClass);
 
-    CSystemFid* FindIn(CSystemFids& folder) const; // returns the file with the first of the names that exists there
+    CSystemFid* FindIn(CSystemFids& folder) const; // returns the first of the `Names` that exists in `folder`
     CSystemFid* FindIn(CSystemFids& folder, std::u16string_view path) const;
     bool TakesSingleFile(u32 classIdOfFile) const;
 

@@ -54,7 +54,7 @@ private:
         CMwNodLink<CMwNod> Value;
     };
     CFastBuffer<CMwNodLink<CMwNod>> UIChilds;
-    // What UIChilds held before a tool changed it, with the children that the objects stand for.
+    // The objects that UIChilds held before a tool changed it, each with the child that it belongs to.
     std::vector<SShown> m_Shown;
 };
 

@@ -208,7 +208,7 @@ void CControlEffectState::ChooseNext(bool isFocused)
     StartEffect(event, MwGetTime(EMwClock::Computer), !isQueued);
 }
 
-// Running.
+// Starting and running the effects.
 
 bool CControlEffectState::StartEffect(u32 event, u32 startTime, bool isLooping)
 {

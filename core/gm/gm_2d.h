@@ -78,7 +78,7 @@ bool GmPointInTriangle2(GmVec2 p0, GmVec2 p1, GmVec2 p2, GmVec2 point, float* u,
 // The nearest point of the line is a + t (b - a). Returns false if `a` and `b` are too close to each other, compared
 // with the distance of `point`.
 bool GmProjectOnSegment2(GmVec2 a, GmVec2 b, GmVec2 point, float* t);
-float GmPolygonArea2(std::span<const GmVec2> points); // negative when listed clockwise
+float GmPolygonArea2(std::span<const GmVec2> points); // negative if the points are listed clockwise
 
 // Spreads the points evenly over the unit disk, from its centre to its edge. Returns false, and sets none, for more
 // than 212.

@@ -13,7 +13,7 @@ public:
     struct SEntry {
         enum EKind { Member, Index, IdKey } Kind;
         const SMwMemberInfo* Info = nullptr;
-        u32 Value = 0; // the index, or the Value of the id
+        u32 Value = 0; // for Index the element's index, for IdKey the Value of its id
         u32 Place = 0; // where the element with the id stood: it is looked for there first
     };
 

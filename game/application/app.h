@@ -30,7 +30,7 @@ class CGameApp : public CGameProcess {
     bool IsStarted() const { return bool(m_StateBeforeStart); }
     virtual CMwRoutine InitAfterProfiles() { return {}; } // called once a profile is chosen
 
-    // The menus that are shown. Each is there once, however often it is shown.
+    // Showing and hiding menus. A menu that is shown twice is on the screen once.
     void ShowMenu(CGameMenu* menu, bool playSound);
     void HideMenu(CGameMenu* menu, bool playSound); // null: hides the top menu
     CGameMenu* GetTopMenu() const;

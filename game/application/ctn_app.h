@@ -181,7 +181,7 @@ class CGameCtnApp : public CGameApp {
     virtual CMwRoutineOf<std::optional<EHmsLightMapQuality>> DialogChooseShadowQuality();
     virtual CMwRoutine DialogDisplayChallengeCard(); // shows the card of the current map
 
-    // These come from the online game. Without one they return nothing.
+    // These functions ask the online game. If there is none, they return nothing.
     using SServerScriptSettings = SGameServerScriptSettings;
     virtual CMwRoutineOf<SServerScriptSettings> GetServerScriptSettings();
     virtual const CGameAvatar* FindAvatarOfPlayer(const CFastString& login) const;

@@ -25,4 +25,4 @@ struct SMediaBlockKind {
 };
 
 std::span<const SMediaBlockKind> GetMediaBlockKinds();
-const SMediaBlockKind& GetMediaBlockKind(u32 classId); // a plain white kind for classes that are not listed
+const SMediaBlockKind& GetMediaBlockKind(u32 classId); // for other classes: a white kind named "BaseBlock"

@@ -23,7 +23,7 @@ public:
         bool IsPost = false;
         CFastStringInt PostData = {};
         bool IsPostDataFile = false; // `PostData` is the name of a file whose content is sent
-        bool HasDialogs = false;     // dialogs tell the player that it takes time, and why it failed
+        bool HasDialogs = false;     // dialogs tell the player that the request takes time, and why it has failed
         // The player has not asked for the document: it may only be shown, and must not cost anything.
         bool IsPageOnly = false;
         std::optional<CFastString> Author = {}; // the host of the page that names the address: see SPageAddress

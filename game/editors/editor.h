@@ -33,7 +33,7 @@ enum class EEditorStatus : u32 {
     LeaveSolid = 22,
     AdditionalTools = 23,
     SaveMacroblock = 25,
-    SaveFromScript = 27, // CGameCtnEditorCommon::ScriptSave says how
+    SaveFromScript = 27, // saves as CGameCtnEditorCommon::ScriptSave says
     CreatePlugin = 28,
     EditPlugin = 29,
     EditMapType = 30,

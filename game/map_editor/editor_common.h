@@ -138,7 +138,7 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     void RequestExitWithParameter(u32 parameter);
     void PrepareTestExit();
 
-    // Models: game/map_editor/models.cpp. Null for none.
+    // Selecting models: game/map_editor/models.cpp. Null selects none.
     void SelectBlockModel(CGameCtnBlockInfo* model);
     void SelectTerrainBlockModel(CGameCtnBlockInfo* model);
     void SelectObjectModel(CGameCtnObjectInfo* model);
@@ -146,14 +146,14 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     void SelectMacroblockModel(CGameCtnMacroBlockInfo* model); // selects none if the environment lacks parts of it
     void SelectCopyPasteMacroblock(CGameCtnMacroBlockInfo* model);
     void SyncModelFromInterface(EInventory page);
-    void ShowChoice(EInventory page, const CGameCtnCollector* model); // marks a model that was chosen elsewhere
+    void ShowChoice(EInventory page, const CGameCtnCollector* model); // shows in the inventory that `model` is selected
     void OnArticleChosen();                                           // the user has chosen an article in the interface
     CGameCtnBlockInfo* GetCurrentArticle() const;                     // the one that the cursor would place
     CGameCtnBlockInfo* GetMacroblockArticle() const;
     CGameCtnCollector* GetEditedCollector() const; // the one whose icon is made
     void ReleaseBlockEditorPreview();
-    void EditBlockModel(CGameCtnBlockInfo* model); // edits the model at the cursor's cell; null ends the editing
-    void EditBlockSolid(CGameCtnBlock* block);     // ends the run, and another editor edits the solid of this block
+    void EditBlockModel(CGameCtnBlockInfo* model); // begins at the cursor; null ends the editing
+    void EditBlockSolid(CGameCtnBlock* block);     // ends the run; another editor then edits this block's solid
 
     void DeleteArticle_OnYes();                                              // deletes ArticleToDelete
     void Press(EMapAction action) { OnInputEvent({ GetInput(action), 1 }); } // as if its key was pressed

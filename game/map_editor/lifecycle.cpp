@@ -238,7 +238,7 @@ void CGameCtnEditorCommon::ReleaseInputs() { m_Input->Release(); }
 
 bool CGameCtnEditorCommon::IsUnderMenu() const
 {
-    const CMapEditorScreen* const screen = GetScreen(); // keys are no commands while the user types there
+    const CMapEditorScreen* const screen = GetScreen(); // keys are no commands while the user types into its fields
     return CGameCtnEditor::IsUnderMenu() || (screen && (screen->IsDialogShown() || screen->IsTyping()));
 }
 

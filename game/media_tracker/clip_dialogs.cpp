@@ -11,7 +11,7 @@
 #include "game/user_folders.h"
 #include "system/fid.h"
 
-// The user chooses a file. After that, the members with "_OnOk" go on.
+// Dialogs in which the user chooses a file. Each then calls the member whose name ends with "_OnOk".
 
 // Returns the place to which the clip belongs: the cell of its trigger, if it has one, else the place that the map has
 // for such clips.

@@ -10,7 +10,7 @@
 
 constexpr float kNewBlockLength = 3, kGap = 0.00001f;
 
-// Blocks.
+// Blocks of cut scenes.
 
 static bool IsCameraPath(const CGameCtnMediaBlock& block)
 {

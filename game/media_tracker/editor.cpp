@@ -251,7 +251,7 @@ void CGameCtnZizuzUzeveda::Refresh()
     if (Screen) Screen->Refresh();
 }
 
-// The clip in its player.
+// Playing the edited clip.
 
 static CMwNodRef<CGameCtnMediaTrack> MakeTrack(CGameCtnMediaBlock& block)
 {

@@ -121,7 +121,7 @@ class CGameCtnZizuzUzeveda : public CGameCtnEditor {
     CMwNodRef<CGameCtnMediaClipGroup> EditedClipGroup; // null if a single clip is edited
     CMwNodRef<CGameCtnMediaClipPlayer> MediaClipPlayer;
     CMwNodRef<CGameCtnMediaClipViewer> ClipViewer;   // plays the preview; null while there is none
-    CFastBuffer<CMwNodRef<CGameCtnGhost>> GhostList; // shown beside the clip
+    CFastBuffer<CMwNodRef<CGameCtnGhost>> GhostList; // ghosts that are shown beside the clip
     u32 ZizuzUzevedaGhostRefIndex = 0;               // the ghost in GhostList whose run starts the clips
     u32 EditionMode = kNoMode;
     float EntryPlaySpeed = 1;

@@ -16,7 +16,7 @@ class CNetPages : public CGameMenusPart {
     void Follow(EPage page, const SPageAddress& address);  // loads `address` into `page`
     void Update();                                         // called in each frame
     void OnInputEvent(const SInputValue& event) const;     // passes events of the menus on to the visible page
-    bool RunCommand(EPage page, std::string_view command); // false for an unknown one
+    bool RunCommand(EPage page, std::string_view command); // returns false if there is no such command
 
 private:
     template <EPage Page> void OnAction(const SDrovalinkAction& action) { RunCommand(Page, action.Action); }

@@ -217,7 +217,7 @@ void CGameMasterServer::OnRequestFinished(CNetMasterServerRequest& finished)
     const std::weak_ptr<const void> life = GetLife();
     request.TellEnd();
     if (life.expired() || !IsConnected || IsClosing || !IsSessionRefused(request)) return;
-    if (!m_Refusal.empty()) return; // the refusal is known
+    if (!m_Refusal.empty()) return; // m_Refusal has the reason already
     // A running game goes on with the session that it has. Without one, a host would let in anybody who claims to have
     // a login, and would no longer be listed, and a player who has joined a host would see nobody's skins. A host signs
     // in again soon.

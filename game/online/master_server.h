@@ -137,8 +137,8 @@ class CGameMasterServer : public CNetMasterServer {
 
     static inline bool s_AreRequestsEnabled = true; // false: the program sends no requests
 
-    bool IsEnabled = false;   // a server has told what it offers
-    bool IsConnected = false; // the master server knows the player
+    bool IsEnabled = false;   // a master server has told what it offers
+    bool IsConnected = false; // a server knows the player
     bool IsClosing = false;
     bool CheckEnded = false; // the search for a server has ended, because the game knows none
     bool IsAdmitted = false, IsAdmissionRefused = false, OfflineAccepted = false;

@@ -40,7 +40,7 @@ struct SOnlineProfile {
 // What the player wants to change in the profile on the server. Nothing else is sent, because the player may have
 // changed it elsewhere since signing in here.
 struct SOnlineProfileChange {
-    CFastStringInt NickName = {}; // empty: stays
+    CFastStringInt NickName = {}; // empty: the nickname stays as it is
     std::optional<CFastString> EMail = {};
     std::optional<bool> AcceptsNews = {};
     SPackedDateTime Date = {}; // the date of these changes

@@ -68,5 +68,5 @@ private:
         u32 Type = kNoCamType, Index = kNoCam;
     };
     SChoice m_Choices[kSlotCount];
-    bool m_IsWatching = false; // in the latest frame
+    bool m_IsWatching = false; // whether the player was watching others in the latest frame
 };

@@ -74,7 +74,7 @@ CGamePlaygroundInterface::CGamePlaygroundInterface(CGamePlayground& playground) 
 
 CGamePlaygroundInterface::~CGamePlaygroundInterface() { Clear(); }
 
-// Without a viewport there is no screen, but messages still have their sounds.
+// Shows the interface on the screen. Without a viewport nothing is shown, but messages still have their sounds.
 void CGamePlaygroundInterface::Attach(CGameCtnApp& app)
 {
     constexpr u32 kPriority = 4;

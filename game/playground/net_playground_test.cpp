@@ -71,7 +71,8 @@ TEST_F(NetPlaygrounds, RecordWhoComesLater)
     }
 }
 
-// A kind of game gives the result to the run that it finds by the player's login.
+// A player who watches for a while and then drives again has two runs in the replay. FindGhostByLogin gives the latest
+// one, so that the kind of game can store the result there.
 TEST_F(NetPlaygrounds, RecordAllRunsOfAPlayerWhoWatchesForAWhile)
 {
     const CMwNodRef<CGameCtnReplayRecord> replay = Play().ReplayRecord;

@@ -412,7 +412,7 @@ TEST_F(OnlinePlayground, WhoWatchesSeesWhomHeWants)
     EXPECT_EQ(ear.AudioGroupIdOfInterrest, CHmsSoundSource::kNone) << "he hears all alike";
     ui.Set<&SGameUIValues::SpectatorForceCameraType>(u32(ESpectatorCameraType::Follow));
     EXPECT_TRUE(isSeen(*second));
-    // The default again, because the next game remembers it.
+    // Sets the choice back to its default, because it lasts beyond this game.
     running.SetFirstTerminalTarget(nullptr, ESpectatorCameraType::Replay);
 }
 

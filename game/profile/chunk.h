@@ -60,7 +60,7 @@ private:
     bool WriteBuffer(EProfileForm form); // after a failure the buffer is as it was
 
     std::vector<u8> m_InFile; // the data of the file, as this program has last read or written it
-    std::vector<u8> m_Own;    // the object's own data, while the file has what another program has changed
+    std::vector<u8> m_Own;    // this object's own data, if another program has put other data into the file
     bool m_IsReadInPart = false;
 };
 

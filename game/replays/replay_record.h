@@ -45,7 +45,7 @@ class CGameCtnReplayRecord : public CMwNod {
     bool IsValidationReplay() const;  // only holds the inputs of one race
     bool IsNothingToSave() const;
 
-    CMwNodRef<CGameCtnReplayRecord> CreateValidationCopy(); // null unless there is one ghost
+    CMwNodRef<CGameCtnReplayRecord> CreateValidationCopy(); // null unless the replay has exactly one ghost
     void CollectFileRefs(std::vector<CMwNodRef<CSystemPackDesc>>& files) const;
 
     CReplayMap Map;

@@ -82,7 +82,7 @@ static CFastString CheckLogin(const SGameServerLists& lists, const CFastString& 
     return lists.Black.Has(login) ? "You were blacklisted from this server." : "";
 }
 
-// Guests can only be banned by the address of their computer.
+// Players on the guest list can only be banned by the address of their computer, not by their login.
 CFastString CGameNetwork::CheckJoinRequest(const CNetClientInfo& client, const SGameRequestData& request) const
 {
     if (!IsServer || !ServerInfo) return "Server not ready.";

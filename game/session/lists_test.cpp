@@ -51,7 +51,8 @@ TEST(GameServerLists, StayInTheirFileWhateverIsLoaded)
     EXPECT_TRUE(lists.Black.Has("foe"));
 }
 
-// The owner of the server also plays on the same computer, and ends that game.
+// The owner of a server also plays on the same computer. Both programs save their lists to the same file, and no change
+// may be lost.
 TEST(GameServerLists, OfAnotherProgramInTheSameFolderStay)
 {
     CInstallation program;

@@ -147,8 +147,8 @@ class CGameNetwork : public CMwNod {
     virtual void OnPlaygroundSyncForm(CGameNetFormPlaygroundSync&, u8 /*sender*/) {}
 
     // Votes: tools/votes.h
-    virtual void OnVoteChanged() {}   // called when a vote begins or is cancelled, and when its counts change
-    virtual void OnGuestsChanged() {} // the guest list has changed, and so the free places
+    virtual void OnVoteChanged() {}   // also called when it changes who may vote
+    virtual void OnGuestsChanged() {} // the guest list has changed, and with it the free places
     virtual void OnVoteEnded(bool /*hasPassed*/) {}
     // Returns true if this was one of the game's own commands, which are no remote methods.
     virtual bool RunVotedCommand(const CFastString& /*name*/, const std::vector<CFastString>& /*parameters*/)

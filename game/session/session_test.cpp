@@ -334,7 +334,7 @@ TEST_F(GameSession, StrangersDoNotPlay)
     EXPECT_TRUE(Host->Server->GetClients().empty());
 }
 
-// A program that connects and asks nothing takes a connection from others.
+// A program that connects and asks for nothing is disconnected, because others may need the connection.
 TEST_F(GameSession, SilentStrangersAreSentAway)
 {
     CMachine& stranger = Add("ada");
@@ -380,7 +380,7 @@ TEST_F(GameSession, OneStrangerTakesNotAllConnections)
     NetSettings.MaxPending = most;
 }
 
-// A player who never sends a record takes a place from others.
+// A player who connects but never sends a record is disconnected, because others may need the place.
 TEST_F(GameSession, PlayersHaveToTellOfThemselves)
 {
     CMachine& silent = Add("bob");

@@ -103,7 +103,7 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     bool SaveCache(EResult kind, CHmsLightMapCache* description = nullptr); // harmonics need no `description`
     bool SaveCacheIfReady(); // stores the shown light for a map that got a new key when it was saved
     bool LoadCache(bool checksSolids);
-    void ShowComputed(); // shows the light in the targets, after SaveCache has failed
+    void ShowComputed(); // shows the computed light from the render targets, because SaveCache has failed
     static CFastString GetCacheFileName(u32 index, bool isCompact);
 
     // ComputeLightingFromCache and ComputeLighting_CancelByDisablingShadows show a stored result if they can, and

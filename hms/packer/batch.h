@@ -24,7 +24,8 @@ public:
     const CPlugShader& GetShader() const { return *m_Tree->Shader; }
     bool IsSplit() const { return m_IsSplit; }
 
-    // In the tree's visual, the first word of each sub-visual says whether that entry is visible.
+    // Each entry is a sub-visual of the tree's visual. The first word of the sub-visual says whether the entry is
+    // visible.
     CPlugTree& GetTree();
     GmBoxAligned GetBox() { return GmBoxAligned(GetTree().BBox).Transform(m_Location); }
 

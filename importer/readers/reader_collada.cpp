@@ -68,7 +68,7 @@ struct SVertexRange {
     u32 First = 0, Count = 0;
 };
 
-// Polygons of one material, and what the numbers of their corners refer to.
+// The polygons of one material: where the file has them, and what the numbers of their corners refer to.
 struct SPrimitives {
     const TiXmlElement* Element;
     SVertexRange Vertices;

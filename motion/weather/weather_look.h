@@ -12,7 +12,7 @@ struct SMotionWeatherLook {
 
     // The sun or the moon, whichever is brighter.
     bool IsSun;
-    GmVec3 LightDir; // the direction in which it shines
+    GmVec3 LightDir; // the direction in which the sun or moon shines
     GmColor LightColor, DblSidedColor;
     float SpecularIntens, SpecularPower;
     CMwNodRef<CPlugBitmap> Flare; // the sun's is not seen at night, the moon's only then

@@ -54,7 +54,7 @@ private:
     const CFastBuffer<CMotionWindBlocker*>& GetBlockers() const { return m_Blockers; }
     CFuncKeysReal* GetTideBlendFunc() const { return m_TideBlendByHour.Get(); }
 
-    float WindGlobalDirection = 0; // follows the base direction while there are variations
+    float WindGlobalDirection = 0; // the direction of the wind now; with HasVariations it swings around m_BaseDirection
     float m_BaseDirection = 0, m_SteadyDirection = 0;
     const CCurveRef m_TideBlendByHour;
     CFastBuffer<CMotionWindBlocker*> m_Blockers;

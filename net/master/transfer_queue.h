@@ -30,7 +30,7 @@ protected:
     virtual bool IsInterruptible() const { return false; } // whether more urgent transfers may interrupt it
     virtual bool IsResumable() const { return false; }
     virtual CNetHttpResult* Send(CNetHttpClient& client) = 0;
-    virtual bool TakeResult(CNetHttpResult& result) = 0; // false if the rest can still be requested
+    virtual bool TakeResult(CNetHttpResult& result) = 0; // false if a missing part can still be requested
     virtual bool TakeLocalFile(const CSystemFid& file) = 0;
     virtual void TellOwner() = 0;
 

@@ -102,7 +102,7 @@ bool CNetTcpUnconnectedServerSocket::Open(bool noDelay, u16* port, const SSockAd
         if (!Bind(port, bindAddress) || m_Socket.ResetOnClose() != 0) return false;
         m_Socket.SetNoDelay(noDelay);
         const u32 error = m_Socket.Listen(0);
-        // Otherwise another server took the port at the same moment.
+        // If the address is in use, another server has taken the port since Bind, and the next port is tried.
         if (error != kSocketAddressInUse) return error == 0;
     }
 }

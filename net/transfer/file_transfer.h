@@ -109,7 +109,7 @@ class CNetFileTransfer : public CMwNod {
     void CancelUploadsOf(const SSha256& checksum);
 
     struct SChannels {
-        u32 Left = 0, ToRestore = 0, Used = 0; // ToRestore: given back, and free again with the next update
+        u32 Left = 0, ToRestore = 0, Used = 0; // ToRestore: given back by transfers, part of Left in the next update
         u32 BandwidthLimit = 0;                // bytes a second
         u32 FirstShortage = 0;                 // since when there are too few channels; 0: there are enough
 
@@ -139,7 +139,7 @@ private:
     const CSystemConfig::STransfer& GetSwitches(const CSystemPackDesc& desc) const;
     CNetFileTransferDownload* CreateDownload(CSystemPackDesc& desc, u32 priority);
     void FindSources(CNetFileTransferDownload& download);
-    void FindSourcesAnew(); // adds the sources of all downloads again, after a switch was turned on
+    void FindSourcesAnew(); // adds the sources of all downloads again, after downloads or locators were switched on
     void InsertDownload(CMwNodRef<CNetFileTransferDownload> download);
     void RemoveDownload(CNetFileTransferDownload& download);
     void ShareStoredFile(const CNetFileTransferDownload& stored);

@@ -811,7 +811,7 @@ TEST_F(FileTransfer, AnOfferThatNoCacheCouldHoldIsRefused)
     EXPECT_EQ(download.TotalSize, 0u);
 }
 
-// Strangers may claim any priority, and use any number of keys.
+// Players of the same game are served first, whatever priority strangers claim, and however many keys they use.
 TEST_F(FileTransfer, WhoPlaysHereIsServedFirst)
 {
     SPlayer &owner = AddPlayer(), &player = AddPlayer();
@@ -915,7 +915,7 @@ TEST_F(FileTransfer, AGuestAlwaysHasHisServer)
     }
 }
 
-// Players behind routers do not answer for minutes, and there may be many of them.
+// A download does not wait long for players who do not answer, as those behind routers, however many there are.
 TEST_F(FileTransfer, NobodyWaitsLongForWhoIsSilent)
 {
     SPlayer &server = AddPlayer(), &player = AddPlayer();

@@ -75,7 +75,7 @@ struct SPlugSkelSwingParams {
 // How far a joint may turn, in radians. The swing turns its z axis away from the middle of the range, and the twist
 // turns the joint about that axis.
 struct SPlugSkelJointLimit {
-    GmQuat RefRot; // from the rest pose to the middle of the range
+    GmQuat RefRot; // the turn from the rest pose to the middle of the range
     float SwingMax = kPi, TwistMax = kPi;
 };
 

@@ -20,6 +20,6 @@ class CPlugFileFidCache : public CPlug {
     // changes nothing.
     bool Update(const CSystemFids& folder);
 
-    CFastStringInt FolderName; // with the name of its drive
+    CFastStringInt FolderName; // with the name of the drive
     std::vector<SFile> Files;
 };

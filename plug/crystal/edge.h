@@ -59,7 +59,7 @@ public:
     // straight line it is as long as the line.
     SCrystalCurvePoint Evaluate(float t) const;
     GmCurveSegment GetControlPoints() const;
-    GmVec3 GetEndTangent(const CCrystalVertex* end) const; // at either end, from Vertex0 towards Vertex1
+    GmVec3 GetEndTangent(const CCrystalVertex* end) const; // the tangent at either end, from Vertex0 towards Vertex1
 
     // The crystal sets the ends, the one with the lower id first. A dead edge has none.
     CCrystalVertex* Vertex0 = nullptr;

@@ -58,7 +58,7 @@ public:
         if (tree.Visual && tree.GetClassId() == ClassIdOf<CPlugTree>)
             AddVisual(*tree.Visual, tree.Material.Get(), place);
         const auto* const mip = dynamic_cast<const CPlugTreeVisualMip*>(&tree);
-        if (mip && !mip->GetLevels().empty()) AddTree(*mip->GetLevels()[0], place); // the finest one
+        if (mip && !mip->GetLevels().empty()) AddTree(*mip->GetLevels()[0], place); // the finest level of detail
         for (const auto& child : tree.GetChilds()) AddTree(*child, place);
     }
 

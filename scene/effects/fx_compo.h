@@ -6,7 +6,8 @@
 #include "scene/effects/fx.h"
 #include "scene/effects/fx_program.h"
 
-// A bitmap that an effect draws into. Its size is that of the screen, times Mul and divided by Div, or else Size.
+// A bitmap that an effect draws into. It has the size of the screen, times Mul and divided by Div. If Mul or Div is 0,
+// it has the size `Size` instead.
 struct SFxTarget {
     const char* Label;
     u32 Mul = 1, Div = 1; // if one of them is 0, Size counts

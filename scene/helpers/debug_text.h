@@ -29,7 +29,7 @@ private:
     const SSceneHelperDrawSet& m_Set;
 };
 
-// The last values of something, with their colours.
+// The latest values of a graph, each with its colour.
 struct SSceneDebugGraphSamples {
     static constexpr u32 kCount = 100;
     struct SSample {

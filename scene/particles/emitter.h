@@ -26,8 +26,8 @@ struct SSceneParticleProgress {
     u32 BurstStart = kNoTime; // no further single burst is emitted for this StartTime
     s32 Newest = -1;          // the newest particle of its strip
     s32 Chain = -1;
-    // The part of a particle that the last frame left to the next. Used where the graphics processor moves the
-    // particles.
+    // The fraction of a particle that was due in the last frame, and counts in the next one. Only SSceneParticleGpu
+    // uses it.
     float Remainder = 0;
     bool IsRestart = true; // the emitter has paused: the next particle starts a new strip or chain
 };

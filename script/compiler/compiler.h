@@ -78,7 +78,7 @@ private:
     // included text is another.
     struct SLibrary {
         std::unordered_map<std::string_view, std::vector<u32>> Functions;
-        // The names of these functions, with the types of their parameters.
+        // The names of all entries in `Functions`, with the types of their parameters.
         std::set<std::pair<std::string_view, std::vector<const SScriptType*>>> Signatures;
         std::unordered_map<std::string_view, u32> Globals;
         std::unordered_map<std::string_view, SConstant> Constants;

@@ -375,7 +375,7 @@ void CScriptCompiler::LeaveLoop(const SNode* node, bool isBreak)
     m_Place = kAny;
 }
 
-// What follows the loop is reached from each "break", and when the condition fails, unless it never can.
+// The code after the loop is reached from each "break" and, unless `exit` is kAny, when the condition fails.
 void CScriptCompiler::EndLoop(u32 exit, u32 exitPlace)
 {
     if (exit != kAny) SetJump(exit);

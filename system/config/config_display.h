@@ -26,7 +26,7 @@ class CSystemConfigDisplay : public CMwNod {
     bool StereoscopyByDefault = false, StereoscopyAdvanced = true;
 
     u32 AutoScale = 1;      // for the computed preset: faster, normal or nicer
-    bool Customize = false; // the user chose the preset
+    bool Customize = false; // true: the user has chosen `Preset`; false: AutoScale decides
     u32 Preset = 0;
     u32 TexturesQuality = 0, ShaderQuality = 0, FilterAnisoQ = 5, Shadows = 3;
     u32 PresetAnisoQ = 5; // the filter that the preset proposes

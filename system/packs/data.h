@@ -10,7 +10,7 @@
 class CSystemData : public CMwNod {
     MW_CLASS(CSystemData, CMwNod)
 
-    void SetUrl(const CFastString& url, std::string_view extension = {}); // another address drops the object
+    void SetUrl(const CFastString& url, std::string_view extension = {}); // a new address drops the old object
     bool NeedsDownload() const { return PackDesc && !PackDesc->IsReady(); }
     bool IsOnItsWay() const { return NeedsDownload() && IsDownloadingHook && IsDownloadingHook(*PackDesc); }
     CSystemPackDesc* SetValid(bool isValid);

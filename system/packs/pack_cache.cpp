@@ -49,7 +49,7 @@ CFastString ChildText(const TiXmlElement& entry, const char* name)
     return XmlReadElementText(entry.FirstChildElement(name));
 }
 
-// Tells whether a file in the cache is only a part of a download, which may have no extension, or a locator.
+// Returns true for a file that is no finished download: a part of one, which may have no extension, or a locator.
 bool IsMadeByDownloads(const CFastStringInt& name)
 {
     return PathGetLastExtension(name).empty() || StringIntEndsWithNoCase(name, ".tmp") ||

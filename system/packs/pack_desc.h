@@ -54,7 +54,7 @@ class CSystemPackDesc : public CMwNod {
     // The address was typed by the user or comes from the user's own network, so it may lead into that network.
     bool IsUrlOfNeighbour = false;
     bool IsUrlOfContent = false; // the address came with the checksum, and is not saved in the index
-    SSha256 Checksum = {};       // zeros: not known
+    SSha256 Checksum = {};       // all zeros if not known
     // The checksum was named by a file that was read, so the author of that file had exactly these bytes.
     bool IsChecksumNamed = false;
     CMwNodRef<CSystemFids> Folder;    // where the file is or belongs

@@ -319,8 +319,8 @@ static CSystemPackDesc* FindSame(const CSystemPackManager& packs, const SSha256&
     return packs.FindPackDescByChecksum(checksum, name);
 }
 
-// Returns the file with this checksum if it is here, or else the one that the address or the name leads to now. Returns
-// null if that is known to have another checksum.
+// Returns the file with this checksum if it is here, or else the file that the address or the name leads to now.
+// Returns null if that file is known to have another checksum.
 static CSystemPackDesc* FindReferred(const CSystemPackManager& packs, const SSha256& checksum, std::u16string_view name,
                                      const CFastString& url)
 {
@@ -332,9 +332,9 @@ static CSystemPackDesc* FindReferred(const CSystemPackManager& packs, const SSha
     return isOther ? nullptr : named;
 }
 
-// Finds the file that lies here at the same place as in the author's folders: on the disk, or in a pack whose files
-// nobody has asked for so far. It must have the checksum. In a pack any version will do if the reference tells none, as
-// references of older programs do.
+// Finds the file that lies in the folders of this machine where the author has it in theirs, on the disk or in a pack.
+// The file must have the checksum. References of older programs may only say kInContainer: then any version in a pack
+// will do.
 static CSystemPackDesc* FindAtSamePlace(CSystemPackManager& packs, const SSystemStdFolders& folders,
                                         const SSha256& checksum, std::u16string_view name)
 {
@@ -366,7 +366,8 @@ CSystemPackDesc* CSystemPackManager::FindBytes(const SSha256& checksum, std::u16
 CSystemPackDesc* CSystemPackManager::GetMeantPackDesc(const SSha256& checksum, std::u16string_view name,
                                                       const CFastString& url)
 {
-    // Whether the reference stands in a file that is read here: the user of that file may see what others do not get.
+    // Whether the file was found for a reference in a file that is being read here. The user of that file may see what
+    // others do not get.
     bool isForFile = false;
     const auto findByName = [&](CAuthorFiles::EUse use) {
         CSystemPackDesc* const found = url.empty() ? CAuthorFiles::Find(*m_StdFolders, checksum, name, use) : nullptr;

@@ -31,7 +31,7 @@ class CSystemPackManager : public CMwNod {
     CSystemPackDesc* FindByName(std::u16string_view name, CFastString url = {}, bool anyFile = true) const;
     CSystemPackDesc* FindByFid(const CSystemFid* fid) const;
     std::vector<CSystemPackDesc*> CollectByFid(const CSystemFid& fid) const;
-    // Returns those that have an address and lie outside the cache.
+    // Returns the files that have an address and lie outside the cache.
     std::vector<CSystemPackDesc*> CollectAutoUpdate() const;
     bool IsInCacheFolder(const CSystemPackDesc& desc) const { return m_CacheFolder && desc.Folder == m_CacheFolder; }
     CSystemFid* FileUrlToFid(std::string_view url) const;
@@ -202,7 +202,7 @@ private:
     CMwNodRef<CSystemFids> m_CacheFolder;
     u64 m_CacheMaxBytes = 0;
     std::optional<u64> m_CacheSize;
-    u64 m_NeededSize = 0; // the part that the user's files needed when it was last measured
+    u64 m_NeededSize = 0; // how many bytes of the cache the user's files needed when this was last measured
     u64 m_IndexTime = 0;  // when the index was last read or written
 };
 

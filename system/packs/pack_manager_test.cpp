@@ -516,7 +516,7 @@ TEST_F(PackManager, ReferencesReachWhatPlayersShareAndNothingElse)
     }
 }
 
-// A host may name any number of files that a map is said to need.
+// A host may name any number of files that a map is said to need. Describing 30,000 of them must not take minutes.
 TEST_F(PackManager, AnyNumberOfNamesIsFoundAtOnce)
 {
     const auto ask = [&](const auto& getChecksum, const auto& getName) {

@@ -27,8 +27,8 @@ static bool IsAmongSettings(const CFastStringInt& path)
            HasNameIn(path, CSystemEngine::s_Instance->GetUserFolder()->GetFullDirName() + u"Config\\");
 }
 
-// Links come with things from the web, too, so a file that is itself a link to elsewhere is never shared. A whole
-// folder that its owner keeps elsewhere may be shared.
+// Files from the web can bring symbolic links with them. So a file that is itself a link to elsewhere is never shared.
+// A whole folder that its owner keeps elsewhere may be shared.
 static ESharing GetSharingOfPlace(const CSystemFid& file, const CFastStringInt& root, std::u16string_view folder,
                                   bool followsLinks)
 {

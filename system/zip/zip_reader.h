@@ -30,7 +30,7 @@ public:
 
 private:
     CZipReader() = default;
-    CFastString ReadDirectory(); // returns what is wrong with it
+    CFastString ReadDirectory(); // returns what is wrong with the archive, if anything
 
     std::unique_ptr<CClassicBuffer> m_Stream;
     void* m_Zip = nullptr;

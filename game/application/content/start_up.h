@@ -18,8 +18,8 @@ CMwRoutine ScanContent(CMwNodRef<CGameCtnApp> app);
 // These functions update all lists from which the player chooses, because files can come and go with packs and titles
 // at any time.
 void AddContent(CGameCtnApp& app, std::span<CSystemFid* const> files);
-// Removes the maps and articles of these files from the lists, because a title's pack has taken their places or given
-// them back.
+// Removes the maps and articles of these files from the lists. Call it when the pack of a title hides the files, and
+// when it gives them back.
 void WithdrawContent(CGameCtnApp& app, std::span<CSystemFid* const> files);
 // Removes what is gone from the lists. Call ScanUserMedia afterwards, as soon as the files that replace the old ones
 // are there.

@@ -45,7 +45,7 @@ private:
     bool HasChanged(CSystemPackDesc* content);
 
     CGameCtnApp& m_App;
-    const std::unique_ptr<CMapItems> m_Items; // made by other players
+    const std::unique_ptr<CMapItems> m_Items; // the map's blocks and items that other players have made
     CMwNodRef<CScriptTraitsPersistent> m_PlayerVariables;
     CFastString m_Id; // the map's id, under which the player's variables are kept
     struct SShown {

@@ -90,7 +90,7 @@ bool WriteMap(CGameCtnApp& app, CGameCtnChallenge& map, CSystemFid& file, const 
     CFormerIdentity former(map);
     const bool isRenamed = !formerName.empty() && formerName != save.Name;
     map.MapName = save.Name;
-    map.CreatedWithEditorSimple = app.IsEditorSimple; // then the player can choose this editor again
+    map.CreatedWithEditorSimple = app.IsEditorSimple; // so that ChooseEditorForChallenge can offer this editor again
     ChooseIdentity(app, map, file, isRenamed);
     if (!CSystemArchiveNod::SaveNodToFid(file, map)) return false;
     former.Forget();

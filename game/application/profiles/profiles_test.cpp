@@ -117,7 +117,8 @@ TEST_F(Profiles, OfTheCommandLineAreMadeOnce)
     }
 }
 
-// The names of files are made from nicknames, but have no room for long ones.
+// A profile is found by its nickname in any alphabet, or by the name of its file. A name that is only similar finds
+// none.
 TEST_F(Profiles, AreFoundByTheirNamesInAllLanguages)
 {
     for (const char16_t* name : { u"Александр", u"Søren", u"One Lee" }) Create(name);

@@ -88,7 +88,7 @@ GmBoxAligned SPosedSkin::GetBox() const { return GmBoxAligned().SetPoints(Surf.V
 namespace {
 
 struct SBoneSize {
-    u32 First, Last; // standard joints
+    u32 First, Last; // the first and the last joint of a range, as places in kStdJoints
     float Radius, Offset;
 };
 constexpr SBoneSize kBoneSizes[] = {

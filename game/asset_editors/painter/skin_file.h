@@ -18,7 +18,7 @@ CSystemFid* GetFileForSkin(const CGameCtnArticle& article, const CSystemPackDesc
 // that fails.
 std::vector<u8> EncodeSkinPicture(const CPlugFileImg& picture, bool isDds);
 
-// A picture for a skin. `Name` is the name of its file in the skin. The extension may differ from the former one.
+// A picture for a skin. It replaces the skin's file called `Name`, also if that file has another extension.
 struct SSkinPicture {
     CFastStringInt Name;
     std::vector<u8> Content;

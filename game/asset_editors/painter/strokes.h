@@ -50,6 +50,6 @@ private:
     const SPaintToolValues& m_Tool;
     const CMwNodLink<CHmsViewport> m_Viewport;
     const float m_FirstDistance;
-    std::optional<GmIso4> m_Sticker;   // set once the sticker was on the surface
+    std::optional<GmIso4> m_Sticker;   // the place of the sticker, once it has touched the surface
     std::optional<GmVec2> m_HoldStart; // where the pointer was when the sticker was picked up
 };

@@ -83,7 +83,7 @@ private:
     const bool m_AnySkin;
     std::vector<SVehicle> m_Vehicles;
     u32 m_Current = 0;
-    std::vector<CMwNodRef<CControlListItem>> m_SkinItems; // Nod1 is the skin
+    std::vector<CMwNodRef<CControlListItem>> m_SkinItems; // Nod1 of each item is its skin
     CMwNodRef<CSystemPackDesc> m_Skin;
     std::vector<const SShortcut*> m_Pending;
     CFastStringInt m_Message; // for the player

@@ -119,7 +119,7 @@ CMwNodRef<CControlGrid> CGameDrovalinkOldTable::MakeCell(const TiXmlElement& nod
     float row = 0;
     for (const TiXmlElement* child = node.FirstChildElement(); child; child = child->NextSiblingElement())
         if (const CMwNodRef<CControlBase> item = MakeItem(*child, cell)) grid->AddControl(*item, { 0, row++, 0 });
-    if (row == 0) { // an empty cell has a column all the same
+    if (row == 0) { // an empty cell gets a hidden label, so that it has a column, too
         const CMwNodRef<CControlLabel> nothing = CreateControl<CControlLabel>();
         nothing->UseTableLayout = true;
         nothing->SetIsVisible(false);

@@ -57,7 +57,8 @@ TEST_F(LongHosting, TheListNamesTheAddressOfToday)
     EXPECT_EQ(Host->LocalPlayer->Address, Host->ServerInfo->Address);
 }
 
-// The master server was started anew, or the account has signed in elsewhere.
+// A server signs in again when the master server does not know its session any more: after a restart, or because the
+// account has signed in elsewhere.
 TEST_F(LongHosting, AServerRenewsItsSession)
 {
     App->Game.IsServer = true;

@@ -62,8 +62,8 @@ CMwRoutine Synchronize(CGameCtnApp& app, FProfile profile, CFastString title, st
                                       [&] { return shown && shown->IsCancelled(); });
 }
 
-// Asks whether the player uses one of the nickname changes that the master server still allows. If there are none left,
-// the name stays as it is there.
+// Asks whether the player wants to use one of the `left` changes of the nickname that the master server still allows.
+// Returns false, and does not ask, if none is left.
 CMwRoutineOf<bool> MayUseNickNameChange(CGameCtnApp& app, s32 left)
 {
     if (left <= 0 || app.Game.IsServer) co_return false;

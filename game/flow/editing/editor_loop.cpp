@@ -1,4 +1,4 @@
-// Runs the map editor, and does for it what it cannot do alone.
+// Runs the map editor, and carries out what it asks for: test drives, saving, and other editors.
 #include "game/application/ctn_app.h"
 #include "game/application/maps/default_ghosts.h"
 #include "game/application/maps/light_maps.h"

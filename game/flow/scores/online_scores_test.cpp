@@ -485,7 +485,7 @@ TEST_F(OnlineScores, TellWhatARaceHasEarned)
     app->PlayerProfiles = { Profile };
     map->SetOfficialRanking({ .Rank = 40, .Count = 70 });
     Profile->GameScores->RecordMapResult(*map);
-    UpdateChallengeInfoLocalScores(*app, *map); // as after each run
+    UpdateChallengeInfoLocalScores(*app, *map); // as the game does after each run
     Profile->GameScores->SoloRecord = new CGamePlayerOfficialScores;
     const struct {
         u32 Points, Former;

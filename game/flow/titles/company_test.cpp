@@ -162,7 +162,7 @@ public:
     }
     static constexpr u32 kStallTime = 40000, kLongStep = 200; // ms
 
-    void Call() { m_Next = kCalls; } // calls the other program, which waits for something here
+    void Call() { m_Next = kCalls; } // lets the other program go on, which waits for this in AwaitCall
     bool IsCalled() const { return m_IsCalled; }
     void ForgetCall() { m_IsCalled = false; } // to be called before waiting for the next call
 
@@ -959,7 +959,7 @@ void FollowLinks(u16 port, int host)
     game.OpenNetwork();
     for (const char* link : { "#qspectate=", "#spectate=" }) {
         SCOPED_TRACE(link);
-        game.AwaitCall(pace); // then the server is there
+        game.AwaitCall(pace); // waits until the host calls: then the server is there
         const auto open = [&] { return game.Game->Links->SetCmdLineUrl(link + Format("127.0.0.1::%u", port)); };
         ASSERT_TRUE(open());
         game.Frames(5);

@@ -86,7 +86,7 @@ struct WholeTitle : testing::Test, STitleGame {
         static_cast<CGameCtnEditorCommon&>(*Game->Editor.Nod()).Press(EMapAction::Menu);
         return RunUntil([&] { return GetPage() == "FrameMain"; });
     }
-    void DriveOnOasis(const CMwNodRef<CGameCtnMediaClipGroup>& clips = {}) // drives in a car that is seen
+    void DriveOnOasis(const CMwNodRef<CGameCtnMediaClipGroup>& clips = {}) // drives on a map, in a car that can be seen
     {
         Car->PhyModel = new STestCarModel;
         Car->VisModel = new CPlugVehicleVisModel;
@@ -390,7 +390,8 @@ struct FilmOfTitle : WholeTitle {
     }
     void Add(CGameCtnMediaBlock& block) { GetTracker().AddTrack(MakeClip(block)->Tracks[0].Get()); }
 
-    // Returns what the renderer is told, after the user has ticked a box.
+    // Takes a picture or a video by `command`, with `box` ticked in the dialog. Returns the options that the renderer
+    // got, as a text.
     std::string Shoot(const char* command, const char* box)
     {
         CGameCtnZizuzUzeveda& tracker = GetTracker();

@@ -286,7 +286,8 @@ TEST(BlockInfo, OldChunksEndWhereTheyDid)
         while (count--) text += zero;
         return text;
     };
-    // An id, six numbers with a flag among them, pillars, cells, and two slots on the ground for one in the air.
+    // What these chunks begin with: an id, six numbers (one of them a flag), pillars, cells, two slots of the variant
+    // on the ground, and one slot of the variant in the air.
     const std::string base = id + zeros(6) + none + zeros(2) + "02 00 00 00 " + zeros(2) + "01 00 00 00 " + zero;
     const std::pair<const char*, std::string> chunks[] = {
         { "00", base + none },
@@ -328,9 +329,9 @@ TEST(BlockInfo, OldChunksEndWhereTheyDid)
 TEST(BlockInfo, ReadsOldChunks)
 {
     CGameCtnBlockInfoClassic block;
-    ASSERT_TRUE(Load(block, "2B E0 04 03  00 00 00 00  01 00 00 00  01 00 00 00"              // a generator
+    ASSERT_TRUE(Load(block, "2B E0 04 03  00 00 00 00  01 00 00 00  01 00 00 00"              // BaseType: a generator
                             "2D E0 04 03  01 00 00 00"                                        // obsolete
-                            "10 E0 04 03  01 00 00 00  01 00 00 00  02 00 00 00  03 00 00 00" // a record of old
+                            "10 E0 04 03  01 00 00 00  01 00 00 00  02 00 00 00  03 00 00 00" // old records, skipped
                             "00 00 00 00  02 00 00 00  AA BB  00 00 00 00  01 DE CA FA"));
     EXPECT_EQ(block.BaseType, EBlockBaseType::Generator);
     EXPECT_EQ(block.ProdState, EProdState::Obsolete);

@@ -26,7 +26,7 @@ FrontierWay CGameCtnCollection::FindWayTo(const CGameCtnZone& zone) const
     return { FindVoidFrontier(frontier->ParentZoneId), frontier };
 }
 
-// Returns true if `zone` is a transition without the piece `index`. With kNoIndex, no certain piece is asked for.
+// Returns true if `zone` is a transition without the piece `index`. Returns false if `index` is kNoIndex.
 static bool LacksPiece(const CGameCtnZone& zone, u32 index)
 {
     const auto* const transition = NodAs<CGameCtnZoneTransition>(&zone);

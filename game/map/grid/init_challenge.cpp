@@ -53,7 +53,7 @@ bool CGameCtnChallenge::HasScene(const SGameCtnMapOverrides& overrides)
 {
     CGameCtnChapter* const chapter = GetChapter();
     const bool hasScene = chapter && BindCollection(*chapter, overrides) && Decoration->DecoSize->Scene.GetOrLoad();
-    Collection = {}; // InitChallenge gets them anew: until then another map may be shown
+    Collection = {}; // cleared again, because another map may be shown until InitChallenge sets them anew
     Decoration = m_StandIn = {};
     return hasScene;
 }

@@ -129,7 +129,7 @@ public:
         std::array<bool, 4> ToOpen = {}, ToClose = {}; // the sides of the road that have to change
     };
     SClipNeeds ComputeCellClipNeeds(const GmNat3& cell) const;
-    bool FixCellClip(const GmNat3& cell); // true when it did something
+    bool FixCellClip(const GmNat3& cell); // returns true if the cell needed a clip
     void PlaceClipFromNeighbours(const GmNat3& cell);
 
     // Free clips. They follow the blocks that have them only when these functions are called.

@@ -17,7 +17,7 @@ struct MapTerrain : testing::Test, SMapEnvironment {
 class CZoneWalk {
 public:
     struct SColumn {
-        std::vector<CMwId> Zones; // without the first zone, which leads from the void
+        std::vector<CMwId> Zones; // the frontiers that lead to this column, without the one from the void
         CMwId Current;
         s32 Height;
         GmNat3 Block;

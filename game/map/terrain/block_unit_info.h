@@ -29,7 +29,7 @@ class CGameCtnBlockUnitInfo : public CMwNod {
     CFastArray<CMwNodRef<CGameCtnBlockInfoClip>> Clips{ 4 }; // by direction, like all lists here
     CMwNodRef<CGameCtnBlockInfoClip> TopClip, BottomClip;
     CFastArray<CMwNodRef<CGameCtnBlockInfoPylon>> Pylons{ 4 };
-    GmNat3 Offset; // of the cell within the block
+    GmNat3 Offset; // where the cell lies within the block
     CMwId TerrainZoneId;
     u32 TerrainZoneIndex = 5; // the index of the zone's piece in this cell
     ECardinalDir TerrainZoneDir = kNorth;
@@ -37,7 +37,7 @@ class CGameCtnBlockUnitInfo : public CMwNod {
     EMultiDir ReplacementDir = EMultiDir::Same;
     u32 ReplacementIndex = 0; // the variant of that block
     CMwId TerrainModifierId;
-    bool UnitFlag = false; // the author of a map can give cards to this cell
+    bool UnitFlag = false; // the author of a map can choose a deck of cards for this cell
     struct SSideParam {
         bool Enabled = true;
         s32 Value = 0;

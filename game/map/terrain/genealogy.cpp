@@ -270,7 +270,7 @@ namespace {
 
 struct SMirroredPiece {
     u32 Index;
-    EBlockSymmetry Symmetry; // tells how the direction changes
+    EBlockSymmetry Symmetry; // how mirroring changes the direction of the piece
 };
 using enum EBlockSymmetry;
 constexpr SMirroredPiece kMirroredFrontier[] = {

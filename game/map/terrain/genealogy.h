@@ -69,7 +69,7 @@ class CGameCtnZoneGenealogy : public CMwNod {
     CFastBuffer<CGameCtnZoneFrontier*> Zones; // the first one leads from the void to the base
     CFastBuffer<s32> ZoneHeights;             // the levels to which the zones lead; unknown if there are fewer
     u32 CurrentIndex = kNoIndex;              // the piece of the zone's block model
-    ECardinalDir Dir = kNorth;                // of that piece; files may hold any number
+    ECardinalDir Dir = kNorth;                // the direction of that piece; files may hold any number
     CFastBuffer<CMwId> ZoneIds;
     CMwId CurrentZoneId;
     s32 BaseHeight = -1;

@@ -285,7 +285,7 @@ bool CBlockEditor::TogglePylon(const GmNat3& cell, u32 dir)
         next->Pylons[dir] = nullptr;
         next->PlacePylons &= ~GetPylonBits(dir);
     }
-    for (u32 y = 0; isAdded && y < unit->Offset.y; ++y) // the pylon passes through these
+    for (u32 y = 0; isAdded && y < unit->Offset.y; ++y) // the pylon passes through these units
         if (CGameCtnBlockUnitInfo* const below = m_Variant->FindUnitAt({ unit->Offset.x, y, unit->Offset.z })) {
             below->AcceptPylons |= bits;
             below->PlacePylons &= ~bits;

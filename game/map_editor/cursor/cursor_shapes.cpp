@@ -44,7 +44,7 @@ namespace {
 // The cells of a variant and, maybe, of the ground that it brings along.
 struct SBlockCells {
     std::vector<GmInt3> Cells;
-    GmInt3 UnitMax; // Box.Max of the block alone
+    GmInt3 UnitMax; // Box.Max without the cells of the ground
     SBlockBox Box;
 
     void Add(const GmInt3& cell)
@@ -220,7 +220,8 @@ static bool IsClipOnGround(const CGameCtnBlockInfoVariant& variant, const CGameC
                           s32(unit.Offset.y));
 }
 
-// Adds, where the block is open, the clips that would close it or, without `ofModel`, the marks that help to see them.
+// Adds to `mobil`, at each side where other blocks can join, the clip that closes the side or, without `ofModel`, the
+// helper of this clip.
 void CGameCtnCursor::AddClipMarkers(CSceneMobil& mobil, const CGameCtnBlockInfoVariant& variant, bool ofModel) const
 {
     if (m_Target.Model->GetKind() == EBlockKind::Road || HasTooMuchToShow(variant)) return;

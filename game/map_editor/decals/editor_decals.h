@@ -44,7 +44,9 @@ class CGameCtnEditorDecals : public CMapEditorTool {
     u32 GetNbDecals() const;
     s32 GetModifyIndex() const { return m_ModifyIndex; } // -1: no decal is being modified
 
-    void SelectModel(CSystemFid* file, CMwId id); // picture `id` of the model, or its first one; null: of any model
+    // Chooses the picture `id` of the model in `file`, or the first picture if `id` is unassigned. If `file` is null,
+    // the pictures of all models count.
+    void SelectModel(CSystemFid* file, CMwId id);
     void SetPlaceGroup(const std::vector<SBitmapDecal>& decals);
     void SaveGroup();                         // saves the group of the brush under the name that was typed
     void MergeDecals(CGameCtnChallenge* map); // adds the decals that `map` has and this one lacks
@@ -220,7 +222,7 @@ private:
     std::vector<u32> m_Selection;                            // indices in m_DecalSet, found anew in each frame
     s32 m_ModifyIndex = -1;
     EMode EditionMode = EMode::Place;
-    EMode m_RequestedMode = EMode::Place, m_FrameMode = EMode::Place; // m_FrameMode: that of a held key, if any
+    EMode m_RequestedMode = EMode::Place, m_FrameMode = EMode::Place; // m_FrameMode: held keys may choose another mode
     std::vector<EAction> m_Queue;
 
     CFastBuffer<FModel> m_Models;

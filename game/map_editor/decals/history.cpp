@@ -35,7 +35,7 @@ void CGameCtnEditorDecals::PushUndoState()
     if (!m_DecalSet) return;
     const std::vector<SBitmapDecal>& now = m_DecalSet->GetBitmapDecals();
     const size_t most = std::min(now.size(), m_LastState.size());
-    size_t start = 0, end = 0; // how many decals both have in common at the start and at the end
+    size_t start = 0, end = 0; // how many decals the old and the new list share at the start and at the end
     while (start < most && AreAlike(now[start], m_LastState[start])) ++start;
     while (start + end < most && AreAlike(now[now.size() - 1 - end], m_LastState[m_LastState.size() - 1 - end])) ++end;
     const auto getRest = [&](const std::vector<SBitmapDecal>& decals) {

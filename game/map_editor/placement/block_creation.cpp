@@ -161,8 +161,8 @@ bool RemoveOverlappedBlocks(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& mod
     return hasRemoved;
 }
 
-// Creates a block without its pillars. Returns null if the variant does not exist or does not fit on the map, and the
-// road that is there if it is of the same kind.
+// Creates a block without its pillars. If the same road is there already, returns that road. Returns null if the
+// variant does not exist or does not fit on the map.
 static CGameCtnBlock* CreateBlock(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& model,
                                   CMwNodRef<CGameCtnBlockSkin> skin, SPlace place)
 {

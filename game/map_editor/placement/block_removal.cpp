@@ -46,8 +46,8 @@ static const CGameCtnBlock* GetRectPiece(const CMapGrid& grid, const GmNat3& cel
     return block && block->IsKind(EBlockKind::RectAsym) ? block : nullptr;
 }
 
-// Returns whether the rectangle ends at this side of a piece. Edges end it on one side, corners also on the next. Each
-// side is numbered like the opposite cardinal direction.
+// Returns whether the rectangle of blocks that `piece` belongs to ends at this side of `piece`. An edge ends it at one
+// side, a corner also at the next. Each side is numbered like the opposite cardinal direction.
 static bool ClosesGroup(const CGameCtnBlock& piece, u32 side)
 {
     const u32 index = piece.Flags.MobilIndex;
@@ -124,8 +124,8 @@ static void RemoveReplacingBlocksBelow(CGameCtnEditorCommon& editor, const CGame
     }
 }
 
-// Brings back what the block stood in for. Pillars that `block` carried on belong to the block above again; returns the
-// units that carried them.
+// Brings back the blocks that `block` has replaced. Where `block` was part of a pillar, the block above gets new
+// pillars. Returns the units of `block` that were part of one.
 static std::vector<const CGameCtnBlockUnit*> RestoreReplacedBlocks(CGameCtnEditorCommon& editor,
                                                                    const CGameCtnBlock& block)
 {

@@ -64,7 +64,7 @@ protected:
 
 private:
     bool HasMap() const;
-    int Click(const char* button); // `button` is a member of the editor
+    int Click(const char* button); // `button` names an action of the editor, such as "ButtonBlockStockOnClick"
     void AutoSave();
     void SaveMap(const CFastStringInt& fileName, const CFastStringInt& path);
     template <bool (CGameCtnEditorCommon::*sweep)(bool)> void Sweep();

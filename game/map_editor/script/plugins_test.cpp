@@ -710,7 +710,8 @@ TEST_F(EditorPlugins, AMapStaysValidatedWhileItsTypeLooksAtItAgain)
     Frames(3);
     EXPECT_TRUE(Map->IsValidated());
     EXPECT_FALSE(Map->IsModified) << "its user has only opened it";
-    // After an undo, the map is again as it was when it was validated.
+    // As after an undo: the script looks at the map anew, but finds the goals of the validated map, which stays
+    // validated.
     Edit->EditorMapType->OnMapModified();
     Frames(2);
     EXPECT_TRUE(Map->IsValidated());

@@ -20,8 +20,8 @@ class CGameCtnEditorScriptAnchoredObject : public CMwNod {
 
 private:
     GmVec3 GetPosition() const;
-    void UseDefaultAnchor(); // takes the anchor of the item's model
-    void UseCustomAnchor();  // an anchor of its own, which can be changed
+    void UseDefaultAnchor(); // the anchor of its model
+    void UseCustomAnchor();  // gives the object an anchor of its own, which can be changed
 
     const CMwNodRef<CGameCtnAnchoredObject> m_Item;
 };

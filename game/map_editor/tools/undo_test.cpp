@@ -125,7 +125,8 @@ TEST_F(MapUndo, EachStepIsAsItWas)
     }
 }
 
-// In the simple editor, users can only remove blocks that were built there.
+// Undo brings a block back with its waypoint. The user of the simple editor can remove it again, because it still
+// counts as built there.
 TEST_F(MapUndo, BlocksComeBackWithWhatTheyHeld)
 {
     Begin(CGameCtnEditorCommon::EMapEditor::Simple);

@@ -22,8 +22,8 @@ class CGameCtnEditorTraffic : public CMapEditorTool {
     bool OnInputEvent(const SInputValue& event) override;
     void OnArticleChosen() override { NewTrafficElement(); }
 
-    // The lanes that the user draws at present are neighbours in the graph. Each of these changes selects its last
-    // lanes.
+    // The lanes that the user draws at present are neighbours in the graph. The functions that change their number
+    // select the last lanes of the graph.
     void SetCursorNumberOfLanes(u32 count);
     void CycleCurrentLane();
     void NewCurrentLanes();
@@ -97,6 +97,6 @@ private:
     std::vector<CMwNodRef<CPlugSpline3D>> m_PlacedOn; // for each click that has placed keys, the first of its lanes
     u32 m_CurrentZone = kNone;
     CMwNodRef<CGameOutlineBox> m_CurrentZoneBox, m_OtherZonesBox;
-    std::optional<u32> m_Time; // of the last frame, in ms
+    std::optional<u32> m_Time; // when the last frame was, in ms
     double m_PhyLate = 0;      // how far the preview is behind, in seconds
 };

@@ -232,7 +232,7 @@ void CInternetLists::Browse(EList list, const char* type, FSearch search)
 void CInternetLists::MenuInternetLeague_BrowseServers() { Browse(kServers, "s", MenuInternetLeague_FindServerParams); }
 void CInternetLists::MenuInternetLeague_BrowsePlayers() { Browse(kPlayers, "p", MenuInternetLeague_FindPlayerParams); }
 
-// Cards.
+// The cards of the lists.
 
 void CInternetLists::MenuInternetLeague_SetupServerCard(CControlBase* control)
 {

@@ -101,7 +101,7 @@ void CLadderLists::MenuInternetLeague_ShowLadder(bool showsZones)
 
 void CLadderLists::MenuInternetLeague_SwitchLeaguesPlayersLadder() { MenuInternetLeague_ShowLadder(!m_ShowsZones); }
 
-// Moving between zones.
+// Moving between the zones of the ladder.
 
 void CLadderLists::EnterZone(const CFastStringInt& path)
 {

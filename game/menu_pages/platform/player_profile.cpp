@@ -142,7 +142,7 @@ CMwRoutineOf<bool> CPlayerProfileDialog::SendAway(CMwNodRef<CGamePlayerInfo> pla
     co_return true;
 }
 
-// The card.
+// The card of the selected player.
 
 void CPlayerProfileDialog::SelectPlayer(const CGamePlayerInfo& player)
 {

@@ -341,7 +341,7 @@ void CCampaignPage::Mark(CGameCtnChallengeInfo* map)
         Menus.Part<CMapRankings>().Clean();
     }
     m_Marked = map;
-    if (map) map->Selected = true; // so that its card shows it
+    if (map) map->Selected = true; // so that the map's card looks selected
     ShapeCards();
     CControlBase* const rankings = Find("FrameChallengeRankings");
     const bool hasRankings = map && m_Form != EForm::Group && AreSkillsRanked();

@@ -43,7 +43,7 @@ class CGamePlayerProfileChunk_AccountSettings : public CGamePlayerProfileChunk {
     void SetAccount(const CFastString& login); // the account with which the player has signed in
 
     void SetNickName(const CFastStringInt& name);
-    void SetUnsent(bool hasNickName, bool hasNews);          // called when the player has changed these
+    void SetUnsent(bool hasNickName, bool hasNews);          // the player has changed the nickname or the news
     void NoteSent(const SPackedDateTime& accountDate);       // called when the master server has all changes
     bool IsUnsent(const SPackedDateTime& accountDate) const; // whether changes that were made here are to be sent
     void SetLeague(CGameLeague* league);

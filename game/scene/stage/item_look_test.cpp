@@ -119,7 +119,7 @@ TEST_F(ItemLook, IsThatOfItsMaker)
     }
 }
 
-// Moods exchange the pictures of their environment.
+// Moods replace pictures of their environment, also those that items show.
 TEST_F(ItemLook, IsThatOfTheMood)
 {
     std::filesystem::remove(Files.Disk.Host / "user/Blocks/Kyrel/Texture/Rock_D.dds");

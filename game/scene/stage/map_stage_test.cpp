@@ -267,7 +267,8 @@ TEST_F(MapStage, UnseenItemsAreTouched)
     EXPECT_EQ(Game->Stage->GetAnimatedParts().size(), 1u);
 }
 
-// A small file may hold many characters, and a map may have the item at any number of places.
+// An item may have thousands of characters, and stand on the map many times. Beyond a limit, the last items are not
+// shown.
 TEST_F(MapStage, HoldsSoManyPartsOfItems)
 {
     const CLogCapture log;

@@ -40,7 +40,7 @@ class CGameNetDataDownload : public CMwNod {
     CSystemFid* GetFile() const; // if `PackDesc` is set, null until the file is here
     void GetProgress(u32* done, u32* total) const;
     bool CanResume() const; // if not, a resumed download begins anew
-    bool IsShared() const;  // more than one caller wants it
+    bool IsShared() const;  // more than one caller wants the download
 
     CMwNodRef<CSystemPackDesc> PackDesc;
     CMwNodRef<CSystemFid> FidFile;

@@ -113,7 +113,7 @@ TEST_F(ScriptVariables, OfPlayersFitIntoPages)
     EXPECT_EQ(TextOf(OfAnn().Read.Find("Text")->Value), u"<a b='\"'>&{\\}\n");
 }
 
-// Scripts declare these variables for the configurations of interfaces.
+// Variables that scripts declare for a player's interface get from the server to the player, and back.
 TEST_F(ScriptVariables, BelongToTheInterfaces)
 {
     Join(Host);

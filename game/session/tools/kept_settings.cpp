@@ -198,7 +198,7 @@ CFastString ApplySetting(CGameCtnNetwork& session, const CFastString& method, co
                                                                                                         : kUnreadable;
     const auto options = ListServerOptions();
     const auto option = std::ranges::find(options, method, &SServerOption::Method);
-    if (option == options.end()) return {}; // a setting of another version
+    if (option == options.end()) return {}; // a setting that this version does not know
     SServerOptions all = CollectOptions(session);
     if (!ReadValue(value, [&](CClassicArchive& archive) { option->Archive(archive, all); })) return kUnreadable;
     CGameCtnNetServerInfo& server = session.GetCtnServerInfo();
@@ -309,7 +309,7 @@ void BeginModeSettings(CGameCtnNetwork& session, const CFastStringInt& mode)
     CScriptSettings& settings = session.GetCtnServerInfo().ScriptSettings;
     settings.clear();
     const FValues& ofOwner = session.Kept->OfOwner;
-    for (const CFastStringInt& name : { ofTitle, mode }) // older versions did not write the title
+    for (const CFastStringInt& name : { ofTitle, mode }) // older versions saved the settings of a mode without title
         if (const auto kept = ofOwner.find(NameModeSettings(name)); kept != ofOwner.end()) {
             settings = ReadModeSettings(kept->second).List;
             return;

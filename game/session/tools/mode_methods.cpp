@@ -25,7 +25,7 @@ CFastString SetModeScriptText(CGameCtnNetwork& session, const CFastString& text)
 {
     if (!session.ModeScript) return kNoMode;
     if (session.App && session.App->IsModeScriptAvailable())
-        return "The script cannot be modified."; // the script rules a local game
+        return "The script cannot be modified."; // the local game keeps its own mode script
     const CMwNodRef<CPlugFileTextScript> script(new CPlugFileTextScript);
     script->Text = text;
     CFastString errors;

@@ -46,5 +46,5 @@ private:
     CGameNetwork& m_Session;
     std::deque<std::vector<u8>> m_Waiting; // messages that wait for room in the pipe
     u32 m_NextRefill = 0;
-    u32 m_Budget = kOfPlayer.Most; // messages that can still be sent
+    u32 m_Budget = kOfPlayer.Most; // how many messages can still be sent
 };

@@ -185,7 +185,7 @@ void CancelCallVote(CGameNetwork& session)
     session.CallVote = {};
 }
 
-// On all machines
+// What all machines do about a vote.
 
 static CFastStringInt GetCallerName(const CGameNetwork& session, const CFastString& caller)
 {

@@ -6,7 +6,7 @@
 #include "system/engine.h"
 #include "system/paths.h"
 
-// The steps of a request for which the document has to be here: a page is completed, a code is run.
+// The steps of a request that need its document: CompletePage for a page, RunDrovaCode for a code.
 
 static void CollectIncludes(TiXmlElement& parent, std::vector<TiXmlElement*>& includes)
 {

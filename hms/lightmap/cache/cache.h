@@ -9,7 +9,7 @@ class CHmsLightMapAllocT3;
 
 // What a light map was computed for. Stored light maps are found by this key.
 struct SHmsLightMapCacheKey {
-    u64 ChallengeJointId = 0; // the map
+    u64 ChallengeJointId = 0; // stands for the map: a hash of its content
     CMwId IdCollection, IdDecoration;
     bool Bump = false;
     u32 BumpMode = 0;

@@ -194,8 +194,8 @@ TEST(LightMapCacheSmall, BumpHoldsTheShareOfEachDirection)
     SHmsLightMapCacheSmall small;
     CPlugBitmap bitmap;
     ASSERT_TRUE(small.SetBump(targets, *reference) && small.DecodeBump(bitmap));
-    EXPECT_EQ(bitmap.Image->GetPixel(0, 0), 0xFF7F0000); // half of the light
-    EXPECT_EQ(bitmap.Image->GetPixel(1, 0), 0xFF550000); // a third, where there is no light to share
+    EXPECT_EQ(bitmap.Image->GetPixel(0, 0), 0xFF7F0000); // 1.5 times the light, divided by three
+    EXPECT_EQ(bitmap.Image->GetPixel(1, 0), 0xFF550000); // a third, because the reference is black there
     small.BumpSize.Width = 1023;
     EXPECT_FALSE(small.DecodeBump(bitmap));
 }
@@ -203,7 +203,8 @@ TEST(LightMapCacheSmall, BumpHoldsTheShareOfEachDirection)
 TEST(LightMapCacheSmall, SpritesKeepTheirRange)
 {
     const CPlainCodec codec(EImageCodec::Png);
-    const u16 halves[7 * 3][4] = { { 0x4400, 0x3C00, 0, 0x3800 }, {}, { 0x5000 } }; // 4, 1, 0, 1/2; 32 is outside
+    // The first texel is 4, 1, 0, 1/2. The third one, 32, is not among the two columns that are packed.
+    const u16 halves[7 * 3][4] = { { 0x4400, 0x3C00, 0, 0x3800 }, {}, { 0x5000 } };
     CPlugFileImg image;
     image.SetPixels({ EPlugImgFormat::Rgba16F, 4, 7, 3 }, { (const u8*)halves, (const u8*)halves + sizeof halves });
     SHmsLightMapCacheSmall small;

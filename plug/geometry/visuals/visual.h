@@ -40,7 +40,7 @@ struct SPlugTexCoordLayer {
 struct SPlugVisualSkin {
     struct SJoint {
         CMwId Name;
-        s32 Index = 0; // in the skeleton, once it is known
+        s32 Index = 0; // the joint's place in the skeleton, once the skeleton is known
     };
     u32 Header = 0;
     CFastBuffer<SJoint> Joints;
@@ -99,7 +99,7 @@ class CPlugVisual : public CPlug {
     virtual u32 GetIndexCount() const { return 0; }
     virtual void CopyIndicesTo(u16*) const {}
     virtual std::span<const u16> GetIndexArray() const { return {}; }        // empty unless the visual is indexed
-    virtual std::span<const u16> GetTriangles(std::vector<u16>& room) const; // its own list, or else a copy in `room`
+    virtual std::span<const u16> GetTriangles(std::vector<u16>& room) const; // its own indices, or a copy in `room`
     std::vector<SPlugVisualFrame> GetFrames() const;                         // everything if there are no IndexRanges
     virtual void Inverse() = 0;                                              // turns the surface inside out
 

@@ -80,7 +80,8 @@ TEST(MeshCleaning, WeldsVerticesThatLieTogether)
     }
 }
 
-// Walls seen from the side, clouds within reach of one another, vertices scattered by more than the tolerance.
+// The points lie at random in boxes of several sizes. Some boxes are flat, or so small that many points are close
+// enough to be welded.
 TEST(MeshCleaning, WeldsLikeAPlainSweep)
 {
     std::mt19937 random;

@@ -11,7 +11,7 @@ class CSceneFxColors : public CSceneFxCompo {
 
     bool CanBeActive() const override;
 
-    SSceneFxColorParams UserParams; // set by code that wants other colours
+    SSceneFxColorParams UserParams; // set from outside, for example by a cut scene
     bool ParamUserEnable = true;
     float UserIntensity = 0;
     SSceneFxColorParams FarParams;

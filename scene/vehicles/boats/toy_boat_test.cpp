@@ -361,7 +361,7 @@ TEST_F(SailingBoat, OldOnesAreConverted)
         1E 00 10 0A  01 00 00 00  04 00 00 00  00 40 10 0A  01 DE CA FA // a stem wave
         1F 00 10 0A  FF FF FF FF
         20 00 10 0A  FF FF FF FF
-        21 00 10 0A  05 00 00 00  00 10 05 08  01 DE CA FA      // its wind shadow
+        21 00 10 0A  05 00 00 00  00 10 05 08  01 DE CA FA      // the boat's wind shadow
         23 00 10 0A  FF FF FF FF
         01 DE CA FA)";
     const CMwNodRef<CSceneToyBoat> boat = new CSceneToyBoat;

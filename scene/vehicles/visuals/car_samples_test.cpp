@@ -141,7 +141,8 @@ TEST(CarSamples, ThatAreDamagedChangeNothing)
     EXPECT_EQ(sample.State.PartModes, (std::array<SVehicleVisState::EPartMode, 4>()));
 }
 
-// Older recordings hold velocities as plain numbers, which may be damaged.
+// Older recordings hold velocities as plain numbers, which may be damaged. No sample may get a velocity that is
+// infinite or NaN from them.
 TEST(CarSamples, HaveNoVelocityThatIsNoNumber)
 {
     for (u32 flags = 0; flags < 256; ++flags) {

@@ -141,7 +141,7 @@ private:
     std::optional<CVehicleEmitters> m_Emitters;
     CVehicleImpacts m_Impacts;
     CMwNodLink<CSceneMgrFlock> m_Flocks;
-    const SSceneFlockEmitter* m_Repulsor = nullptr; // birds flee it
+    const SSceneFlockEmitter* m_Repulsor = nullptr; // makes birds flee the vehicle
 
     float m_Throttle = 0;
     u32 m_HornCount = 1, m_ImpulseCount = 1;
